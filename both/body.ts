@@ -1,0 +1,28 @@
+import type { CalEvent, RecentTask } from '@/collections/calEvents'
+import type { Trainee, Trainer } from './caller'
+import type { Store } from './store'
+
+/**
+ * What the body of a shared method works with. It runs on the server, whose writes last, and at once on the page's
+ * cache, where its writes stand until the server has answered.
+ */
+export interface Body<C extends Trainer | Trainee = Trainer> {
+  db: Store
+  caller: C
+  newId(): string
+  server: ServerOperations
+}
+
+/** What only the server can do. Their failure leaves standing what the body wrote. */
+export interface ServerOperations {
+  /** Sends a notice to the phones of the account; who taps it lands on the route. */
+  NtfGeneric(accountId: string, sender: string, heading: string, text: string, route: string): void
+  recalculateComplianceClient(clientId: string): void
+  /** Tells the client's trainers what he has done: the task, or without one its kind and a text. */
+  insertRecentTask(
+    client: { _id: string },
+    event: Pick<CalEvent, '_id' | 'type' | 'title'> | false,
+    kind?: RecentTask['type'],
+    text?: string,
+  ): void
+}

@@ -1,0 +1,77 @@
+import type { PublicSettings } from '@/server/settings'
+
+type Directive = 'script-src' | 'connect-src' | 'img-src' | 'frame-src' | 'font-src' | 'media-src'
+
+interface Service {
+  /** The pages that use it. */
+  paths: RegExp
+  /** Whether the operator has set it up. */
+  isSet?(settings: PublicSettings): boolean
+  hosts: Partial<Record<Directive, string[]>>
+}
+
+const signUp = /^\/acceso-usuarios-plataforma\/?$/
+/** These pages hand on answers that a page loaded anew would lose, so all of them may use the same services. */
+const checkout = /^\/(formulario-inicial|checkout-.+)$/
+const trainersSales = /^\/([^/]+\/landing|formulario-inicial|checkout-.+)$/
+const everywhere = /^/
+
+const facebook = {
+  'script-src': ['https://connect.facebook.net'],
+  'connect-src': ['https://connect.facebook.net', 'https://www.facebook.com'],
+  'img-src': ['https://www.facebook.com'],
+}
+const googleTags = {
+  'script-src': ['https://www.googletagmanager.com'],
+  'connect-src': ['https://*.google-analytics.com', 'https://*.analytics.google.com', 'https://*.googletagmanager.com'],
+  'img-src': ['https://*.google-analytics.com', 'https://*.googletagmanager.com'],
+}
+const googleAds = {
+  'script-src': ['https://www.googletagmanager.com', 'https://www.googleadservices.com', 'https://googleads.g.doubleclick.net'],
+  'connect-src': ['https://www.google.com', 'https://*.doubleclick.net', 'https://www.googleadservices.com'],
+  'img-src': ['https://www.google.com', 'https://*.doubleclick.net', 'https://www.googleadservices.com'],
+  'frame-src': ['https://td.doubleclick.net', 'https://www.googletagmanager.com'],
+}
+
+/**
+ * The services outside Korvana that pages load scripts from. The server allows each page its own and no others, so
+ * this table is the only place to add one.
+ */
+const services: Record<string, Service> = {
+  operatorsPixel: { paths: signUp, isSet: ({ FACEBOOK_PIXEL }) => !!FACEBOOK_PIXEL, hosts: facebook },
+  operatorsTags: {
+    paths: signUp,
+    isSet: ({ GOOGLE_ANALYTICS, GOOGLE_TAG_MANAGER }) => !!(GOOGLE_ANALYTICS || GOOGLE_TAG_MANAGER),
+    hosts: googleTags,
+  },
+  trainersPixel: { paths: trainersSales, hosts: facebook },
+  trainersAds: { paths: trainersSales, hosts: googleAds },
+  cardPayment: {
+    paths: checkout,
+    isSet: ({ STRIPE_KEY }) => !!STRIPE_KEY,
+    hosts: {
+      'script-src': ['https://js.stripe.com'],
+      'connect-src': ['https://api.stripe.com'],
+      'frame-src': ['https://js.stripe.com', 'https://hooks.stripe.com'],
+      'img-src': ['https://*.stripe.com'],
+    },
+  },
+  supportChat: {
+    paths: everywhere,
+    isSet: ({ INTERCOM }) => !!INTERCOM,
+    hosts: {
+      'script-src': ['https://widget.intercom.io', 'https://js.intercomcdn.com'],
+      'connect-src': ['https://*.intercom.io', 'wss://*.intercom.io', 'https://*.intercomcdn.com'],
+      'img-src': ['https://*.intercomcdn.com', 'https://*.intercomassets.com'],
+      'font-src': ['https://*.intercomcdn.com'],
+      'media-src': ['https://*.intercomcdn.com'],
+    },
+  },
+}
+
+/** The names of the services that a page may use. */
+export const servicesOn = (path: string, settings: PublicSettings): string[] =>
+  Object.keys(services).filter((name) => services[name]!.paths.test(path) && (services[name]!.isSet?.(settings) ?? true))
+
+export const hostsOf = (names: string[], directive: string): string[] =>
+  names.flatMap((name) => services[name]?.hosts[directive as Directive] ?? [])

@@ -1,0 +1,29 @@
+import type { Client } from '@/collections/clients'
+import { Refusal, type Trainee, type Trainer } from './caller'
+import { containing, type Selector } from './selector'
+import type { Store } from './store'
+
+/**
+ * Who reaches which client, for reading and writing alike: an owner the clients of his team, a collaborator those
+ * assigned to him, a client himself.
+ */
+export function reachable(caller: Trainer | Trainee): Selector<Client> {
+  if (caller.kind === 'client') return { _id: caller.clientId }
+  const ofTeam: Selector<Client> = { 'subscriptionData.professionalId': caller.teamId }
+  return caller.role === 'professional'
+    ? ofTeam
+    : { ...ofTeam, 'subscriptionData.collaboratorId': containing(caller.trainerId) }
+}
+
+export function reaches(caller: Trainer | Trainee, client: Client): boolean {
+  if (caller.kind === 'client') return client._id === caller.clientId
+  const { professionalId, collaboratorId = [] } = client.subscriptionData
+  return professionalId === caller.teamId && (caller.role === 'professional' || collaboratorId.includes(caller.trainerId))
+}
+
+/** The client, if the caller may act on him. */
+export async function clientOf(db: Store, caller: Trainer | Trainee, clientId: string): Promise<Client> {
+  const client = await db.clients.get(clientId)
+  if (!client || !reaches(caller, client)) throw new Refusal('No tienes acceso a este cliente.')
+  return client
+}

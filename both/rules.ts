@@ -1,0 +1,20 @@
+/** Rules that forms and the server share. */
+
+/** At least six characters, and no "_". */
+export const isPassword = (text: string) => /^[^_]{6,}$/su.test(text)
+export const passwordRule = 'Debe tener al menos 6 caracteres, sin guion bajo (_)'
+
+/** Something like an address stands somewhere in the text. */
+export const holdsEmail = (text: string) => /.+@.{2,}\..{2,}/.test(text)
+
+const localPart = /(?:[^\s<>()[\]\\.,;:@"]+(?:\.[^\s<>()[\]\\.,;:@"]+)*|"[^"]+")/
+const domain = /(?:\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[a-z\d-]+\.)+[a-z]{2,})/
+const address = new RegExp(`^${localPart.source}@${domain.source}$`, 'i')
+
+/** The whole text is an address that mail can be sent to. */
+export const isEmail = (text: string) => address.test(text)
+
+/** A business is called by letters, digits and blanks, since its address on the web is made of its name. */
+export const isBusinessName = (text: string) => /^[a-z\d ]+$/i.test(text)
+export const shortestBusinessName = 3
+export const subdomainOf = (business: string) => business.replace(/\s/g, '').toLowerCase()

@@ -1,0 +1,37 @@
+import type { CollectionName, Documents } from '@/collections/documents'
+import type { Document } from '@/collections/types'
+import type { Selector } from './selector'
+
+/** A document that is about to be stored: its id is given to it unless it brings one. */
+export type New<T> = T extends unknown ? Omit<T, '_id'> & { _id?: string } : never
+
+/** What a method may do with the documents of one collection, on the server as on the page's cache. */
+export interface Stored<T extends Document> {
+  get(id: string): Promise<T | undefined>
+  find(selector: Selector<T>): Promise<T[]>
+  findOne(selector: Selector<T>): Promise<T | undefined>
+  /** Stores a new document and gives it back with its id. */
+  insert(document: New<T>): Promise<T>
+  /**
+   * Changes the document in place, in one atomic step: `change` may run again when somebody else was quicker.
+   * It may throw to leave everything as it was. Gives the changed document, or nothing when there is none.
+   */
+  update(id: string, change: (document: T) => void): Promise<T | undefined>
+  remove(id: string): Promise<void>
+}
+
+export type Store = { readonly [K in CollectionName]: Stored<Documents[K]> }
+
+/** Stores the document, or puts its fields on the one with its id; two who do so at once share one document. */
+export async function upsert<T extends Document>(
+  collection: Stored<T>,
+  document: New<T> & { _id: string },
+): Promise<void> {
+  const change = (stored: T) => void Object.assign(stored, document)
+  if (await collection.update(document._id, change)) return
+  try {
+    await collection.insert(document)
+  } catch (error) {
+    if (!(await collection.update(document._id, change))) throw error
+  }
+}

@@ -1,0 +1,12 @@
+/** Loads a script of an outside service. It waits until the page is usable, and the page never waits for it. */
+export function loadOutsideScript(address: string): void {
+  const load = () => {
+    const script = document.createElement('script')
+    script.async = true
+    script.src = address
+    document.head.append(script)
+  }
+  // Not every browser tells when it is idle.
+  if ('requestIdleCallback' in window) requestIdleCallback(load)
+  else setTimeout(load, 1000)
+}

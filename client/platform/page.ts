@@ -1,0 +1,44 @@
+import { Cache } from './cache'
+import { Connection, type Login } from './connection'
+import { online } from './online'
+
+/** This page's own cache, connection and login. */
+
+const loginKey = 'korvana-login'
+
+export function storedLogin(): Login | undefined {
+  try {
+    return (JSON.parse(localStorage.getItem(loginKey) ?? 'null') as Login | null) ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+let login = storedLogin()
+
+export const currentLogin = () => login
+
+export function keepLogin(next: Login | undefined): void {
+  login = next
+  try {
+    if (next) localStorage.setItem(loginKey, JSON.stringify(next))
+    else localStorage.removeItem(loginKey)
+  } catch {
+    // Without storage the login lasts as long as the page.
+  }
+}
+
+export const cache = new Cache()
+
+export const connection = new Connection({
+  open: () => new WebSocket(`${location.origin.replace(/^http/, 'ws')}/socket`),
+  cache,
+  login: currentLogin,
+  loginEnded: () => keepLogin(undefined),
+  statusChanged: (now) => (online.value = now),
+})
+
+addEventListener('online', () => connection.reconnect())
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden) connection.reconnect()
+})

@@ -1,0 +1,5 @@
+/** What to tell a person about an error: the server's reason when it gave one. */
+export function reasonOf(error: unknown): string {
+  const reason = typeof error === 'object' && error !== null && 'reason' in error && error.reason
+  return typeof reason === 'string' && reason ? reason : 'Algo ha ido mal. Inténtalo de nuevo.'
+}

@@ -1,0 +1,16 @@
+import { markRaw, shallowReactive, type Component } from 'vue'
+
+/** Screens, dialogs and partials by their name, which is that of their file. Each is loaded when it is first shown. */
+const files = import.meta.glob<{ default: Component }>(['/client/korvanaViews/**/*.vue', '/imports/templates/common/*.vue'])
+
+const loaders = new Map(Object.entries(files).map(([path, load]) => [path.replace(/^.*\/|\.vue$/g, ''), load]))
+const loaded = shallowReactive(new Map<string, Component>())
+
+/** The template, once it has been loaded. */
+export const template = (name: string | undefined): Component | undefined => (name === undefined ? undefined : loaded.get(name))
+
+/** Loads a template; a name that no file has gives nothing to draw. */
+export async function loadTemplate(name: string | undefined): Promise<void> {
+  const load = name !== undefined && !loaded.has(name) && loaders.get(name)
+  if (load) loaded.set(name, markRaw((await load()).default))
+}

@@ -1,0 +1,24 @@
+import type { Instant } from './types'
+
+/** What the records of trainees and of trainers have in common. */
+
+export type ServiceMode = 'remote' | 'presential' | 'hybrid'
+
+/** Percentages of the planned tasks that were completed. */
+export interface Compliance {
+  day: number
+  week: number
+  month: number
+}
+
+/** Marks of something new, shown as dots in the navigation bars. */
+export interface Notifications {
+  chat?: boolean
+  task?: boolean
+}
+
+export interface Consents {
+  terms: true
+  communications?: true
+  updateDate: Instant
+}

@@ -1,0 +1,93 @@
+import type { CustomMetric } from './evolution'
+import type { FormTemplate } from './forms'
+import type { LandingInfo } from './landing'
+import type { SubscriptionPlan } from './payments'
+import type { Compliance, Consents, Notifications, ServiceMode } from './people'
+import type { Document, Instant } from './types'
+
+/**
+ * A trainer: the owner of a business, or a collaborator on an owner's team, who works with the owner's brand, tags,
+ * forms, metrics and payment account.
+ */
+export interface Professional extends Document {
+  userId: string
+  /** The invitation that a collaborator accepted. */
+  guestId?: string
+  personalData: ProfessionalPersonalData
+  subscriptionData: {
+    /** The owner, on collaborators only. */
+    teamProfessional?: string
+    mode?: ServiceMode
+    compliance: Compliance
+    lastActivity?: Instant
+    numberOfClients?: number
+    /** The campaign that brought an owner to the sign-up. */
+    utmSources?: { utm_source?: string; utm_medium?: string; utm_campaign?: string }
+  }
+  preferences?: Preferences
+  /** How far ahead clients may book live sessions. */
+  bookingPreferences?: { bookSince?: 'all' | 'week' | 'day' }
+  /** What the client's bottom bar offers; nutrition unless chosen. */
+  appFooterType?: 'sessions' | 'nutrition'
+  customMetrics?: CustomMetric[]
+  clientTags?: string[]
+  exerciseTags?: string[]
+  forms?: FormTemplate[]
+  paymentsData?: {
+    /** The connected account at the payment service. */
+    stripe_user_id?: string
+    products?: SubscriptionPlan[]
+    /** Limit of client places; -1 for none. */
+    maxActiveClients?: number
+  }
+  landingInfo?: LandingInfo
+  /** How many clients a collaborator has, with a paid plan and as guests. */
+  calculatedClients?: { activeClientsPay: number; activeClientsGuest: number }
+  /** Whether a video-meeting account is connected. */
+  zoomData?: { connected?: true }
+  notifications?: Notifications
+  consents?: Consents
+  createdAt: Instant
+}
+
+export interface ProfessionalPersonalData {
+  /** Absent until an owner has been through the first-run wizard, like the phone. */
+  name?: string
+  surname?: string
+  email: string
+  phone?: string
+  /** "YYYY-MM-DD" */
+  birthdate?: string
+  description?: string
+  /** The business, its size and its brand belong to owners only. */
+  business?: string
+  businessNumber?: '1-5' | '6-15' | '16-30' | '31-50' | '+50' | 'noClients' | 'noPorfessional'
+  subdomain?: string
+  /** `Images` ids. */
+  images?: { profileId?: string; logoId?: string }
+  /** "#" and six hex digits. */
+  colorBackground?: string
+  colorText?: string
+  /** The business's own phone app. */
+  linkToStores?: { android?: string; ios?: string }
+  /** Empty once removed, like `fbPixel`. */
+  adsPixel?: string
+  fbPixel?: string
+  /** The e-mail-marketing account; its key stays on the server. */
+  activeCampaign?: { URL?: string }
+  /** Of the pixels and the e-mail-marketing account; spelled so. */
+  updateAt?: Instant
+}
+
+export interface Preferences {
+  chat?: {
+    /** "no": only with the clients assigned to this trainer. */
+    withAll?: 'yes' | 'no'
+    /** Sent to every new client. */
+    welcomeMsg?: string | false
+  }
+  /** What clients may print. */
+  print?: { workout?: boolean; nutriPlan?: boolean }
+  /** Clients are told every morning what the day brings. */
+  notify?: { calEvent?: boolean }
+}

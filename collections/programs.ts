@@ -1,0 +1,41 @@
+import type { CardioGoal } from './calEvents'
+import type { LibraryItem } from './library'
+import type { SessionOutline } from './sessions'
+import type { Instant } from './types'
+import type { WorkoutCopy } from './workouts'
+
+export interface Program extends LibraryItem {
+  description: string
+  weeksCounter: number
+  program: { weeks: ProgramWeek[] }
+}
+
+export interface ProgramWeek {
+  /** From 1. */
+  weekNumber: number
+  /** Always seven. */
+  weekDays: ProgramDay[]
+}
+
+export interface ProgramDay {
+  /** From 1, counted over the whole program. */
+  dayNumber: number
+  dayTasks: ProgramTask[]
+}
+
+export type ProgramTask = { id: string; title: string } & (
+  | { type: 'workout'; workout: WorkoutCopy }
+  | { type: 'bodyStats' | 'bodyPhoto' }
+  | ({ type: 'cardio' } & CardioGoal)
+  | { type: 'liveSession'; session: ProgramTaskSession }
+)
+
+export interface ProgramTaskSession extends SessionOutline {
+  /** Only the time, as "HH:mm": the day comes with the assignment. */
+  date: string
+  owner: string
+  removed: boolean
+  /** Spelled so. */
+  createtAt: Instant
+  updatedAt: Instant
+}

@@ -1,0 +1,35 @@
+import { hasRole, isTrainer, onLogout } from '@/client/platform/accounts'
+import type { AccountFormState } from '@/client/platform/accountForms'
+import { reportActivity } from '@/client/platform/activity'
+import { getState } from '@/client/platform/state'
+import { router } from '../router'
+import type { RouteGroup } from '../routes'
+
+/** Where people go after signing in and after signing out. */
+
+const phoneWidth = 600
+
+/** Runs after each account form that went well. */
+export async function mySubmitFunc(state: AccountFormState): Promise<void> {
+  if (state !== 'signIn') return
+  reportActivity()
+  if (isTrainer()) await router.push({ name: innerWidth < phoneWidth ? 'clients' : 'dashboardProfessional' })
+  else if (hasRole('client')) await router.push({ name: 'dashboardClient' })
+}
+
+/** The controls that sign out keep in `rol` who it was. */
+const loginOfRole = { professional: 'loginKorvana', collaborator: 'loginKorvana', client: 'loginClientsKorvana' }
+/** A login can end without them, on another device: then nobody stays on a page that needs it. */
+const loginOfGroup: Partial<Record<RouteGroup, string>> = {
+  loggedIn: 'loginKorvana',
+  professionals: 'loginKorvana',
+  clients: 'loginClientsKorvana',
+}
+
+function myLogoutFunc(): void {
+  const role = getState('rol')
+  const { group } = router.currentRoute.value.meta
+  const name = role ? loginOfRole[role] : group && loginOfGroup[group]
+  if (name) void router.push({ name })
+}
+onLogout(myLogoutFunc)

@@ -1,0 +1,63 @@
+import type { Professional } from '@/collections/professionals'
+import { labelOf } from './strings'
+
+// The payment service: its figures and codes, as the trainer reads them
+
+export const ctsToEur = (cents: number) => cents / 100
+
+export const stripeTransactionType = labelOf({ charge: 'Cargo', payout: 'Transferencia' })
+
+export const stripeTransactionDesc = (description: string) =>
+  description === 'Subscription creation' ? 'Suscripción creada' : description
+
+type Badge = [kind: 'success' | 'dark' | 'warning' | 'primary', text: string]
+
+/** Makes the helper that gives a status as the markup of a badge; a status without a text shows its code. */
+function badgeOf(badges: Record<string, Badge>) {
+  const known = new Map(Object.entries(badges))
+  return (status: string) => {
+    const [kind, text] = known.get(status) ?? ['warning', escapeMarkup(status)]
+    return `<span class="badge badge-${kind}">${text}</span>`
+  }
+}
+
+const escapeMarkup = (text: string) => text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
+
+export const stripePaymentIntentStatus = badgeOf({
+  succeeded: ['success', 'Correcto'],
+  canceled: ['dark', 'Cancelado'],
+})
+
+export const stripeInvoiceStatus = badgeOf({
+  paid: ['success', 'Pagada'],
+  void: ['dark', 'Nula'],
+})
+
+export const stripePayoutStatus = badgeOf({
+  in_transit: ['primary', 'En camino'],
+  paid: ['success', 'Completada'],
+})
+
+interface Payer {
+  personalData?: { name: string; surname: string; email: string }
+  subscriptionData?: { stripeCustomer?: string }
+}
+
+/** The client behind a customer of the payment service. The page may know only a part of each client's record. */
+export function clientNameAndEmailByStripeCustomer(
+  customer: string | null | undefined,
+  clients: readonly Payer[],
+) {
+  const client = customer && clients.find(({ subscriptionData }) => subscriptionData?.stripeCustomer === customer)
+  if (!client || !client.personalData) return undefined
+  const { name, surname, email } = client.personalData
+  return `${name} ${surname} (${email})`
+}
+
+// Ad pixels of the trainer whose page is shown: the first that the page knows
+
+type Trainers = readonly Partial<Pick<Professional, 'personalData'>>[]
+
+export const fbPixel = ([trainer]: Trainers) => trainer?.personalData?.fbPixel
+
+export const adsPixel = ([trainer]: Trainers) => trainer?.personalData?.adsPixel

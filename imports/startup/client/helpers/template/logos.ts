@@ -1,0 +1,89 @@
+import { effectScope, watch } from 'vue'
+import { account, hasRole, userId } from '@/client/platform/accounts'
+import { call } from '@/client/platform/calls'
+import { ownClient, ownTrainer } from '@/client/platform/people'
+import { settings } from '@/client/platform/settings'
+import { clearState, getState, setState } from '@/client/platform/state'
+import { subscribe } from '@/client/platform/subscriptions'
+import { Images } from '@/client/modules/Images'
+import { Guests, Professionals } from '@/collections'
+import type { Professional } from '@/collections/professionals'
+import { router } from '../../router'
+
+/** Every page wears the brand of one trainer. */
+
+/** Of a signed-in user: the own brand, that of the client's trainer, or that of the collaborator's manager. */
+function ownBrand(): Professional | undefined {
+  if (hasRole('professional')) return ownTrainer.value
+  if (hasRole('client')) return Professionals.get(ownClient.value?.subscriptionData.professionalId)
+  const manager = getState('team-professional')
+  return manager?._id === ownTrainer.value?.subscriptionData.teamProfessional ? manager : undefined
+}
+
+/** Of a public page: the address names it. */
+export function publicBrand(): Professional | undefined {
+  const subdomain = getState('subdomain')
+  return subdomain ? Professionals.findOne(({ personalData }) => personalData?.subdomain === subdomain) : undefined
+}
+
+const isInvitation = () => router.currentRoute.value.name === 'invitationCollaborators'
+
+/** Whoever accepts an invitation sees the brand of the team that he joins. */
+function invitingBrand(): Professional | undefined {
+  const guest = Guests.get(String(router.currentRoute.value.params.id))
+  return Professionals.get(guest?.professionalId)
+}
+
+export function brandTrainer(): Professional | undefined {
+  if (isInvitation()) return invitingBrand()
+  return account.value?.roles.length ? ownBrand() : publicBrand()
+}
+
+/** The logo of the page, where it has one: Korvana's own stands in only on pages that were built for nobody's brand. */
+export function logoTrainer(): { link: string } | '' {
+  const trainer = (isInvitation() && ownBrand()) || brandTrainer()
+  const link = Images.link(trainer?.personalData.images?.logoId)
+  if (link) return { link }
+  return settings.SUBDOMAIN === 'app' ? { link: '/img/logo-korvana-3.0.png' } : ''
+}
+
+/** The two colours of the page. Once known they stay, until the trainer saves others or somebody else signs in. */
+export function personalColor() {
+  const kept = { colorBackground: getState('colorBackground'), colorText: getState('colorText') }
+  const isKnown = kept.colorBackground && kept.colorText
+  const { colorBackground, colorText } = isKnown ? kept : (brandTrainer()?.personalData ?? {})
+  return colorBackground ? { colorBackground, colorText, colorBackgroundWithout: colorBackground.slice(1) } : undefined
+}
+
+let started = false
+
+/** Brings the records that the brand is made of, and keeps them up to date for as long as the page lives. */
+export function useBrand(): void {
+  if (started) return
+  started = true
+  effectScope(true).run(() => {
+    subscribe('exposedProfessionalBySubdomain', () => {
+      const isPublic = !userId.value || router.currentRoute.value.meta.group === 'exposed'
+      return isPublic ? [getState('subdomain')] : undefined
+    })
+
+    // Without an answer the device goes by what it knows of the team.
+    watch(() => hasRole('collaborator') && ownTrainer.value?.subscriptionData.teamProfessional, (id) => {
+      if (id) call('findTeamProf', id).then((manager) => setState('team-professional', manager), console.warn)
+    }, { immediate: true })
+
+    watch(() => hasRole('professional') && !getState('team-collaborators') && userId.value, (id) => {
+      if (id) call('allCollaborators', id).then((team) => setState('team-collaborators', team), console.warn)
+    }, { immediate: true })
+
+    watch(userId, () => {
+      clearState('colorBackground')
+      clearState('colorText')
+    })
+    watch(personalColor, (colours) => {
+      if (!colours) return
+      setState('colorBackground', colours.colorBackground)
+      setState('colorText', colours.colorText)
+    }, { immediate: true })
+  })
+}

@@ -1,0 +1,74 @@
+import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteRecordRaw } from 'vue-router'
+import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/client/platform/accounts'
+import { settings } from '@/client/platform/settings'
+import { setState } from '@/client/platform/state'
+import { loadTemplate } from '@/client/platform/templates'
+import { paths, routeTable, type RouteGroup, type RouteName } from './routes'
+import type { Drawn } from './routes.helper'
+
+declare module 'vue-router' {
+  interface RouteMeta extends Partial<Drawn> {
+    group?: RouteGroup
+  }
+}
+
+/** Where somebody must go instead, or nothing when the route is open to him. */
+type Trigger = (to: RouteLocationNormalized) => RouteName | undefined
+
+const signedIn: Trigger = () => (userId.value || isSigningIn() ? undefined : 'loginKorvana')
+
+const triggers: Record<RouteGroup, Trigger[]> = {
+  exposed: [keepSubdomain, awayFromLogin],
+  accounts: [],
+  loggedIn: [signedIn],
+  professionals: [signedIn, () => (isTrainer() ? undefined : 'loginKorvana')],
+  clients: [signedIn, () => (hasRole('client') ? undefined : 'loginKorvana')],
+}
+
+/** The brand of a public page: the one that its address names, or that the page was built for, or that of the host. */
+function keepSubdomain({ params }: RouteLocationNormalized): undefined {
+  const built = settings.SUBDOMAIN === 'app' ? undefined : settings.SUBDOMAIN
+  setState('subdomain', String(params.subdomain || built || location.hostname.split('.')[0]))
+}
+
+const loginPages: unknown[] = ['loginKorvana', 'loginClientsKorvana', 'forgotPwdKorvana']
+
+function awayFromLogin(to: RouteLocationNormalized): RouteName | undefined {
+  return loginPages.includes(to.name) && account.value?.roles.length ? '/' : undefined
+}
+
+function home(): RouteName {
+  if (hasRole('client')) return 'dashboardClient'
+  return isTrainer() ? 'dashboardProfessional' : 'loginClientsKorvana'
+}
+
+/** The layouts draw the regions themselves, so a route needs no component of its own. */
+const nothing = { render: () => null }
+
+const groups = Object.entries(routeTable) as [RouteGroup, Record<string, readonly [string, Drawn]>][]
+const routes = groups.flatMap(([group, table]) =>
+  Object.entries(table).map(
+    ([name, [, drawn]]): RouteRecordRaw => ({ name, path: paths[name]!, component: nothing, meta: { group, ...drawn } }),
+  ),
+)
+
+export const router = createRouter({
+  history: createWebHistory(),
+  routes: [{ name: '/', path: '/', component: nothing }, ...routes],
+  scrollBehavior: (_to, _from, saved) => saved ?? { top: 0 },
+})
+
+router.beforeEach(async (to) => {
+  await rolesReady
+  if (to.name === '/') return { name: home(), replace: true }
+  const { group, layout, content, bodyContent } = to.meta
+  // An unknown address leaves the screen as it is.
+  if (!group) return false
+  for (const trigger of triggers[group]) {
+    const instead = trigger(to)
+    if (instead) return { name: instead, replace: true }
+  }
+  // The screen shown stays until the next one is there.
+  await Promise.all([layout, content, bodyContent].map(loadTemplate))
+  return true
+})

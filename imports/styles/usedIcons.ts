@@ -1,0 +1,58 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import subsetFont from 'subset-font'
+import type { Plugin } from 'vite'
+
+const sheet = 'imports/styles/icons.scss'
+const sources = ['client', 'imports', 'collections', 'both']
+const fonts = 'node_modules/@fortawesome/fontawesome-free/webfonts'
+
+/**
+ * Sends the icons that the screens name instead of all two thousand: rules and letters of the others are left out of
+ * the built style sheet, which carries the rest of the fonts in itself.
+ */
+export function usedIcons(): Plugin {
+  return {
+    name: 'used-icons',
+    apply: 'build',
+    async transform(css, id) {
+      if (!id.split('?')[0]?.endsWith(sheet)) return null
+
+      const words = await wordsOfSources()
+      let letters = ''
+      const kept = css.replace(/([^{}]+)\{\s*--fa:\s*"([^"]+)";?\s*\}/g, (rule, selectors: string, letter: string) => {
+        const names = [...selectors.matchAll(/\.(?:fa|icon)-([\w-]+)/g)].map(([, name]) => name ?? '')
+        if (!names.some((name) => words.has(name))) return ''
+        letters += letter.replace(/\\([\da-f]+) ?/gi, (_, code: string) => String.fromCodePoint(parseInt(code, 16)))
+        return rule
+      })
+      return { code: await withFonts(kept, letters), map: null }
+    },
+  }
+}
+
+/** Any word may be the name of an icon, since some names are put together only when they are shown. */
+async function wordsOfSources(): Promise<Set<string>> {
+  const words = new Set<string>()
+  for (const folder of sources) {
+    for (const file of await readdir(folder, { recursive: true })) {
+      if (!/\.(vue|ts)$/.test(file)) continue
+      const text = await readFile(join(folder, file), 'utf8')
+      for (const word of text.match(/[a-z\d]+(-[a-z\d]+)*/g) ?? []) words.add(word.replace(/^(fa|icon)-/, ''))
+    }
+  }
+  return words
+}
+
+/** The fonts of the sheet, cut down to these letters, take the place of the links to the whole ones. */
+async function withFonts(css: string, letters: string): Promise<string> {
+  let result = css
+  for (const [face] of css.matchAll(/@font-face\s*\{[^}]+\}/g)) {
+    const file = face.includes('Brands') ? 'fa-brands-400' : face.includes('900') ? 'fa-solid-900' : 'fa-regular-400'
+    const whole = await readFile(join(fonts, `${file}.woff2`))
+    const font = await subsetFont(whole, letters, { targetFormat: 'woff2' })
+    const address = `url(data:font/woff2;base64,${font.toString('base64')})`
+    result = result.replace(face, face.replace(/url\([^)]+\)/, address))
+  }
+  return result
+}

@@ -1,0 +1,159 @@
+import type { Role } from '@/server/database/documents'
+import type { RouteName } from '@/imports/startup/client/routes'
+
+/** What the bars and menus offer. */
+export interface Entry {
+  text: string
+  /** Follows the text where a wide window has the room. */
+  more?: string
+  icon?: string
+  title?: string
+  route: RouteName
+  /** The entry is marked on routes whose name holds this pattern: that of its own route unless given. */
+  marked?: string
+  /** The only role that sees the entry. */
+  only?: Role
+}
+
+/** An entry that shows a pane of the screen instead of opening another. */
+export interface Tab {
+  text: string
+  pane: string
+  only?: Role
+}
+
+const activities = 'libraryExercises|libraryWorkouts|libraryVideoSessions'
+const nutrition = 'libraryNutrition|libraryFood|libraryRecipes'
+
+export const trainerSections: Entry[] = [
+  { text: 'Clientes', route: 'clients' },
+  {
+    text: 'Librería',
+    route: 'libraryExercises',
+    marked: `${activities}|${nutrition}|libraryDocuments|libraryInitialForm`,
+  },
+  { text: 'Sesiones', more: ' presenciales y online', route: 'liveSessions', only: 'collaborator' },
+  { text: 'Equipo', route: 'team', only: 'professional' },
+  { text: 'Pagos y planes', route: 'paymentsHome', only: 'professional' },
+]
+
+export const trainerAccount: Entry[] = [
+  { text: 'Mi página web', icon: 'fa-globe', route: 'landingCustom', only: 'professional' },
+  { text: 'Ajustes de cuenta', icon: 'fa-gear', route: 'editProfileProfessional' },
+]
+
+export const library: Entry[] = [
+  { text: 'Actividad física', icon: 'fa-dumbbell', route: 'libraryExercises', marked: activities },
+  { text: 'Nutrición', icon: 'fa-utensils', route: 'libraryNutrition', marked: nutrition },
+  { text: 'Documentos', icon: 'fa-file-import', route: 'libraryDocuments' },
+  { text: 'Formularios', icon: 'fa-list-check', route: 'libraryInitialForm' },
+  { text: 'Programas', icon: 'fa-calendar-days', route: 'libraryPrograms' },
+]
+
+/** Pages of one client: their routes take the client's id. */
+export const clientFile: Entry[] = [
+  { text: 'Planificación', icon: 'fa-calendar-days', route: 'clientPlanification' },
+  { text: 'Información', icon: 'fa-address-card', route: 'clientInformation' },
+  { text: 'Nutrición', icon: 'fa-utensils', route: 'clientNutrition' },
+  { text: 'Documentos', icon: 'fa-file-lines', route: 'clientDocuments' },
+  { text: 'Evolución', icon: 'fa-chart-line', route: 'clientEvolution' },
+]
+
+/** The section menus at the head of a trainer's screens on phones, and where their back arrow leads. */
+export const phoneMenus = {
+  client: {
+    back: 'clients',
+    entries: [
+      { text: 'Información', title: 'Informacion', icon: 'fa-address-card', route: 'clientInformation' },
+      { text: 'Calendario', title: 'Planificacion', icon: 'fa-calendar-days', route: 'clientPlanification' },
+      { text: 'Nutrición', title: 'Nutricion', icon: 'fa-utensils', route: 'clientNutrition' },
+      { text: 'Evolución', title: 'Evolucion', icon: 'fa-chart-line', route: 'clientEvolution' },
+      { text: 'Documentos', title: 'Documentos', icon: 'fa-file-lines', route: 'clientDocuments' },
+    ],
+  },
+  library: {
+    back: 'dashboardProfessional',
+    heading: 'Librería',
+    entries: [
+      {
+        text: 'Actividades',
+        title: 'Actividad fisica',
+        icon: 'fa-dumbbell',
+        route: 'libraryExercises',
+        marked: activities,
+      },
+      { text: 'Nutrición', title: 'Nutricion', icon: 'fa-utensils', route: 'libraryNutrition', marked: nutrition },
+      { text: 'Documentos', title: 'Documentos', icon: 'fa-file-import', route: 'libraryDocuments' },
+      { text: 'Formularios', title: 'Formularios', icon: 'fa-list-check', route: 'libraryInitialForm' },
+      { text: 'Programas', title: 'Programas', icon: 'fa-calendar-days', route: 'libraryPrograms' },
+    ],
+  },
+  payments: {
+    back: 'dashboardProfessional',
+    heading: 'Pagos',
+    entries: [
+      { text: 'Resumen', route: 'paymentsHome' },
+      { text: 'Planes de suscripción', route: 'paymentsPlans' },
+      { text: 'Productos de pago puntual', route: 'paymentsAddons' },
+      { text: 'Cupones', route: 'paymentsCoupons' },
+      { text: 'Ventas', route: 'paymentsSales' },
+      { text: 'Facturas', route: 'paymentsInvoices' },
+      { text: 'Transferencias', route: 'paymentsPayouts' },
+    ],
+  },
+  personalArea: {
+    back: 'dashboardProfessional',
+    heading: 'Mi perfil',
+    tabs: [
+      { text: 'Mi perfil', pane: 'myProfile' },
+      { text: 'Mi cuenta', pane: 'myAccount' },
+      { text: 'Mis plataformas', pane: 'myPlatforms', only: 'professional' },
+      { text: 'Configuración y ajustes', pane: 'settings' },
+    ],
+  },
+  team: {
+    back: 'dashboardProfessional',
+    heading: 'Equipo',
+    tabs: [
+      { text: 'Activos', pane: 'home' },
+      { text: 'Invitados', pane: 'guests' },
+    ],
+  },
+} satisfies Record<string, PhoneMenu>
+
+export interface PhoneMenu {
+  back: RouteName
+  /** What the bar says of the section; a client's file names its page instead. */
+  heading?: string
+  entries?: Entry[]
+  tabs?: Tab[]
+}
+export type PhoneMenuName = keyof typeof phoneMenus
+
+export const trainerTabs: Entry[] = [
+  { text: 'Inicio', icon: 'fa-house', route: 'dashboardProfessional' },
+  { text: 'Agenda', icon: 'fa-calendar-days', route: 'scheduleProfessional', only: 'professional' },
+  { text: 'Clientes', icon: 'fa-users', route: 'clients' },
+  { text: 'Librería', icon: 'fa-user-tie', route: 'libraryExercises', only: 'professional' },
+  {
+    text: 'Pagos',
+    icon: 'fa-wallet',
+    route: 'paymentsHome',
+    marked: 'paymentsHome|paymentsPlans|paymentsAddons|paymentsCoupons|paymentsSales',
+  },
+]
+
+/** A client's tab may carry news, and one of them is the trainer's choice. */
+export interface ClientTab extends Entry {
+  news?: 'chat' | 'task'
+  footer?: 'sessions' | 'nutrition'
+}
+
+export const clientTabs: ClientTab[] = [
+  { text: 'Chat', icon: 'fa-comments', route: 'Chat', news: 'chat' },
+  { text: 'Sesiones', icon: 'fa-file-video', route: 'videoSessionsForClient', footer: 'sessions' },
+  { text: 'Nutrición', icon: 'fa-utensils', route: 'nutrition', footer: 'nutrition' },
+  { text: 'Agenda', icon: 'fa-calendar-days', route: 'dashboardClient', news: 'task' },
+  { text: 'Métricas', icon: 'fa-chart-line', route: 'metrics' },
+  { text: 'Más', icon: 'fa-ellipsis', route: 'clientMore' },
+]

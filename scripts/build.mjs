@@ -1,0 +1,84 @@
+// Builds the server into build/server and the page into build/page, unless they are up to date.
+import { build as bundle } from 'esbuild'
+import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, gzip } from 'node:zlib'
+import { build as buildPage } from 'vite'
+import { isBuilt, root, sourcesKey } from './prepare.mjs'
+
+if (isBuilt()) process.exit()
+console.log('Construyendo Korvana…')
+
+const target = join(root, 'build')
+const fresh = join(target, `new-${process.pid}`)
+const key = sourcesKey()
+try {
+  await Promise.all([server(), page().then(compress)])
+  await moveIntoPlace()
+  await writeFile(join(target, 'sources'), key)
+  await removeOld()
+} catch (error) {
+  console.error(error.message)
+  process.exitCode = 1
+} finally {
+  await rm(fresh, { recursive: true, force: true })
+}
+
+function server() {
+  return bundle({
+    absWorkingDir: root,
+    entryPoints: ['server/main.ts', 'server/demo.ts'],
+    outdir: join(fresh, 'server'),
+    bundle: true,
+    packages: 'external',
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    sourcemap: true,
+    logLevel: 'warning',
+  })
+}
+
+function page() {
+  return buildPage({ root, logLevel: 'warn', build: { outDir: join(fresh, 'page') } })
+}
+
+/** Every browser asks for one of the two; the server only hands them out. */
+async function compress() {
+  const least = 1024
+  await Promise.all((await filesOf(join(fresh, 'page'))).map(async (file) => {
+    if (!/\.(js|css|html|svg|json|txt|webmanifest)$/.test(file)) return
+    const content = await readFile(file)
+    if (content.length < least) return
+    await Promise.all([
+      promisify(brotliCompress)(content).then((packed) => writeFile(`${file}.br`, packed)),
+      promisify(gzip)(content, { level: 9 }).then((packed) => writeFile(`${file}.gz`, packed)),
+    ])
+  }))
+}
+
+/** File by file, the page itself last: a server that is running, or another build, never meets half a file. */
+async function moveIntoPlace() {
+  const isPage = (file) => Number(file.endsWith('index.html'))
+  const files = (await filesOf(fresh)).sort((one, other) => isPage(one) - isPage(other))
+  for (const file of files) {
+    const place = join(target, file.slice(fresh.length))
+    await mkdir(dirname(place), { recursive: true })
+    await rename(file, place)
+  }
+}
+
+/** Pages that were opened before an update still load their parts, so what is no longer built stays for a week. */
+async function removeOld() {
+  const week = 7 * 24 * 3600_000
+  for (const file of await filesOf(target)) {
+    const stats = await stat(file).catch(() => undefined)
+    if (stats && Date.now() - stats.mtimeMs > week) await rm(file, { force: true })
+  }
+}
+
+async function filesOf(folder) {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+  return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath ?? entry.path, entry.name))
+}

@@ -1,0 +1,58 @@
+// What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
+
+/** People's colours; a drawing may be made for several of them. */
+const people = {
+  ana: { skin: '#eab08a', shade: '#cf9068', hair: '#4a2c20', top: '#e6ff85', shorts: '#0b5c46', dark: '#07382b', shoes: '#fff' },
+  leo: { skin: '#b97a54', shade: '#986041', hair: '#1d1715', top: '#0f7558', shorts: '#12372c', dark: '#0a241c', shoes: '#fff' },
+  iris: { skin: '#f3c6a5', shade: '#d9a683', hair: '#c0713a', top: '#fb9220', shorts: '#2b323a', dark: '#171c21', shoes: '#fff' },
+  omar: { skin: '#8a5638', shade: '#6e422a', hair: '#171210', top: '#6369d1', shorts: '#2b323a', dark: '#171c21', shoes: '#fff' },
+  nobody: { skin: '#b3bcc6', shade: '#9aa5b1', hair: '#b3bcc6', top: '#b3bcc6', shorts: '#9aa5b1', dark: '#8a939e', shoes: '#9aa5b1' },
+}
+
+const light = { tile: '#fff', mark: '#0b5c46', word: '#fff' }
+const portrait = (number, person) => ({
+  file: `img/user/${number}.jpg`, drawing: 'portrait', width: 144, height: 144, colours: people[person],
+})
+
+export const pictures = [
+  // The product
+  { file: 'img/logo-korvana-3.0.png', drawing: 'logo', width: 456, height: 114 },
+  { file: 'img/LogoKorvanaBlanco_OK.png', drawing: 'logo', width: 456, height: 114, colours: light },
+  { file: 'img/logo-single.png', drawing: 'sign', width: 160, height: 160 },
+  { file: 'icon/korvana_16.png', drawing: 'sign', width: 32, height: 32 },
+  { file: 'favicon.png', drawing: 'sign', width: 128, height: 128 },
+
+  // Pages before the sign-in
+  { file: 'img/side_login_low.jpg', drawing: 'side', width: 900, height: 1600, quality: 74, colours: people.ana },
+  { file: 'img/fondo_login_low.jpg', drawing: 'ground', width: 1600, height: 1000, quality: 74 },
+  { file: 'img/undraw_personal_trainer.png', drawing: 'training', width: 560, height: 360, colours: people.ana },
+  { file: 'img/img_secure.png', drawing: 'secure', width: 700, height: 140 },
+
+  // People
+  { file: 'img/user-profile.png', drawing: 'portrait', width: 240, height: 240, colours: people.nobody },
+  ...Object.entries({ '02': 'ana', '05': 'leo', '06': 'iris', '07': 'omar', '08': 'ana', '09': 'leo', '10': 'iris' })
+    .map(([number, person]) => portrait(number, person)),
+  { file: 'img/bodyFront.jpg', drawing: 'body-front', width: 300, height: 400, colours: people.nobody },
+  { file: 'img/bodySide.jpg', drawing: 'body-side', width: 300, height: 400, colours: people.nobody },
+  { file: 'img/bodyStats.png', drawing: 'body-measures', width: 520, height: 700, colours: people.leo },
+  { file: 'img/tansformation1_2.jpg', drawing: 'transformation', width: 600, height: 600, colours: people.leo },
+  { file: 'img/tansformation5_2.jpg', drawing: 'transformation', width: 600, height: 600, colours: people.iris },
+  { file: 'img/tansformation6_2.jpg', drawing: 'transformation', width: 600, height: 600, colours: people.omar },
+
+  // In the place of what is not there yet
+  { file: 'img/no_video.jpg', drawing: 'no-video', width: 640, height: 360 },
+  { file: 'img/no_video_exercise.jpg', drawing: 'no-exercise', width: 480, height: 360 },
+  { file: 'img/no_video_recipe.jpg', drawing: 'no-recipe', width: 480, height: 360 },
+  { file: 'img/no-youtube.jpg', drawing: 'recording', width: 720, height: 405, colours: people.leo },
+  { file: 'img/canvasAlt.jpg', drawing: 'no-chart', width: 1600, height: 710 },
+  { file: 'img/empty-box.jpeg', drawing: 'empty-box', width: 560, height: 420, quality: 88 },
+  { file: 'img/empty_chat.png', drawing: 'empty-chat', width: 500, height: 360 },
+  { file: 'img/noTask.png', drawing: 'no-task', width: 480, height: 360 },
+
+  // Notices and parts of screens
+  { file: 'img/rest.png', drawing: 'rest', width: 320, height: 180 },
+  { file: 'img/update.png', drawing: 'update', width: 160, height: 160 },
+  { file: 'img/maintenance.png', drawing: 'maintenance', width: 480, height: 360 },
+  { file: 'img/GENERIC-MAIN-DASHBOARD.png', drawing: 'dashboard', width: 720, height: 900 },
+  { file: 'img/giphy_sad.gif', drawing: 'sad', width: 400, height: 300, frames: { count: 24, perSecond: 12 } },
+]

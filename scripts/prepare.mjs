@@ -1,0 +1,80 @@
+// What has to be there before anything of Korvana can run. Plain Node.js: no package is installed yet.
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('..', import.meta.url))
+
+const sources = [
+  'both', 'client', 'collections', 'imports', 'localize', 'public', 'server',
+  'index.html', 'package-lock.json', 'scripts/build.mjs', 'tsconfig.json', 'vite.config.ts',
+]
+const oldestNode = 20
+
+/** Installs the packages that are missing. */
+export async function install() {
+  if (Number(process.versions.node.split('.')[0]) < oldestNode) {
+    fail(`Korvana necesita Node.js ${oldestNode} o posterior; esta es la versión ${process.versions.node}.`)
+  }
+  if (isInstalled()) return
+  console.log('Instalando los paquetes que faltan…')
+  const npm = ['npm', 'install', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
+  if (await run(npm, { shell: process.platform === 'win32' })) fail('No se han podido instalar los paquetes.')
+}
+
+/** Builds the page and the server if a source has changed since the last time. */
+export async function build() {
+  if (isBuilt()) return
+  if (await run([process.execPath, 'scripts/build.mjs'])) fail('No se ha podido construir Korvana.')
+}
+
+function isInstalled() {
+  const installed = readIfAny('node_modules/.package-lock.json')
+  if (!installed) return false
+  const there = JSON.parse(installed).packages
+  const wanted = Object.entries(JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages)
+  return wanted.every(([path, { version, optional, devOptional }]) =>
+    path === '' || optional || devOptional || there[path]?.version === version)
+}
+
+export const isBuilt = () => readIfAny('build/sources') === sourcesKey()
+
+/** Stands for the content of everything that the build is made of. */
+export function sourcesKey() {
+  const hash = createHash('sha256')
+  const add = (path) => {
+    const stats = statSync(join(root, path), { throwIfNoEntry: false })
+    if (stats?.isDirectory()) return readdirSync(join(root, path)).sort().forEach((name) => add(`${path}/${name}`))
+    if (stats) hash.update(`${path}\0${stats.size}\0`).update(readFileSync(join(root, path)))
+  }
+  sources.forEach(add)
+  return hash.digest('hex')
+}
+
+/** Runs a program to its end and gives its exit code. It ends with us. */
+export function run([command, ...args], options = {}) {
+  const program = spawn(command, args, { cwd: root, stdio: 'inherit', ...options })
+  const signals = ['SIGINT', 'SIGTERM']
+  const stop = (signal) => {
+    program.kill(signal)
+    program.once('close', () => process.exit(1))
+  }
+  for (const signal of signals) process.once(signal, stop)
+  return new Promise((resolve, reject) => program.once('error', reject).once('close', (code) => resolve(code ?? 1)))
+    .finally(() => signals.forEach((signal) => process.off(signal, stop)))
+}
+
+function readIfAny(path) {
+  try {
+    return readFileSync(join(root, path), 'utf8')
+  } catch {
+    return undefined
+  }
+}
+
+export function fail(line) {
+  console.error(line)
+  process.exit(1)
+}

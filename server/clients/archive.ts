@@ -1,0 +1,77 @@
+import { Refusal } from '@/both/caller'
+import { clientOf } from '@/both/rights'
+import { containing, type Selector } from '@/both/selector'
+import type { Client } from '@/collections/clients'
+import { now, type Document } from '@/collections/types'
+import { id } from '../access/arguments'
+import type { ServerStored } from '../database/store'
+import { method } from '../declare'
+import { removeFile } from '../files/folder'
+import type { Services } from '../services'
+import { changeClient } from './change'
+import { updateConversations } from './conversations'
+
+/** Clients who have left: first archived, then perhaps deleted with everything of theirs. */
+
+export const archiveMethods = {
+  archiveClient: method('trainer', [id], async (context, clientId) => {
+    const archived = await changeClient(context, clientId, (client) => {
+      client.subscriptionData.archived = true
+      client.updatedAt = now()
+    })
+    await updateConversations(context, archived)
+  }),
+
+  /** The client comes back with the trainers that he had. */
+  reactivateClient: method('trainer', [id], async (context, clientId) => {
+    const active = await changeClient(context, clientId, (client) => {
+      delete client.subscriptionData.archived
+      client.updatedAt = now()
+    })
+    await updateConversations(context, active)
+  }),
+
+  /** The record goes last, so that a removal that broke off can be repeated. */
+  deleteClient: method('trainer', [id], async (context, clientId) => {
+    const { db, caller } = context
+    const client = await clientOf(db, caller, clientId)
+    if (!client.subscriptionData.archived) throw new Refusal('Archiva primero a este cliente.')
+    settleCardSubscription(client)
+    await db.accounts.remove(client.userId)
+    await removeBelongings(context, client)
+    await db.clients.remove(clientId)
+  }),
+}
+
+/**
+ * Nobody may go on paying once he is gone. Here a running subscription is to be ended at the card-payment service; as
+ * long as Korvana does not do that itself, the client stays.
+ */
+function settleCardSubscription({ subscriptionData: { stripeSubscription, status } }: Client): void {
+  const isOver = ['canceled', 'past', 'activeGuest'].includes(status)
+  if (stripeSubscription && !isOver) throw new Refusal('Cancela primero la suscripción de este cliente: todavía se le está cobrando.')
+}
+
+async function removeBelongings(services: Services, { _id: clientId, subscriptionData }: Client): Promise<void> {
+  const { db } = services
+  await removeAll(db.calEvents, { clientId })
+  await removeAll(db.recentTasks, { clientId })
+  await removeAll(db.conversations, { clientId })
+  await removeAll(db.messages, { anyOf: [{ 'from._id': clientId }, { 'to._id': clientId }] })
+
+  const voiceNotes = await db.VoiceNotes.find({ anyOf: [{ 'meta.from': clientId }, { 'meta.to': clientId }] })
+  const pictures = await db.Images.find({ 'meta.clientId': clientId })
+  for (const { _id } of voiceNotes) await removeFile(services, 'VoiceNotes', _id)
+  for (const { _id } of pictures) await removeFile(services, 'Images', _id)
+
+  const sessions = await db.liveSessions.find({ team: subscriptionData.professionalId, participants: containing(clientId) })
+  for (const { _id } of sessions) {
+    await db.liveSessions.update(_id, (session) => {
+      session.participants = session.participants.filter((participant) => participant !== clientId)
+    })
+  }
+}
+
+async function removeAll<T extends Document>(collection: ServerStored<T>, selector: Selector<T>): Promise<void> {
+  for (const { _id } of await collection.find(selector)) await collection.remove(_id)
+}

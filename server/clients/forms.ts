@@ -1,0 +1,84 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import type { ClientPersonalData } from '@/collections/clients'
+import type { AnsweredQuestion, FormTemplate } from '@/collections/forms'
+import { now } from '@/collections/types'
+import { id, text } from '../access/arguments'
+import { method, type Context } from '../declare'
+import { operations } from '../operations'
+import { changeClient } from './change'
+
+/** Forms that trainers send and clients answer. An answer that was given stays as it is. */
+
+const question = z.object({ question: text() })
+const answered = z.object({ question: text(), answer: text(100_000) })
+const questions = z.array(question).min(1).max(500)
+const answers = z.array(answered).max(500)
+const name = text(500)
+
+/** The form with which a trainer begins has a place of its own, which is taken only once. */
+export function sendForm(person: ClientPersonalData, form: Pick<FormTemplate, 'name' | 'questions'>, formId: string): void {
+  const { initialForm, initialFormCompleted, forms = [] } = person
+  const unanswered = [
+    ...(initialForm && !initialFormCompleted ? [initialForm] : []),
+    ...forms.filter(({ formCompleted }) => !formCompleted).map((sent) => sent.questions),
+  ]
+  if (unanswered.some((asked) => isSame(asked, form.questions))) {
+    throw new Refusal('Este formulario ya está enviado, y el cliente todavía no lo ha respondido.')
+  }
+  const blank = form.questions.map(({ question: asked }) => ({ question: asked, answer: '' }))
+  if (!initialForm?.length) {
+    Object.assign(person, { initialForm: blank, initialFormCompleted: false, initialFormCompletedDate: now() })
+  } else {
+    const sent = { name: form.name, id: formId, formCompleted: false, formCompletedDate: now(), questions: blank }
+    person.forms = [...forms, sent]
+  }
+}
+
+const isSame = (one: AnsweredQuestion[], other: AnsweredQuestion[]) =>
+  one.length === other.length && one.every((each, index) => each.question === other[index]!.question)
+
+/** The questions are those that were sent, whatever comes back. */
+const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] =>
+  asked.map((each, index) => ({ question: each.question, answer: given[index]?.answer ?? '' }))
+
+const notPending = () => new Refusal('Este formulario ya no está pendiente.')
+
+export const formMethods = {
+  sendInitialForm: method('trainer', [id, z.object({ name, questions })], async (context, clientId, form) => {
+    await changeClient(context, clientId, ({ personalData }) => sendForm(personalData, form, context.newId()))
+  }),
+
+  /** A trainer has asked the client himself. */
+  sendCompletedFormFromPT: method('trainer', [id, z.object({ name, questions: answers.min(1) })], async (context, clientId, form) => {
+    await changeClient(context, clientId, ({ personalData }) => {
+      const completed = { ...form, id: 'private', formCompleted: true, formCompletedDate: now() }
+      personalData.forms = [...(personalData.forms ?? []), completed]
+    })
+  }),
+
+  sendCompletedInitialForm: method('client', [id, answers], async (context, clientId, given) => {
+    await changeClient(context, clientId, ({ personalData }) => {
+      const { initialForm = [], initialFormCompleted } = personalData
+      if (initialFormCompleted !== false) throw notPending()
+      personalData.initialForm = fillIn(initialForm, given)
+      personalData.initialFormCompleted = true
+      personalData.initialFormCompletedDate = now()
+    })
+    await tellTrainers(context, 'Formulario inicial')
+  }),
+
+  sendCompletedForm: method('client', [id, z.object({ id, questions: answers })], async (context, clientId, given) => {
+    let title = ''
+    await changeClient(context, clientId, ({ personalData }) => {
+      const form = personalData.forms?.find((sent) => sent.id === given.id && !sent.formCompleted)
+      if (!form) throw notPending()
+      title = form.name
+      Object.assign(form, { questions: fillIn(form.questions, given.questions), formCompleted: true, formCompletedDate: now() })
+    })
+    await tellTrainers(context, title)
+  }),
+}
+
+const tellTrainers = (context: Context<'client'>, form: string) =>
+  operations.insertRecentTask(context, { _id: context.caller.clientId }, false, 'completedForm', form)

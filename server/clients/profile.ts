@@ -1,0 +1,56 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { now } from '@/collections/types'
+import { id, optional, text } from '../access/arguments'
+import { method } from '../declare'
+import { changeClient } from './change'
+import { updateConversations } from './conversations'
+import { gatherClientTags } from './teamClients'
+
+const name = text(100).refine((typed) => typed.trim())
+
+const profile = z.object({
+  _id: id,
+  name,
+  surname: name,
+  notes: text(),
+  phone: text(50),
+  height: text(20),
+  mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
+})
+const clientTags = optional(z.array(text(200)).max(200))
+
+export const profileMethods = {
+  /**
+   * What trainers and clients write on the same sheet. Without a photo, a mode or tags the stored ones stay. Mode and
+   * tags are the trainers' business: what a client may see and book hangs on them.
+   */
+  updateClientAccount: method(
+    'member',
+    [profile, optional(z.union([id, z.literal(false)])), clientTags],
+    async (context, { _id, name: first, surname, notes, phone, height, mode }, photoId, tags) => {
+      const photo = photoId ? await context.db.Images.get(photoId) : undefined
+      const isOwn = photo?.meta.clientId === _id && photo.meta.type === 'profilePhoto'
+      if (photoId && !isOwn) throw new Refusal('Esta foto no es de este cliente.')
+
+      const changed = await changeClient(context, _id, (client) => {
+        Object.assign(client.personalData, { name: first.toUpperCase(), surname: surname.toUpperCase(), notes, phone })
+        client.evolution.height = height
+        if (photo) client.imgId = photo._id
+        if (context.caller.kind === 'trainer') {
+          if (mode) client.subscriptionData.mode = mode
+          if (tags) client.tags = [...new Set(tags)]
+        }
+        client.updatedAt = now()
+      })
+      await updateConversations(context, changed)
+    },
+  ),
+
+  /** Gathers the tags of the team's clients, by which lists are filtered. To be called after a change of tags. */
+  updateClientTagsOfProfessional: method('trainer', [optional(id)], async (context, teamId) => {
+    const { caller } = context
+    if (teamId && teamId !== caller.teamId) throw new Refusal('No tienes permiso para hacer esto.')
+    await gatherClientTags(context, caller.teamId)
+  }),
+}

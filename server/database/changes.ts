@@ -1,0 +1,169 @@
+import { Condition, valueAt } from '@/both/selector'
+import type { Document } from '@/collections/types'
+import type { ServerCollection } from './schema'
+
+/** A document that was stored, changed or removed. */
+export class Change {
+  private readonly texts = new Map<Fields | undefined, string | undefined>()
+
+  constructor(
+    readonly collection: ServerCollection,
+    readonly id: string,
+    /** Counts the document's changes; a removal comes after all of them. */
+    readonly version: number,
+    readonly document?: Document,
+    /** What was stored before, where this process knows it. */
+    readonly previous?: Change,
+  ) {}
+
+  /** The document as pages receive it, written once for all who get the same fields. */
+  text(fields?: Fields): string | undefined {
+    if (!this.texts.has(fields)) this.texts.set(fields, this.document && JSON.stringify(pick(this.document, fields)))
+    return this.texts.get(fields)
+  }
+}
+
+/** The dotted paths that somebody may see; `_id` always comes along. */
+export type Fields = readonly string[]
+
+/** The document with these fields alone. Its type stays that of the whole: readers handle what may be missing. */
+export function pick<T extends Document>(document: T, fields?: Fields): T {
+  if (!fields) return document
+  const picked: Record<string, unknown> & Document = { _id: document._id }
+  for (const path of fields) {
+    const value = valueAt(document, path)
+    if (value === undefined) continue
+    const keys = path.split('.')
+    const last = keys.pop()!
+    let place: Record<string, unknown> = picked
+    for (const key of keys) place = (place[key] ??= {}) as Record<string, unknown>
+    place[last] = value
+  }
+  return picked as T
+}
+
+export interface Watcher {
+  consider(change: Change): void
+  /** Changes may have gone by unseen. */
+  reload(): void
+}
+
+/**
+ * Tells each change to those whom it may concern, found by a value of the document, so that a change costs nothing
+ * for everybody else.
+ */
+export class Changes {
+  private readonly collections = new Map<ServerCollection, Watchers>()
+
+  watchers(collection: ServerCollection): Watchers {
+    let watchers = this.collections.get(collection)
+    if (!watchers) this.collections.set(collection, (watchers = new Watchers()))
+    return watchers
+  }
+
+  publish(change: Change): void {
+    this.collections.get(change.collection)?.tell(change)
+  }
+
+  watched(collection: ServerCollection): boolean {
+    return !!this.collections.get(collection)?.size
+  }
+
+  reload(): void {
+    for (const watchers of this.collections.values()) watchers.reload()
+  }
+}
+
+type Key = [path: string, value: unknown]
+
+export class Watchers {
+  private readonly keysOf = new Map<Watcher, Key[] | undefined>()
+  private readonly byPath = new Map<string, Map<unknown, Set<Watcher>>>()
+  private readonly unkeyed = new Set<Watcher>()
+  /** Who holds a document must hear that it no longer matches. */
+  private readonly holders = new Map<string, Set<Watcher>>()
+
+  get size(): number {
+    return this.keysOf.size
+  }
+
+  add(watcher: Watcher, selector: object): void {
+    const keys = keysOf(selector)
+    this.keysOf.set(watcher, keys)
+    if (!keys) this.unkeyed.add(watcher)
+    for (const [path, value] of keys ?? []) {
+      let values = this.byPath.get(path)
+      if (!values) this.byPath.set(path, (values = new Map()))
+      addTo(values, value, watcher)
+    }
+  }
+
+  remove(watcher: Watcher, held: Iterable<string>): void {
+    for (const [path, value] of this.keysOf.get(watcher) ?? []) {
+      const values = this.byPath.get(path)
+      if (!values) continue
+      removeFrom(values, value, watcher)
+      if (!values.size) this.byPath.delete(path)
+    }
+    this.keysOf.delete(watcher)
+    this.unkeyed.delete(watcher)
+    for (const id of held) this.release(watcher, id)
+  }
+
+  hold(watcher: Watcher, id: string): void {
+    addTo(this.holders, id, watcher)
+  }
+
+  release(watcher: Watcher, id: string): void {
+    removeFrom(this.holders, id, watcher)
+  }
+
+  tell(change: Change): void {
+    const concerned = new Set([...this.unkeyed, ...(this.holders.get(change.id) ?? [])])
+    if (change.document) {
+      for (const [path, values] of this.byPath) {
+        const value = valueAt(change.document, path)
+        for (const single of Array.isArray(value) ? value : [value]) {
+          for (const watcher of values.get(single) ?? []) concerned.add(watcher)
+        }
+      }
+    }
+    for (const watcher of concerned) watcher.consider(change)
+  }
+
+  reload(): void {
+    for (const watcher of [...this.keysOf.keys()]) watcher.reload()
+  }
+}
+
+/** Values of which each matching document holds at least one; nothing where the selector names none. */
+function keysOf(selector: object): Key[] | undefined {
+  const wanted = Object.entries(selector)
+  for (const [path, value] of wanted) {
+    if (path === 'anyOf') continue
+    if (!(value instanceof Condition)) {
+      if (typeof value === 'string') return [[path, value]]
+    } else if (value.kind === 'oneOf') {
+      return (value.operand as unknown[]).map((single): Key => [path, single])
+    } else if (value.kind === 'containing' && typeof value.operand === 'string') {
+      return [[path, value.operand]]
+    }
+  }
+  const alternatives = wanted.find(([path]) => path === 'anyOf')?.[1] as object[] | undefined
+  const keys = alternatives?.map(keysOf)
+  if (keys?.every((key) => key !== undefined)) return keys.flat()
+  const flag = wanted.find(([, value]) => typeof value === 'boolean')
+  return flag && [flag]
+}
+
+function addTo<K, V>(sets: Map<K, Set<V>>, key: K, value: V): void {
+  const set = sets.get(key)
+  if (set) set.add(value)
+  else sets.set(key, new Set([value]))
+}
+
+function removeFrom<K, V>(sets: Map<K, Set<V>>, key: K, value: V): void {
+  const set = sets.get(key)
+  set?.delete(value)
+  if (!set?.size) sets.delete(key)
+}

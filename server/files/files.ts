@@ -1,0 +1,69 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { fileCollectionNames } from '@/collections/files'
+import type { Services } from '../services'
+import { FileCallers } from './callers'
+import { sendFile } from './download'
+import { pathOf } from './folder'
+import { isPublic, mayRead } from './rights'
+import { receiveUploads, removeAbandoned, uploadPath } from './uploads'
+
+export interface Files {
+  /** Answers a request for an address under /files/. */
+  answer(request: IncomingMessage, response: ServerResponse): void
+  close(): Promise<void>
+}
+
+const address = new RegExp(`^/files/(${fileCollectionNames.join('|')})/([\\w-]{1,64})$`)
+const hour = 60 * 60_000
+
+/** Serves the uploaded files, and takes new ones in. */
+export function openFiles(services: Services): Files {
+  const { db, settings } = services
+  const callers = new FileCallers(services)
+  const uploads = receiveUploads(services, callers)
+  let tidied = removeAbandoned(services).catch(report)
+  const tidying = setInterval(() => (tidied = removeAbandoned(services).catch(report)), hour).unref()
+
+  async function download(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
+    const [, name, id = ''] = address.exec(url.pathname) ?? []
+    const collection = fileCollectionNames.find((each) => each === name)
+    const file = collection && (await db[collection].get(id))
+    if (!file) return refuse(response, 404)
+    const forAll = isPublic(file, settings)
+    const caller = await callers.callerOf(request.headers.cookie)
+    const isMember = caller.kind === 'trainer' || caller.kind === 'client'
+    // Whoever may not have a file does not learn that it exists.
+    if (!forAll && !(isMember && (await mayRead(db, caller, collection, file)))) return refuse(response, 404)
+    const save = url.searchParams.has('download')
+    await sendFile(request, response, { file, path: pathOf(services, id), isPublic: forAll, save })
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(request.url ?? '', settings.ROOT_URL)
+    const isUpload = url.pathname.startsWith(`${uploadPath}/`)
+    const allowed = isUpload ? ['HEAD', 'PATCH'] : ['HEAD', 'GET']
+    if (!allowed.includes(request.method ?? '')) return refuse(response, 405)
+    return isUpload ? uploads.handle(request, response) : download(request, response, url)
+  }
+
+  return {
+    answer(request, response) {
+      answer(request, response).catch((error: NodeJS.ErrnoException) => {
+        const gone = error.code === 'ENOENT'
+        // People leave pages and players skip: half a file is then enough.
+        if (!gone && error.code !== 'ERR_STREAM_PREMATURE_CLOSE') report(error)
+        if (response.headersSent) response.destroy()
+        else refuse(response, gone ? 404 : 500)
+      })
+    },
+    async close() {
+      clearInterval(tidying)
+      callers.close()
+      await tidied
+    },
+  }
+}
+
+const refuse = (response: ServerResponse, status: number) =>
+  void response.writeHead(status, { 'Cache-Control': 'no-store' }).end()
+const report = (error: unknown) => console.error('Archivos:', error)

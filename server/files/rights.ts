@@ -1,0 +1,73 @@
+import type { Trainee, Trainer } from '@/both/caller'
+import { reachable } from '@/both/rights'
+import { containing, matcher, not, oneOf, type Selector } from '@/both/selector'
+import type { Documents } from '@/collections/documents'
+import type { FileCollectionName, ImageMeta, StoredFile } from '@/collections/files'
+import type { ServerStore } from '../database/store'
+import type { Settings } from '../settings'
+
+/** A file goes to those who may read the records that name it. */
+
+type Member = Trainer | Trainee
+type Picture = StoredFile<ImageMeta>
+
+export const recordOf = (caller: Member) => (caller.kind === 'trainer' ? caller.trainerId : caller.clientId)
+
+/** Brands and landing pages are for everybody. */
+export const isPublic = ({ _id, meta }: StoredFile, { LOGO_DEFAULT_ID }: Pick<Settings, 'LOGO_DEFAULT_ID'>): boolean =>
+  _id === LOGO_DEFAULT_ID || ('type' in meta && (meta.type === 'logo' || meta.type === 'landingPhoto'))
+
+/** Trainers see the people of their team, clients themselves and their own trainers. */
+export function profilePhotos(caller: Member): Selector<Picture> {
+  if (caller.kind === 'trainer') return { 'meta.team': caller.teamId, 'meta.type': 'profilePhoto' }
+  const trainers = oneOf([caller.teamId, ...caller.trainerIds])
+  return {
+    anyOf: [
+      { 'meta.clientId': caller.clientId, 'meta.type': 'profilePhoto' },
+      { 'meta.professionalId': trainers, 'meta.type': 'profilePhoto' },
+    ],
+  }
+}
+
+/** Of the clients whom a trainer does not look after, he sees no more than the name and the photo. */
+export const reachesClient = async (db: ServerStore, caller: Member, clientId: string): Promise<boolean> =>
+  caller.kind === 'client'
+    ? clientId === caller.clientId
+    : (await db.clients.count({ ...reachable(caller), _id: clientId })) > 0
+
+type MayRead<K extends FileCollectionName> = (db: ServerStore, caller: Member, file: Documents[K]) => Promise<boolean>
+
+const readers: { [K in FileCollectionName]: MayRead<K> } = {
+  async Images(db, caller, picture) {
+    if (matcher(profilePhotos(caller))(picture)) return true
+    const { type, team, clientId } = picture.meta
+    if (clientId) return reachesClient(db, caller, clientId)
+    const ofLibrary = type === 'exercisePhoto' || type === 'recipePhoto'
+    if (team === caller.teamId && (ofLibrary || caller.kind === 'trainer')) return true
+    return ofLibrary && isShared(db, picture._id)
+  },
+
+  async Documents(db, caller, { _id, meta }) {
+    if (meta.team !== caller.teamId) return false
+    const entries = await db.filesForClients.find({ team: caller.teamId, docId: _id, removed: not(true) })
+    if (caller.kind === 'trainer') return entries.length > 0
+    if (entries.some(({ visibleAllClients }) => visibleAllClients)) return true
+    const given = entries.map((entry) => ({ documents: containing(entry._id) }))
+    return (await db.clients.count({ _id: caller.clientId, anyOf: given })) > 0
+  },
+
+  VoiceNotes: async (_, caller, { meta }) => [meta.from, meta.to].includes(recordOf(caller)),
+}
+
+export const mayRead = <K extends FileCollectionName>(
+  db: ServerStore,
+  caller: Member,
+  collection: K,
+  file: Documents[K],
+): Promise<boolean> => readers[collection](db, caller, file)
+
+/** Pictures of the shared catalogue belong to no team. */
+async function isShared(db: ServerStore, picture: string): Promise<boolean> {
+  const naming = { public: true, images: containing(picture) }
+  return (await db.exercises.count(naming)) > 0 || (await db.recipes.count(naming)) > 0
+}

@@ -1,0 +1,25 @@
+/** What pages may show or play in place, told by the first bytes of a file; its name could say anything. */
+const signatures: [type: string, start: RegExp][] = [
+  ['image/png', /^\x89PNG\r\n/],
+  ['image/jpeg', /^\xff\xd8\xff/],
+  ['image/gif', /^GIF8[79]a/],
+  ['image/webp', /^RIFF.{4}WEBP/s],
+  ['image/avif', /^.{4}ftypavi[fs]/s],
+  ['audio/wav', /^RIFF.{4}WAVE/s],
+  ['audio/mpeg', /^(ID3|\xff[\xf2\xf3\xfb])/],
+  ['audio/ogg', /^OggS/],
+  ['audio/mp4', /^.{4}ftypM4A/s],
+]
+export const longestSignature = 12
+
+/** The types of `signatures`: a stored file has one of them only when its bytes say so. */
+const shown = new Set(signatures.map(([type]) => type))
+export const isShown = (type: string) => shown.has(type)
+
+export const isPicture = (type: string) => isShown(type) && type.startsWith('image/')
+
+/** The type to store: what the first bytes say, else what the browser said where that promises nothing. */
+export function typeOf(start: Buffer, said: string): string {
+  const told = signatures.find(([, signature]) => signature.test(start.toString('latin1')))?.[0]
+  return told ?? (isShown(said) || !/^[\w.+-]+\/[\w.+-]+$/.test(said) ? 'application/octet-stream' : said)
+}

@@ -1,0 +1,25 @@
+import { FolderInUse } from './dataFolder'
+import { SettingsError } from './settings'
+
+/**
+ * Makes this process the server that `start` gives: a signal closes it, and what whoever starts it can mend, such as
+ * a wrong setting, is told in a line.
+ */
+export async function run(start: () => Promise<{ close(): Promise<void> }>): Promise<void> {
+  try {
+    const server = await start()
+    const stop = () => void server.close().then(() => process.exit(0), fail)
+    process.once('SIGTERM', stop)
+    process.once('SIGINT', stop)
+  } catch (error) {
+    fail(error)
+  }
+}
+
+function fail(error: unknown): never {
+  console.error(isExpected(error) ? error.message : error)
+  process.exit(1)
+}
+
+const isExpected = (error: unknown): error is Error =>
+  error instanceof SettingsError || error instanceof FolderInUse || (error as { code?: string }).code === 'EADDRINUSE'

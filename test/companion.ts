@@ -1,0 +1,66 @@
+import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
+import { once } from 'node:events'
+
+/**
+ * The program of "$@", which ends when the other end of its input closes: when we ask for it, or when this process
+ * is gone, however it ended.
+ */
+const watched = `exec 3<&0; "$@" & program=$!; { read _ <&3; kill -s "$SIGNAL" $program; } & wait $program`
+
+export interface Companion {
+  /** The first match in what the program prints. */
+  printed(pattern: RegExp): Promise<RegExpMatchArray>
+  end(): Promise<void>
+}
+
+/** Starts a program that serves the tests. */
+export function startCompanion(command: string[], options: SpawnOptions = {}, signal = 'TERM'): Companion {
+  const program: ChildProcess = spawn('sh', ['-c', watched, 'sh', ...command], {
+    ...options,
+    env: { ...process.env, ...options.env, SIGNAL: signal },
+    stdio: ['pipe', 'pipe', 'pipe'],
+    // A signal to the whole group of processes is ours to pass on.
+    detached: true,
+  })
+  let text = ''
+  let ended = false
+  const waiting = new Set<() => void>()
+  const tell = () => waiting.forEach((look) => look())
+  const hear = (data: Buffer) => {
+    text += data.toString()
+    tell()
+  }
+  program.stdout!.on('data', hear)
+  program.stderr!.on('data', hear)
+  const end = once(program, 'exit').finally(() => {
+    ended = true
+    tell()
+  })
+
+  return {
+    async printed(pattern) {
+      const patience = 60_000
+      let timer: NodeJS.Timeout | undefined
+      try {
+        return await new Promise((resolve, reject) => {
+          const fail = (what: string) => reject(new Error(`${command[0]} ${what}:\n${text}`))
+          const look = () => {
+            const match = pattern.exec(text)
+            if (match) resolve(match)
+            else if (ended) fail('has ended')
+          }
+          timer = setTimeout(fail, patience, `has not printed ${String(pattern)}`)
+          waiting.add(look)
+          look()
+        })
+      } finally {
+        clearTimeout(timer)
+        waiting.clear()
+      }
+    },
+    async end() {
+      program.stdin!.end()
+      await end
+    },
+  }
+}

@@ -1,0 +1,46 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, readdirSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+/** Finds the programs that the tests need, and installs them where that is ours to do: on Debian, as root. */
+
+export const findChromium = () =>
+  process.env.CHROMIUM ||
+  found('Chromium', 'chromium', () => inPath('chromium') ?? inPath('chromium-browser') ?? inPath('google-chrome'))
+
+export const findPostgres = () => ({
+  initdb: found('PostgreSQL', 'postgresql', () => inPath('initdb') ?? newestOfDebian('initdb')),
+  postgres: found('PostgreSQL', 'postgresql', () => inPath('postgres') ?? newestOfDebian('postgres')),
+})
+
+function found(name: string, debianPackage: string, look: () => string | undefined): string {
+  const path = look()
+  if (path) return path
+  if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) {
+    throw new Error(`${name} is missing: install it. (As root on Debian, the tests install it themselves.)`)
+  }
+  console.log(`Installing ${name}…`)
+  apt('update')
+  apt('install', '--yes', '--no-install-recommends', debianPackage)
+  const installed = look()
+  if (!installed) throw new Error(`${name} is missing, although the package ${debianPackage} is installed.`)
+  return installed
+}
+
+function apt(...args: string[]): void {
+  execFileSync('apt-get', ['--quiet', '--option', 'DPkg::Lock::Timeout=300', ...args], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  })
+}
+
+const inPath = (program: string) =>
+  (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, program)).find(existsSync)
+
+/** Debian keeps the programs of each PostgreSQL apart, outside PATH. */
+function newestOfDebian(program: string): string | undefined {
+  const folder = '/usr/lib/postgresql'
+  if (!existsSync(folder)) return undefined
+  const versions = readdirSync(folder).sort((one, other) => Number(other) - Number(one))
+  return versions.map((version) => join(folder, version, 'bin', program)).find(existsSync)
+}

@@ -1,0 +1,90 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import WebSocket from 'ws'
+import { Cache } from '@/client/platform/cache'
+import { Connection, type Login } from '@/client/platform/connection'
+import { callAtOnce } from '@/client/platform/provisional'
+import { hashPassword } from '@/server/accounts/passwords'
+import type { Role } from '@/server/database/documents'
+import type { Method, Publication } from '@/server/declare'
+import type { Methods, Publications } from '@/server/methods'
+import { startServer, type Options, type Server } from '@/server/server'
+import { readSettings } from '@/server/settings'
+
+type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? I : never
+type Answer<N extends keyof Methods> = Methods[N] extends Method<readonly unknown[], infer R> ? R : never
+type Given<N extends keyof Publications> = Publications[N] extends Publication<infer I> ? I : never
+
+/** A server on a database of its own: embedded, or that of TEST_DATABASE_URL. */
+export async function startTestServer(options: Options = {}, environment: Record<string, string> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'korvana-test-'))
+  const url = process.env.TEST_DATABASE_URL ?? ''
+  const settings = readSettings({ PORT: '0', DATA_DIR: folder, DATABASE_URL: url, ...environment })
+  const server = await startServer(settings, { throwaway: true, ...options })
+  const close = async () => {
+    await server.close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+  return { ...server, folder, close }
+}
+
+export const testServer = (environment: Record<string, string> = {}) => startTestServer({}, environment)
+
+/** A page without a window: the page's own connection and cache, against a running server. */
+export function testPage(server: Pick<Server, 'address'>) {
+  const cache = new Cache()
+  let login: Login | undefined
+  const sockets: WebSocket[] = []
+  const connection = new Connection({
+    open() {
+      sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`))
+      return sockets.at(-1) as never
+    },
+    cache,
+    login: () => login,
+    loginEnded: () => (login = undefined),
+  })
+  const call = async <N extends keyof Methods>(name: N, ...args: Args<N>) =>
+    (await callAtOnce({ cache, connection, login: () => login }, name, args)) as Answer<N>
+
+  return {
+    cache,
+    connection,
+    call,
+    /** Settles when the publication has given what there is. */
+    subscribe: <N extends keyof Publications>(name: N, ...args: Given<N>) =>
+      new Promise<() => void>((resolve) => {
+        const close = connection.open(name, args, () => resolve(close))
+      }),
+    signIn: async (email: string, password: string) => (login = await call('login', email, password)),
+    /** The lines that this page has had, the current one last. */
+    sockets: () => sockets,
+    close: () => connection.stop(),
+  }
+}
+
+export type TestPage = ReturnType<typeof testPage>
+
+const password = 'contraseña'
+let hashed: Promise<string> | undefined
+
+/** A trainer or a client with a record, signed in on a page of his own. */
+export async function testMember(server: Server, role: Role, name: string, record: object = {}) {
+  const { db } = server.services
+  const email = `${unique(name).toLowerCase()}@example.com`
+  const createdAt = '2026-01-01T00:00:00.000Z'
+  const stored = { email, emailKey: email, roles: [role], logins: [], createdAt, password: await (hashed ??= hashPassword(password)) }
+  const { _id: accountId } = await db.accounts.insert(stored)
+  const personalData = { name, surname: 'Gil', email }
+  // The given fields make it the record of its kind.
+  const person = { userId: accountId, personalData, subscriptionData: {}, createdAt, ...record } as never
+  const { _id: id } = role === 'client' ? await db.clients.insert(person) : await db.professionals.insert(person)
+  const page = testPage(server)
+  await page.signIn(email, password)
+  return { ...page, id, accountId }
+}
+
+let count = 0
+/** A text that no other test uses: each makes its own people in the common database. */
+export const unique = (name: string) => `${name}${process.pid.toString(36)}${(count++).toString(36)}`

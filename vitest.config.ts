@@ -1,0 +1,47 @@
+import { availableParallelism } from 'node:os'
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
+
+const madrid = { TZ: 'Europe/Madrid' }
+
+const project = (test: TestProjectInlineConfiguration['test']): TestProjectInlineConfiguration => ({
+  extends: './vite.config.ts',
+  test,
+})
+
+const projects = [
+  project({ name: 'unit', include: ['test/unit/**/*.test.ts'], env: madrid }),
+  // What is about days holds west of Greenwich too.
+  project({ name: 'days', include: ['test/unit/**/*.days.test.ts'], env: { TZ: 'America/New_York' } }),
+  project({
+    name: 'server',
+    include: ['test/server/**/*.test.ts'],
+    // No address: the embedded database.
+    env: { ...madrid, TEST_DATABASE_URL: '' },
+    testTimeout: 20_000,
+    hookTimeout: 60_000,
+  }),
+  project({
+    name: 'postgres',
+    include: ['test/server/**/*.test.ts'],
+    env: madrid,
+    globalSetup: 'test/server/postgres.ts',
+    setupFiles: 'test/server/ownDatabase.ts',
+    testTimeout: 20_000,
+    hookTimeout: 60_000,
+  }),
+  project({
+    name: 'browser',
+    include: ['test/browser/**/*.test.ts'],
+    env: madrid,
+    globalSetup: 'test/browser/setup.ts',
+    testTimeout: 30_000,
+    hookTimeout: 60_000,
+    // Each test file has pages that draw: after the others, and with cores to spare.
+    maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
+    sequence: { groupOrder: 1 },
+  }),
+]
+
+export default defineConfig({
+  test: { projects: projects.filter(({ test }) => test?.name !== 'postgres' || !process.env.WITHOUT_POSTGRES) },
+})
