@@ -1,15 +1,16 @@
 // Builds the server into build/server and the page into build/page, unless they are up to date.
-import { build as bundle } from 'esbuild'
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, gzip } from 'node:zlib'
-import { build as buildPage } from 'vite'
-import { isBuilt, root, sourcesKey } from './prepare.mjs'
+import { install, isBuilt, root, sourcesKey } from './prepare.mjs'
 
+await install()
 if (isBuilt()) process.exit()
 console.log('Construyendo Korvana…')
 
+const { build: bundle } = await import('esbuild')
+const { build: buildPage } = await import('vite')
 const target = join(root, 'build')
 const fresh = join(target, `new-${process.pid}`)
 const key = sourcesKey()

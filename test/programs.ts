@@ -29,7 +29,7 @@ function found(name: string, debianPackage: string, look: () => string | undefin
 
 function apt(...args: string[]): void {
   execFileSync('apt-get', ['--quiet', '--option', 'DPkg::Lock::Timeout=300', ...args], {
-    stdio: ['ignore', 'ignore', 'inherit'],
+    stdio: ['ignore', 'ignore', 'pipe'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   })
 }

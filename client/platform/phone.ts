@@ -19,6 +19,8 @@ const browser: Phone = {
   async startPush() {},
 }
 
+export const isPhoneApp = () => window.Capacitor?.isNativePlatform() ?? false
+
 /** The surroundings of this page. What only phones need is loaded there alone. */
 export async function surroundings(): Promise<Phone> {
   return window.Capacitor?.isNativePlatform() ? (await import('./phoneApp')).phoneApp(window.Capacitor) : browser

@@ -17,6 +17,7 @@ import type { Role } from '@/server/database/documents'
  */
 const declared = {
   'rol': key<Role>('temporary', 'device'),
+  'needUpdate': key<boolean>('temporary', 'device'),
   'subdomain': key<string>('persistent', 'device'),
   'colorBackground': key<string>('temporary', 'account'),
   'colorText': key<string>('temporary', 'account'),
@@ -32,6 +33,11 @@ const declared = {
   'selected-chat': key<string>('temporary', 'account'),
   'selected-chat-profile': key<ChatPartner>('temporary', 'account'),
   'selected-conversation': key<string>('temporary', 'account'),
+
+  'select-collaborator': key<string>('temporary', 'account'),
+  'clients-to-tag': key<string[]>('temporary', 'account'),
+  'clients-to-assign': key<string[]>('temporary', 'account'),
+  'originForTags': key<'active' | 'assignation'>('temporary', 'account'),
 
   'form-info': key<'initialForm' | ClientForm>('temporary', 'account'),
   'selectedForm': key<FormTemplate>('temporary', 'account'),

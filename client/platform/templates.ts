@@ -6,6 +6,8 @@ const files = import.meta.glob<{ default: Component }>(['/client/korvanaViews/**
 const loaders = new Map(Object.entries(files).map(([path, load]) => [path.replace(/^.*\/|\.vue$/g, ''), load]))
 const loaded = shallowReactive(new Map<string, Component>())
 
+export const hasTemplate = (name: string): boolean => loaders.has(name)
+
 /** The template, once it has been loaded. */
 export const template = (name: string | undefined): Component | undefined => (name === undefined ? undefined : loaded.get(name))
 

@@ -74,7 +74,6 @@ export const memberFields = [
   'personalData.images',
   'subscriptionData.compliance',
   'subscriptionData.lastActivity',
-  'calculatedClients',
 ] as const satisfies TrainerFields
 
 /** A client, of the owner of the team that trains him. */

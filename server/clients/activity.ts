@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { reachable } from '@/both/rights'
+import { clientOf, reachable } from '@/both/rights'
 import { from, missing, oneOf, type Selector } from '@/both/selector'
 import type { RecentTask } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
@@ -29,7 +29,7 @@ export const activityMethods = {
     'client',
     [id, z.object({ title: text(500), date: instant })],
     async (context, clientId, { title, date }) => {
-      if (clientId !== context.caller.clientId) return
+      await clientOf(context.db, context.caller, clientId)
       const [event] = await context.db.calEvents.sorted({ clientId, type: 'registerActivity', title, date }, '-createdAt', 1)
       if (event) await operations.insertRecentTask(context, { _id: clientId }, event, undefined)
     },

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import type { ClientPersonalData } from '@/collections/clients'
-import type { AnsweredQuestion, FormTemplate } from '@/collections/forms'
+import type { AnsweredQuestion, FormQuestion, FormTemplate } from '@/collections/forms'
 import { now } from '@/collections/types'
 import { id, text } from '../access/arguments'
 import { method, type Context } from '../declare'
@@ -15,28 +15,25 @@ const answered = z.object({ question: text(), answer: text(100_000) })
 const questions = z.array(question).min(1).max(500)
 const answers = z.array(answered).max(500)
 const name = text(500)
+type SentForm = Pick<FormTemplate, 'name' | 'questions'>
 
 /** The form with which a trainer begins has a place of its own, which is taken only once. */
-export function sendForm(person: ClientPersonalData, form: Pick<FormTemplate, 'name' | 'questions'>, formId: string): void {
-  const { initialForm, initialFormCompleted, forms = [] } = person
-  const unanswered = [
-    ...(initialForm && !initialFormCompleted ? [initialForm] : []),
-    ...forms.filter(({ formCompleted }) => !formCompleted).map((sent) => sent.questions),
-  ]
-  if (unanswered.some((asked) => isSame(asked, form.questions))) {
-    throw new Refusal('Este formulario ya está enviado, y el cliente todavía no lo ha respondido.')
-  }
-  const blank = form.questions.map(({ question: asked }) => ({ question: asked, answer: '' }))
-  if (!initialForm?.length) {
+export function sendForm(person: ClientPersonalData, { name: title, questions: asked }: SentForm, formId: string): void {
+  const blank = asked.map((each) => ({ question: each.question, answer: '' }))
+  if (!person.initialForm?.length) {
     Object.assign(person, { initialForm: blank, initialFormCompleted: false, initialFormCompletedDate: now() })
-  } else {
-    const sent = { name: form.name, id: formId, formCompleted: false, formCompletedDate: now(), questions: blank }
-    person.forms = [...forms, sent]
+    return
   }
+  const sent = { name: title, id: formId, formCompleted: false, formCompletedDate: now(), questions: blank }
+  person.forms = [...(person.forms ?? []), sent]
 }
 
-const isSame = (one: AnsweredQuestion[], other: AnsweredQuestion[]) =>
-  one.length === other.length && one.every((each, index) => each.question === other[index]!.question)
+/** Whether the client still has these very questions to answer. */
+function isAwaited({ initialForm = [], initialFormCompleted, forms = [] }: ClientPersonalData, { questions: asked }: SentForm): boolean {
+  const pending = forms.filter(({ formCompleted }) => !formCompleted).map((form) => form.questions)
+  const wording = (list: FormQuestion[]) => JSON.stringify(list.map((each) => each.question))
+  return [...(initialFormCompleted ? [] : [initialForm]), ...pending].some((list) => wording(list) === wording(asked))
+}
 
 /** The questions are those that were sent, whatever comes back. */
 const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] =>
@@ -46,7 +43,12 @@ const notPending = () => new Refusal('Este formulario ya no está pendiente.')
 
 export const formMethods = {
   sendInitialForm: method('trainer', [id, z.object({ name, questions })], async (context, clientId, form) => {
-    await changeClient(context, clientId, ({ personalData }) => sendForm(personalData, form, context.newId()))
+    await changeClient(context, clientId, ({ personalData }) => {
+      if (isAwaited(personalData, form)) {
+        throw new Refusal('Este formulario ya está enviado, y el cliente todavía no lo ha respondido.')
+      }
+      sendForm(personalData, form, context.newId())
+    })
   }),
 
   /** A trainer has asked the client himself. */

@@ -5,10 +5,11 @@ import { startTestServer, testPage, unique } from '../server/support'
 import { openPage } from './support'
 
 const password = 'entrenar'
+const patiently = { timeout: 5000 }
 let server: Awaited<ReturnType<typeof startTestServer>>
 
 beforeAll(async () => {
-  server = await startTestServer({ page: 'build/page' }, { FACEBOOK_PIXEL: '123' })
+  server = await startTestServer({ page: 'build/page' }, { FACEBOOK_PIXEL: '123', STORE_ANDROID: 'https://android.example/korvana' })
 })
 afterAll(() => server.close())
 
@@ -46,7 +47,7 @@ describe('A trainer', () => {
     await page.getByRole('dialog').getByText('Debes aceptar los términos').waitFor()
     await page.getByRole('button', { name: 'OK' }).click()
     // The operator's own tag is allowed here, though the page that led here has none.
-    await expect.poll(() => outside).toContain('connect.facebook.net')
+    await expect.poll(() => outside, patiently).toContain('connect.facebook.net')
 
     await page.getByLabel('Acepto los').check()
     await page.getByRole('button', { name: 'Registrarme' }).click()
@@ -64,7 +65,7 @@ describe('A trainer', () => {
     await signIn(page, email, password)
     await page.waitForURL(`**${home}`)
     await page.goto(`${server.address}/login`)
-    await page.waitForURL('**/home-profesional')
+    await expect.poll(() => path(page), patiently).toBe('/home-profesional')
   })
 
   it('sets a new password with the mailed link, and is in', async () => {
@@ -80,6 +81,7 @@ describe('A trainer', () => {
     await page.getByLabel('Contraseña', { exact: true }).fill('otra clave')
     await page.getByRole('button', { name: 'Cambiar' }).click()
     await page.waitForURL('**/clientes')
+    expect((await server.services.db.accounts.findOne({ emailKey: email }))?.reset).toBeUndefined()
   })
 })
 
@@ -90,7 +92,7 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   const [link = ''] = lastMail(email).links
 
   const page = await openPage({ address: server.address, path: link })
-  await expect.poll(() => page.getByLabel('Nombre').inputValue()).toBe('EVA')
+  await expect.poll(() => page.getByLabel('Nombre').inputValue(), patiently).toBe('EVA')
   await page.locator('input[type=file]').setInputFiles('public/img/user-profile.png')
   await page.getByLabel('Contraseña', { exact: true }).fill(password)
   await page.getByRole('button', { name: 'Crear cuenta' }).click()
@@ -100,4 +102,26 @@ it('An invited collaborator joins the team with the mailed link', async () => {
 
   const again = await openPage({ address: server.address, path: link })
   await again.getByText('Esta invitación ya se ha aceptado').waitFor()
+})
+
+const android = 'Mozilla/5.0 (Linux; Android 15)'
+it.each([
+  { userAgent: android, trainersApp: true, goal: 'https://android.example/estudio' },
+  { userAgent: android, trainersApp: false, goal: 'https://android.example/korvana' },
+  { userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)', trainersApp: true, goal: 'https://ios.example/estudio' },
+  { userAgent: 'Mozilla/5.0 (Windows Phone 10.0; Android 6.0.1)', trainersApp: true, goal: '/app-store' },
+  { userAgent: 'Mozilla/5.0 (X11; Linux x86_64)', trainersApp: true, goal: '/login-clientes' },
+])('The link to the app leads $userAgent to $goal', async ({ userAgent, trainersApp, goal }) => {
+  const { email } = await owner()
+  const { _id, personalData } = (await server.services.db.professionals.findOne({ 'personalData.email': email }))!
+  if (trainersApp) {
+    const linkToStores = { android: 'https://android.example/estudio', ios: 'https://ios.example/estudio' }
+    await server.services.db.professionals.update(_id, (trainer) => void (trainer.personalData.linkToStores = linkToStores))
+  }
+  const page = await open('/login-clientes')
+  await page.route(/^https:\/\/\w+\.example/, (route) => route.fulfill({ body: 'The store' }))
+  await page.addInitScript((text) => Object.defineProperty(navigator, 'userAgent', { value: text }), userAgent)
+  await page.goto(`${server.address}/app-store?subdomain=${personalData.subdomain}`)
+  await page.waitForLoadState('networkidle')
+  await expect.poll(() => page.url().replace(server.address, '').replace(/\?.*/, ''), patiently).toBe(goal)
 })

@@ -181,5 +181,5 @@ it('The link of a product takes a client straight to the payment, and asks a vis
   await signIn(page, (await db.accounts.get(client.accountId))!.email, 'contraseña')
   await page.waitForURL('**/dashboard-cliente')
   await page.goto(`${link}?addon=${addon}`)
-  await page.waitForURL(`**/checkout-pay-addon/${subdomain}/?addon=${addon}`)
+  await expect.poll(() => path(page)).toBe(`/checkout-pay-addon/${subdomain}/?addon=${addon}`)
 })

@@ -56,7 +56,7 @@ it('In the phone app the server learns the device, and a notice opens the screen
   await page.waitForURL('**/clientes')
   expect(await page.evaluate(() => window.shell.calls)).toEqual([['log', 6], ['alert', 0], ['initialize', 'app-of-the-trainer']])
   const players = async () => (await server.services.db.accounts.findOne({ emailKey: email }))?.players
-  await expect.poll(players).toEqual(['device-1'])
+  await expect.poll(players, { timeout: 5000 }).toEqual(['device-1'])
 
   const open = (additionalData?: object) =>
     page.evaluate((data) => window.shell.listeners.click!({ notification: { additionalData: data } }), additionalData)

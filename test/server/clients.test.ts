@@ -114,6 +114,7 @@ describe('A free sign-up', () => {
         { name: 'Hábitos', automatic: true, questions },
         { name: 'Suelto', automatic: false, questions },
         { name: 'Comidas', automatic: true, questions: [{ question: '¿Desayunas?' }] },
+        { name: 'Repetido', automatic: true, questions },
       ],
     })
     const names = await listOf(alone)
@@ -123,7 +124,7 @@ describe('A free sign-up', () => {
     expect(client.notifications).toMatchObject({ chat: true })
     expect(client.personalData).toMatchObject({
       initialForm: [{ question: '¿Duermes bien?', answer: '' }], initialFormCompleted: false,
-      forms: [{ name: 'Comidas', formCompleted: false }],
+      forms: [{ name: 'Comidas', formCompleted: false }, { name: 'Repetido' }],
     })
     expect(await server.services.db.messages.find({ 'to._id': client._id })).toMatchObject([{ content: '¡Hola!', from: { _id: alone.id } }])
     await expect.poll(() => mailsTo(client.personalData.email, server.folder)).toHaveLength(1)

@@ -115,7 +115,7 @@ it.each<[what: string, collection: FileCollectionName, send: () => Promise<strin
   ["a collaborator's photo", 'Images', () => sendImage('collaborator', { type: 'profilePhoto' }), [...team, 'client']],
   ["a client's photo", 'Images', () => sendImage('client', { type: 'profilePhoto' }), [...team, 'client']],
   ['a progress photo', 'Images', () => sendImage('owner', bodyPhotoOf('client')), [...team, 'client']],
-  ["a client's photo whom nobody is assigned to", 'Images', () => sendImage('owner', bodyPhotoOf('otherClient')), ['owner', 'otherClient']],
+  ['a progress photo of a client whom the owner alone looks after', 'Images', () => sendImage('owner', bodyPhotoOf('otherClient')), ['owner', 'otherClient']],
   ['an exercise picture', 'Images', () => sendImage('collaborator', { type: 'exercisePhoto' }), wholeTeam],
   ['a picture of the shared catalogue', 'Images', sendSharedPicture, members],
   ['a document for all clients', 'Documents', () => sendDocument(true), wholeTeam],

@@ -23,6 +23,8 @@ export interface GridColumn<Row> {
    * nowhere. A cell is a line of text unless said otherwise.
    */
   phone?: 'title' | 'text' | 'picture' | 'end' | 'none'
+  /** On a phone the line begins with the header, which says what the text is. */
+  labelled?: boolean
 }
 
 export interface GridSort {

@@ -2,7 +2,11 @@
 export type Combination = 'and' | 'or'
 
 /** Whether something with these tags passes the filter; one without tags lets everything through. */
-export function hasTags(own: readonly string[] | undefined, wanted: readonly string[], combination: Combination): boolean {
+export function hasTags(
+  own: readonly string[] | undefined,
+  wanted: readonly string[],
+  combination: Combination,
+): boolean {
   if (!wanted.length) return true
   const has = (tag: string) => own?.includes(tag) ?? false
   return combination === 'or' ? wanted.some(has) : wanted.every(has)

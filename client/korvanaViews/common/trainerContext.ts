@@ -1,7 +1,8 @@
 import { computed } from 'vue'
-import { hasRole } from '@/client/platform/accounts'
+import { hasRole, userId } from '@/client/platform/accounts'
+import { call } from '@/client/platform/calls'
 import { fullName, ownTrainer } from '@/client/platform/people'
-import { getState } from '@/client/platform/state'
+import { getState, setState } from '@/client/platform/state'
 import { Clients } from '@/collections'
 import type { FormTemplate } from '@/collections/forms'
 import type { Professional } from '@/collections/professionals'
@@ -24,6 +25,9 @@ const teamId = computed(() =>
 /** The owner's collaborators; a collaborator does not know the others. */
 const team = computed<Professional[]>(() => (isOwner.value && getState('team-collaborators')) || [])
 const hasTeam = computed(() => team.value.length > 0)
+
+/** Asks who is on the owner's team now, and how many clients each has. */
+export const refreshTeam = async () => setState('team-collaborators', await call('allCollaborators', userId.value))
 
 /** Everybody whom the signed-in trainer can name, himself first. */
 const colleagues = computed(() =>

@@ -55,7 +55,8 @@ const routes = groups.flatMap(([group, table]) =>
 export const router = createRouter({
   history: createWebHistory(),
   routes: [{ name: '/', path: '/', component: nothing }, ...routes],
-  scrollBehavior: (_to, _from, saved) => saved ?? { top: 0 },
+  // A section that a link names comes to stand under the top bar.
+  scrollBehavior: ({ hash }, _from, saved) => saved ?? (hash ? { el: hash, top: 80, behavior: 'smooth' } : { top: 0 }),
 })
 
 router.beforeEach(async (to) => {
