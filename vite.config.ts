@@ -3,6 +3,17 @@ import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { usedIcons } from './imports/styles/usedIcons.ts'
 
+/**
+ * What several screens share travels in a few files, since each costs a phone a way to the server and back. Everybody
+ * loads the first of them at once: a big library that few screens need is better imported by them.
+ */
+const shared = [
+  { name: 'start', test: /client\/(platform|modules|activeroute)|imports\/(startup|scripts)|collections\/|both\/|personalStyle|Intercom/ },
+  { name: 'account', test: /korvanaViews\/exposed\// },
+  { name: 'bars', test: /templates\/common\// },
+  { name: 'widgets', test: /korvanaViews\/common\// },
+]
+
 export default defineConfig({
   plugins: [vue(), usedIcons()],
   resolve: { alias: { '@': fileURLToPath(new URL('.', import.meta.url)).replace(/\/$/, '') } },
@@ -12,6 +23,9 @@ export default defineConfig({
     outDir: 'build/page',
     emptyOutDir: true,
     chunkSizeWarningLimit: 400,
-    rolldownOptions: { checks: { pluginTimings: false } },
+    rolldownOptions: {
+      checks: { pluginTimings: false },
+      output: { codeSplitting: { minShareCount: 2, groups: shared } },
+    },
   },
 })

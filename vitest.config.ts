@@ -36,6 +36,7 @@ const projects = [
     globalSetup: 'test/browser/setup.ts',
     testTimeout: 30_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 5000 } },
     // Each test file has pages that draw: after the others, and with cores to spare.
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
     sequence: { groupOrder: 1 },

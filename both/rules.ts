@@ -2,6 +2,7 @@
 
 /** At least six characters, and no "_". */
 export const isPassword = (text: string) => /^[^_]{6,}$/su.test(text)
+export const passwordHint = 'Al menos 6 caracteres, sin guion bajo (_)'
 export const passwordRule = 'Debe tener al menos 6 caracteres, sin guion bajo (_)'
 
 /** Something like an address stands somewhere in the text. */

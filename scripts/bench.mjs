@@ -5,7 +5,7 @@ import { build, install, root } from './prepare.mjs'
 process.chdir(root)
 await install()
 await build()
-const parts = ['ground', 'page']
+const parts = ['ground', 'page', 'studio']
 await bundle({
   entryPoints: parts.map((part) => `test/bench/${part}.ts`),
   outdir: 'build/bench',

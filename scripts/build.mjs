@@ -42,6 +42,8 @@ function server() {
 }
 
 function page() {
+  // Whoever builds for a test would otherwise leave a page with the framework's own checks in it.
+  process.env.NODE_ENV = 'production'
   return buildPage({ root, logLevel: 'warn', build: { outDir: join(fresh, 'page') } })
 }
 

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
@@ -28,7 +29,9 @@ export class Connection {
   private readonly subscriptions = new Map<number, Subscription>()
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
-  private waiting = 0
+  /** Those that have not been answered yet. */
+  private readonly calls = new Set<Promise<void>>()
+  private isFinishing = false
   private unsettled = new Set<Promise<void>>()
 
   constructor(
@@ -37,28 +40,36 @@ export class Connection {
     private readonly services: Services,
     private readonly declarations: Declarations,
   ) {
-    const settling = (work: Promise<void>) => this.settling(work)
-    this.identity = new Identity(services, () => this.refreshSubscriptions(), settling)
+    this.identity = new Identity(services, {
+      changed: () => this.refreshSubscriptions(),
+      settling: (work) => this.settling(work),
+      // The page comes back by itself, and signs in anew.
+      lost: () => socket.terminate(),
+    })
     socket.on('message', (data: Buffer) => this.receive(data.toString()))
     socket.on('error', () => socket.terminate())
     socket.on('close', () => this.end())
   }
 
-  /** Calls under way finish; new ones are not begun. */
+  /** Calls under way finish and are answered; new ones are not begun. */
   async finish(): Promise<void> {
-    this.socket.pause()
-    await this.turn
+    this.isFinishing = true
+    await Promise.all(this.calls)
+    this.end()
     this.flush()
     this.socket.close(1001)
+    // The answers are on their way until the page has closed its end.
+    for (let waits = 0; this.socket.readyState !== this.socket.CLOSED && waits < 100; waits++) await pause(10)
   }
 
   private end(): void {
-    this.identity.forget()
+    this.identity.close()
     for (const subscription of this.subscriptions.values()) subscription.close()
     this.subscriptions.clear()
   }
 
   private receive(text: string): void {
+    if (this.isFinishing) return
     const message = parse(text)
     const [kind, id, name, args, seed] = Array.isArray(message) ? (message as unknown[]) : []
     if (kind === 'ping') return this.post('["pong"]')
@@ -83,12 +94,10 @@ export class Connection {
   private call(id: number, name: string, args: unknown[], seed?: string): void {
     const method = own(this.declarations.methods, name)
     const answer = () => this.answer(id, name, method, args, seed)
-    if (this.waiting >= mostWaitingCalls) return this.post(`["refused",${id},"Demasiadas peticiones a la vez."]`)
-    this.waiting++
-    const done = (method?.unordered ? this.turn.then(() => void answer()) : this.turn.then(answer)).then(() => {
-      this.waiting--
-    })
-    this.turn = done
+    if (this.calls.size >= mostWaitingCalls) return this.post(`["refused",${id},"Demasiadas peticiones a la vez."]`)
+    const answered = this.turn.then(answer).then(() => void this.calls.delete(answered))
+    this.calls.add(answered)
+    if (!method?.unordered) this.turn = answered
   }
 
   private async answer(id: number, name: string, method: Method | undefined, args: unknown[], seed?: string): Promise<void> {
@@ -132,7 +141,7 @@ export class Connection {
     })
     this.subscriptions.set(id, subscription)
     // Calls sent before it, a sign-in above all, decide what it gives.
-    this.turn = this.turn.then(() => void subscription.refresh())
+    this.turn = this.turn.then(() => this.settling(subscription.refresh()))
   }
 
   private refreshSubscriptions(): void {

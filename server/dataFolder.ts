@@ -3,8 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-
-export class FolderInUse extends Error {}
+import { SettingsError } from './settings'
 
 /**
  * Takes the data folder for this process. The sign is a socket, which ends with its process however that ends; the
@@ -13,10 +12,14 @@ export class FolderInUse extends Error {}
 export async function takeFolder(folder: string): Promise<() => void> {
   mkdirSync(folder, { recursive: true })
   const address = signOf(folder)
-  if (await answers(address)) throw new FolderInUse(`Otro proceso de Korvana ya usa la carpeta de datos ${folder}`)
-  if (process.platform !== 'win32') rmSync(address, { force: true })
   const sign = createServer((socket) => socket.end())
-  await new Promise<void>((resolve, reject) => sign.once('error', reject).listen(address, resolve))
+  const put = () => new Promise<void>((resolve, reject) => sign.once('error', reject).listen(address, resolve))
+  await put().catch(async () => {
+    if (await answers(address)) throw new SettingsError(`Otro proceso de Korvana ya usa la carpeta de datos ${folder}`)
+    // A process that was killed has left its sign behind.
+    rmSync(address, { force: true })
+    await put()
+  })
   sign.unref()
   return () => sign.close()
 }

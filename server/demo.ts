@@ -19,7 +19,7 @@ await run(async () => {
     throwaway: true,
   })
   const password = process.env.DEMO_PASSWORD || randomBytes(6).toString('hex')
-  const people = await fillStudio(server.services.db, password)
+  const people = await fillStudio(server.services, password)
 
   console.log(`Korvana: ${server.address}`)
   console.log(`Demostración: nada se guarda. Todos entran con la contraseña ${password}`)

@@ -4,6 +4,7 @@ import { signUpMethods } from './accounts/signUp'
 import { clientListPublications, clientMethods } from './clients/methods'
 import { fileMethods, filePublications } from './files/methods'
 import { clientPublications } from './people/clients'
+import { profileMethods } from './people/profile'
 import { teamMethods, trainerPublications } from './people/trainers'
 import { sharedMethods } from './shared'
 
@@ -14,6 +15,7 @@ export const methods = {
   ...invitationMethods,
   ...fileMethods,
   ...teamMethods,
+  ...profileMethods,
   ...clientMethods,
   ...sharedMethods,
 }

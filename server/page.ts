@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
+import type { Readable } from 'node:stream'
 import sirv from 'sirv'
 import { hostsOf, servicesOn } from '@/both/outside'
 import { publicPart, type Settings } from './settings'
@@ -32,6 +33,10 @@ export function servePage(folder: string, settings: Settings): (request: Incomin
     }
     const path = request.url?.split('?')[0] ?? '/'
     if (path === '/' || path === '/index.html') return sendPage(response, path)
+    // Our files are small: nobody needs a part of one, and parts that are none would end the server.
+    delete request.headers.range
+    // So would a file that has gone since the start.
+    response.on('pipe', (file: Readable) => file.once('error', () => response.destroy()))
     files(request, response, () => {
       // Addresses of pages may hold a dot too, as the links of mails do.
       const isFile = /\.\w+$/.test(path) && !request.headers.accept?.includes('text/html')

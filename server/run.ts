@@ -1,4 +1,3 @@
-import { FolderInUse } from './dataFolder'
 import { SettingsError } from './settings'
 
 /**
@@ -6,6 +5,8 @@ import { SettingsError } from './settings'
  * a wrong setting, is told in a line.
  */
 export async function run(start: () => Promise<{ close(): Promise<void> }>): Promise<void> {
+  // What fails with nobody waiting for it must not take everybody's pages down.
+  process.on('unhandledRejection', (error) => console.error('Error inesperado:', error))
   try {
     const server = await start()
     const stop = () => void server.close().then(() => process.exit(0), fail)
@@ -17,9 +18,6 @@ export async function run(start: () => Promise<{ close(): Promise<void> }>): Pro
 }
 
 function fail(error: unknown): never {
-  console.error(isExpected(error) ? error.message : error)
+  console.error(error instanceof SettingsError ? error.message : error)
   process.exit(1)
 }
-
-const isExpected = (error: unknown): error is Error =>
-  error instanceof SettingsError || error instanceof FolderInUse || (error as { code?: string }).code === 'EADDRINUSE'

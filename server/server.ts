@@ -15,7 +15,7 @@ import { openPush } from './operations/push'
 import { servePage } from './page'
 import { openSecretKey } from './secretKey'
 import type { Services } from './services'
-import type { Settings } from './settings'
+import { blame, type Settings } from './settings'
 
 export interface Server {
   address: string
@@ -45,7 +45,8 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const folderOfFiles = await openFileFolder(given, db)
 
   const http = createServer()
-  await new Promise<void>((resolve, reject) => http.once('error', reject).listen(given.PORT, given.HOST, resolve))
+  const listening = new Promise<void>((resolve, reject) => http.once('error', reject).listen(given.PORT, given.HOST, resolve))
+  await listening.catch(blame('HOST, PORT'))
   const { port } = http.address() as AddressInfo
   const settings = { ...given, ROOT_URL: given.ROOT_URL || `http://localhost:${port}` }
   const services: Services = {
@@ -94,9 +95,9 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     services,
     async close() {
       http.close()
+      sockets.close()
       await files.close()
       await Promise.all([...connections].map((connection) => connection.finish()))
-      sockets.close()
       http.closeAllConnections()
       await database.close()
     },
@@ -104,7 +105,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
 }
 
 /** Another site's page must not speak for whoever is signed in here. */
-function isOwnPage({ headers }: IncomingMessage, { ROOT_URL }: Settings): boolean {
-  if (!headers.origin) return true
-  return headers.origin === new URL(ROOT_URL).origin || new URL(headers.origin).host === headers.host
+function isOwnPage({ headers: { origin, host } }: IncomingMessage, { ROOT_URL }: Settings): boolean {
+  // Browsers say "null" for pages that come from nowhere.
+  return !origin || origin === new URL(ROOT_URL).origin || origin.replace(/^https?:\/\//, '') === host
 }

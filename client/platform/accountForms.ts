@@ -1,4 +1,4 @@
-import { holdsEmail, isPassword, passwordRule } from '@/both/rules'
+import { holdsEmail, isPassword, passwordHint, passwordRule } from '@/both/rules'
 import { signIn } from './accounts'
 import { call } from './calls'
 
@@ -45,7 +45,7 @@ const password: AccountField = {
   autocomplete: 'current-password', rule: isFilled, problem: 'Escribe tu contraseña',
 }
 const chosenPassword: AccountField = {
-  ...password, autocomplete: 'new-password', hint: 'Al menos 6 caracteres, sin guion bajo (_)',
+  ...password, autocomplete: 'new-password', hint: passwordHint,
   rule: isPassword, problem: passwordRule, praised: true,
 }
 

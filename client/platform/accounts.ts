@@ -35,27 +35,18 @@ export const onLogin = (heard: Heard) => void loginHooks.add(heard)
 /** Runs after every sign-out, before the state of the account is forgotten. */
 export const onLogout = (heard: Heard) => void logoutHooks.add(heard)
 
+// A login can also end without this page, by a change of password on another device for instance.
 watch(userId, (id, previous) => {
-  if (id && id !== previous) for (const heard of loginHooks) heard()
-  // Another device has ended this login, by a change of password for instance.
-  if (!id && previous && currentLogin()?.accountId === previous) signedOut()
+  if (!id) {
+    keepLogin(undefined)
+    for (const heard of logoutHooks) heard()
+  }
+  if (previous) forgetAccount()
+  if (id) for (const heard of loginHooks) heard()
 }, { flush: 'sync' })
 
 export async function signIn(email: string, password: string): Promise<void> {
   keepLogin(await call('login', email, password))
 }
 
-export async function signOut(): Promise<void> {
-  try {
-    await call('logout')
-  } finally {
-    signedOut()
-  }
-}
-
-function signedOut(): void {
-  if (!currentLogin()) return
-  keepLogin(undefined)
-  for (const heard of logoutHooks) heard()
-  forgetAccount()
-}
+export const signOut = (): Promise<void> => call('logout')

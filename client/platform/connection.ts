@@ -124,7 +124,6 @@ export class Connection {
 
   private begin(): void {
     this.online = true
-    this.failures = 0
     this.options.statusChanged?.(true)
     const login = this.options.login()
     if (login) this.resume(login)
@@ -180,6 +179,7 @@ export class Connection {
 
   private receive(messages: Message[]): void {
     this.listen()
+    this.failures = 0
     const { cache } = this.options
     for (const message of messages) {
       switch (message[0]) {

@@ -19,10 +19,12 @@ let login = storedLogin()
 export const currentLogin = () => login
 
 export function keepLogin(next: Login | undefined): void {
+  // Another tab may have signed in anew since.
+  const isOwn = storedLogin()?.token === login?.token
   login = next
   try {
     if (next) localStorage.setItem(loginKey, JSON.stringify(next))
-    else localStorage.removeItem(loginKey)
+    else if (isOwn) localStorage.removeItem(loginKey)
   } catch {
     // Without storage the login lasts as long as the page.
   }

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { SessionVoucher } from '@/collections/clients'
+import type { Client, SessionVoucher } from '@/collections/clients'
 import type { ClientForm, FormTemplate } from '@/collections/forms'
 import type { NutritionPlan } from '@/collections/nutrition'
 import type { SubscriptionPlan } from '@/collections/payments'
@@ -24,6 +24,11 @@ const declared = {
   'team-professional': key<Professional>('persistent', 'device'),
   'team-collaborators': key<Professional[]>('persistent', 'account'),
 
+  'priColor': key<string>('temporary', 'account'),
+  'secColor': key<string>('temporary', 'account'),
+  'profilePhotoImgId': key<string>('temporary', 'account'),
+  'logoImgId': key<string>('temporary', 'account'),
+
   'business-name': key<string>('temporary', 'device'),
   'product': key<SubscriptionPlan>('temporary', 'device'),
   'set-goal': key<string>('temporary', 'device'),
@@ -37,6 +42,7 @@ const declared = {
   'select-collaborator': key<string>('temporary', 'account'),
   'clients-to-tag': key<string[]>('temporary', 'account'),
   'clients-to-assign': key<string[]>('temporary', 'account'),
+  'clientsWithoutPlanification': key<Client[]>('temporary', 'account'),
   'originForTags': key<'active' | 'assignation'>('temporary', 'account'),
 
   'form-info': key<'initialForm' | ClientForm>('temporary', 'account'),

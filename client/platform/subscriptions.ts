@@ -71,6 +71,8 @@ export function subscribe<N extends PublicationName>(
     (text) => {
       if (text === undefined) return keepLast(0)
       used.value = [...used.value, use(name, JSON.parse(text) as unknown[])]
+      // Another screen may have it already.
+      if (ready.value) keepLast(1)
     },
     { immediate: true },
   )

@@ -1,7 +1,14 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 
-/** Screens, dialogs and partials by their name, which is that of their file. Each is loaded when it is first shown. */
-const files = import.meta.glob<{ default: Component }>(['/client/korvanaViews/**/*.vue', '/imports/templates/common/*.vue'])
+/**
+ * Layouts, screens, dialogs and partials by their name, which is that of their file. Each is loaded when it is first
+ * shown. They begin in lower case, but for the few named here: other files hold the components of which they are made.
+ */
+const files = import.meta.glob<{ default: Component }>([
+  '/client/korvanaViews/**/[a-z]*.vue',
+  '/client/korvanaViews/**/{AppRedirect,Billing,Chat}.vue',
+  '/imports/templates/common/layout*.vue',
+])
 
 const loaders = new Map(Object.entries(files).map(([path, load]) => [path.replace(/^.*\/|\.vue$/g, ''), load]))
 const loaded = shallowReactive(new Map<string, Component>())

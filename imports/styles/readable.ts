@@ -1,6 +1,6 @@
 /** A brand's text colour is the trainer's choice, as long as it can be told from the brand's main colour. */
 export function readableText(background: string, text: string): string {
-  if (contrast(background, text) >= 2.5) return text
+  if (contrast(background, text) >= 3) return text
   return contrast(background, '#ffffff') >= contrast(background, '#171c21') ? '#ffffff' : '#171c21'
 }
 

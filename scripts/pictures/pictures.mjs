@@ -1,4 +1,5 @@
 // What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
+import { faces } from './faces.mjs'
 
 /** People's colours; a drawing may be made for several of them. */
 const people = {
@@ -13,11 +14,12 @@ const light = { tile: '#fff', mark: '#0b5c46', word: '#fff' }
 const portrait = (number, person) => ({
   file: `img/user/${number}.jpg`, drawing: 'portrait', width: 144, height: 144, colours: people[person],
 })
+const ofStudio = picture => ({ ...picture, folder: 'server/demo/pictures' })
 
 export const pictures = [
   // The product
-  { file: 'img/logo-korvana-3.0.png', drawing: 'logo', width: 456, height: 114 },
-  { file: 'img/LogoKorvanaBlanco_OK.png', drawing: 'logo', width: 456, height: 114, colours: light },
+  { file: 'img/logo-korvana-3.0.png', drawing: 'logo', width: 400, height: 114 },
+  { file: 'img/LogoKorvanaBlanco_OK.png', drawing: 'logo', width: 400, height: 114, colours: light },
   { file: 'img/logo-single.png', drawing: 'sign', width: 160, height: 160 },
   { file: 'icon/korvana_16.png', drawing: 'sign', width: 32, height: 32 },
   { file: 'favicon.png', drawing: 'sign', width: 128, height: 128 },
@@ -55,4 +57,8 @@ export const pictures = [
   { file: 'img/maintenance.png', drawing: 'maintenance', width: 480, height: 360 },
   { file: 'img/GENERIC-MAIN-DASHBOARD.png', drawing: 'dashboard', width: 720, height: 900 },
   { file: 'img/giphy_sad.gif', drawing: 'sad', width: 400, height: 300, frames: { count: 24, perSecond: 12 } },
+
+  // The studio of the demonstration
+  ...Object.entries(faces).map(([name, colours]) => ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
+  ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),
 ]

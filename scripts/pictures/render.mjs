@@ -1,4 +1,4 @@
-// Makes the pictures in public/ from their drawings: node scripts/pictures/render.mjs [part of a name]
+// Makes Korvana's pictures from their drawings: node scripts/pictures/render.mjs [part of a name]
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -18,7 +18,8 @@ const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? 
 const page = await browser.newPage()
 try {
   for (const picture of pictures.filter(each => each.file.includes(wanted))) {
-    const file = fileURLToPath(new URL(`public/${picture.file}`, root))
+    const { folder = 'public' } = picture
+    const file = fileURLToPath(new URL(`${folder}/${picture.file}`, root))
     const bytes = await draw(picture)
     await mkdir(dirname(file), { recursive: true })
     await writeFile(file, bytes)

@@ -6,6 +6,14 @@ import { visitor } from '../declare'
 import { LiveQuery, query, type Query } from '../live/liveQuery'
 import type { Services } from '../services'
 
+interface Audience {
+  changed(): void
+  /** The records are being read again; answers wait for it. */
+  settling(work: Promise<void>): void
+  /** The records cannot be read, so nobody knows any more who it is. */
+  lost(): void
+}
+
 /** Who is signed in on a connection. It follows the account and its record, so that a right that ends, ends at once. */
 export class Identity {
   caller: Caller = visitor
@@ -13,20 +21,19 @@ export class Identity {
   private account?: Pick<Account, '_id' | 'logins' | 'roles'>
   private professional?: Pick<Professional, '_id' | 'subscriptionData'>
   private client?: Pick<Client, '_id' | 'subscriptionData'>
+  /** The hash of the login that this connection uses. */
+  login?: string
+  private closed = false
 
   constructor(
     private readonly services: Services,
-    private readonly changed: () => void,
-    private readonly settling: (work: Promise<void>) => void,
+    private readonly audience: Audience,
   ) {}
-
-  /** The hash of the login that this connection uses. */
-  login?: string
 
   async signIn(accountId: string, login: string): Promise<void> {
     this.forget()
     this.login = login
-    await Promise.all([
+    const followed = Promise.all([
       this.follow(query('accounts', { _id: accountId }, ['roles', 'logins']), (account?: typeof this.account) => {
         this.account = account
       }),
@@ -43,6 +50,13 @@ export class Identity {
         },
       ),
     ])
+    await followed.catch((error: unknown) => {
+      this.forget()
+      this.audience.lost()
+      throw error
+    })
+    // The page may have gone in the meantime.
+    if (this.closed) return this.forget()
     this.decide()
   }
 
@@ -51,7 +65,12 @@ export class Identity {
     this.decide()
   }
 
-  forget(): void {
+  close(): void {
+    this.closed = true
+    this.forget()
+  }
+
+  private forget(): void {
     for (const live of this.live) live.close()
     this.live = []
     this.account = this.professional = this.client = this.login = undefined
@@ -59,27 +78,28 @@ export class Identity {
 
   private async follow<T>(followed: Query, keep: (document?: T) => void): Promise<void> {
     const { database, changes } = this.services
-    const live: LiveQuery = new LiveQuery(followed, database, changes, {
-      send: (text) => {
-        keep(JSON.parse(text) as T)
-        this.decide()
-      },
-      drop: () => {
-        keep(undefined)
-        this.decide()
-      },
-      settling: this.settling,
+    let hasChanged = false
+    const change = (document?: T) => {
+      hasChanged = true
+      keep(document)
+      this.decide()
+    }
+    const live = new LiveQuery(followed, database, changes, {
+      send: (text) => change(JSON.parse(text) as T),
+      drop: () => change(),
+      settling: (work) => this.audience.settling(work.catch(() => this.audience.lost())),
     })
     this.live.push(live)
     const [text] = await live.open()
-    keep(text === undefined ? undefined : (JSON.parse(text) as T))
+    // What has changed while it was being read is newer.
+    if (!hasChanged && text !== undefined) keep(JSON.parse(text) as T)
   }
 
   private decide(): void {
     const caller = this.current()
     if (JSON.stringify(caller) === JSON.stringify(this.caller)) return
     this.caller = caller
-    this.changed()
+    this.audience.changed()
   }
 
   private current(): Caller {

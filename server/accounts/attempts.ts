@@ -17,17 +17,21 @@ interface Failures {
 export class Attempts {
   private readonly failures = new Map<string, Failures>()
 
-  check(email: string, address: string): void {
+  /** Each attempt counts as a failure until it has succeeded: many at once are no way around the wait. */
+  begin(email: string, address: string): void {
     const wait = Math.max(...limits.map(({ free, key }) => this.wait(this.failures.get(key(email, address)), free)))
     if (wait > 0) throw new Refusal(`Demasiados intentos. Espera ${Math.ceil(wait / 1000)} segundos.`)
-  }
-
-  failed(email: string, address: string): void {
     const now = Date.now()
-    for (const [key, { last }] of this.failures) if (now - last > forgottenAfter) this.failures.delete(key)
     for (const { key } of limits) {
       const name = key(email, address)
-      this.failures.set(name, { count: (this.failures.get(name)?.count ?? 0) + 1, last: now })
+      const { count } = this.failures.get(name) ?? { count: 0 }
+      // The latest stand last.
+      this.failures.delete(name)
+      this.failures.set(name, { count: count + 1, last: now })
+    }
+    for (const [name, { last }] of this.failures) {
+      if (now - last < forgottenAfter) break
+      this.failures.delete(name)
     }
   }
 

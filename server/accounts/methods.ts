@@ -34,7 +34,10 @@ export const accountMethods = {
     if (!/^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(email.trim())) throw new Refusal('Email no válido')
     const known = await accountOf(db, email)
     // A sign-up that broke off can be taken up again by whoever knows its password.
-    if (known && !known.roles.length && (await isPasswordOf(known.password, chosen))) {
+    if (known && !known.roles.length) {
+      attempts.begin(known.emailKey, connection.address)
+      if (!(await isPasswordOf(known.password, chosen))) throw new Refusal('Ya existe una cuenta con este email.')
+      attempts.succeeded(known.emailKey, connection.address)
       connection.signedUp = known._id
       return
     }
@@ -57,12 +60,9 @@ export const accountMethods = {
 
   login: method('anyone', [emailAddress, password], async ({ db, connection }, email, given) => {
     const key = emailKey(email)
-    attempts.check(key, connection.address)
+    attempts.begin(key, connection.address)
     const account = await accountOf(db, email)
-    if (!(await isPasswordOf(account?.password, given)) || !account) {
-      attempts.failed(key, connection.address)
-      throw new Refusal('Email o contraseña incorrectos')
-    }
+    if (!(await isPasswordOf(account?.password, given)) || !account) throw new Refusal('Email o contraseña incorrectos')
     attempts.succeeded(key, connection.address)
     const token = newToken()
     await db.accounts.update(account._id, (stored) => addLogin(stored, hashToken(token)))
@@ -89,11 +89,9 @@ export const accountMethods = {
   changePassword: method('account', [password, newPassword], async ({ db, caller, connection }, current, chosen) => {
     const account = await db.accounts.get(caller.accountId)
     if (!account) return
-    attempts.check(account.emailKey, connection.address)
-    if (!(await isPasswordOf(account.password, current))) {
-      attempts.failed(account.emailKey, connection.address)
-      throw new Refusal('La contraseña actual no es correcta')
-    }
+    attempts.begin(account.emailKey, connection.address)
+    if (!(await isPasswordOf(account.password, current))) throw new Refusal('La contraseña actual no es correcta')
+    attempts.succeeded(account.emailKey, connection.address)
     const hashed = await hashPassword(chosen)
     await db.accounts.update(account._id, (stored) => {
       stored.password = hashed
@@ -133,11 +131,13 @@ export const accountMethods = {
     })
   }),
 
-  /** The push id of the device; the browser has none. */
-  addPlayerId: method('anyone', [z.object({ playerId: optional(text(100)) })], async ({ db, caller }, { playerId }) => {
+  /** The push id of the device; the browser has none. It rings for as long as the login lasts. */
+  addPlayerId: method('anyone', [z.object({ playerId: optional(text(100)) })], async (context, { playerId }) => {
+    const { db, caller, connection } = context
     if (caller.kind === 'visitor' || !playerId) return
-    await db.accounts.update(caller.accountId, (account) => {
-      account.players = [...new Set([...(account.players ?? []), playerId])].slice(-mostLogins)
+    await db.accounts.update(caller.accountId, ({ logins }) => {
+      const own = logins.find(({ hash }) => hash === connection.identity.login)
+      if (own) own.player = playerId
     })
   }),
 

@@ -7,12 +7,12 @@ import { changeClient } from './change'
 import { updateConversations } from './conversations'
 import { gatherClientTags } from './teamClients'
 
-const name = text(100).refine((typed) => typed.trim())
+export const personName = text(100).refine((typed) => typed.trim())
 
 const profile = z.object({
   _id: id,
-  name,
-  surname: name,
+  name: personName,
+  surname: personName,
   notes: text(),
   phone: text(50),
   height: text(20),

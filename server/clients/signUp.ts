@@ -17,18 +17,18 @@ import { brandOfTeam } from '../mail/brand'
 import { newClientLetter } from '../mail/letters'
 import { runBody } from '../operations'
 import { sendForm } from './forms'
+import { personName } from './profile'
 import { gatherClientTags, hasFreePlace } from './teamClients'
 
 /** How somebody becomes a client without paying. Everything here is called by visitors. */
 
-const name = text(100)
 const number = text(20).refine((typed) => Number(typed) > 0)
 const health = z.enum(['si', 'no'])
 
 /** What the sign-up asks. */
 export const signUpAnswers = z.object({
-  name,
-  surname: name,
+  name: personName,
+  surname: personName,
   gender: optional(z.enum(['male', 'female'])),
   /** The goal, in words. */
   target: optional(text(200)),
@@ -64,7 +64,7 @@ export const clientSignUpMethods = {
   /** Remembers whom the trainer had no place for, once. */
   saveLead: method(
     'anyone',
-    [emailAddress, name, name, id, optional(z.object({ id: text(100) }))],
+    [emailAddress, text(100), text(100), id, optional(z.object({ id: text(100) }))],
     async (context, email, first, surname, professionalId, chosen) => {
       const { leads } = context.db
       const { paymentsData } = await ownerOf(context, professionalId)

@@ -31,13 +31,13 @@ export function pick<T extends Document>(document: T, fields?: Fields): T {
   if (!fields) return document
   const picked: Record<string, unknown> & Document = { _id: document._id }
   for (const path of fields) {
-    const value = valueAt(document, path)
-    if (value === undefined) continue
     const keys = path.split('.')
     const last = keys.pop()!
     let place: Record<string, unknown> = picked
+    // The records on the way are there even when they are empty, as when the database picks.
     for (const key of keys) place = (place[key] ??= {}) as Record<string, unknown>
-    place[last] = value
+    const value = valueAt(document, path)
+    if (value !== undefined) place[last] = value
   }
   return picked as T
 }
@@ -80,6 +80,8 @@ export class Watchers {
   private readonly keysOf = new Map<Watcher, Key[] | undefined>()
   private readonly byPath = new Map<string, Map<unknown, Set<Watcher>>>()
   private readonly unkeyed = new Set<Watcher>()
+  /** Those who are reading hear of everything: the documents that they are about to hold may just be changing. */
+  readonly reading = new Set<Watcher>()
   /** Who holds a document must hear that it no longer matches. */
   private readonly holders = new Map<string, Set<Watcher>>()
 
@@ -107,6 +109,7 @@ export class Watchers {
     }
     this.keysOf.delete(watcher)
     this.unkeyed.delete(watcher)
+    this.reading.delete(watcher)
     for (const id of held) this.release(watcher, id)
   }
 
@@ -119,7 +122,7 @@ export class Watchers {
   }
 
   tell(change: Change): void {
-    const concerned = new Set([...this.unkeyed, ...(this.holders.get(change.id) ?? [])])
+    const concerned = new Set([...this.unkeyed, ...this.reading, ...(this.holders.get(change.id) ?? [])])
     if (change.document) {
       for (const [path, values] of this.byPath) {
         const value = valueAt(change.document, path)

@@ -1,5 +1,6 @@
 import type { PGlite } from '@electric-sql/pglite'
 import type pg from 'pg'
+import { blame } from '../settings'
 
 export interface Row {
   [column: string]: unknown
@@ -27,13 +28,25 @@ export interface Where {
 export async function openDatabase({ url, folder, processName }: Where): Promise<Database> {
   if (url) return serverDatabase((await import('pg')).default, url, processName)
   const { PGlite } = await import('@electric-sql/pglite')
-  return embeddedDatabase(await PGlite.create(folder ? { dataDir: folder } : {}))
+  // The usual 128 MB for pages that the system keeps anyway would be more than all the rest of the server.
+  const startParams = [...PGlite.defaultStartParams, '-c', 'shared_buffers=32MB']
+  return embeddedDatabase(await PGlite.create({ dataDir: folder, startParams }).catch(blame('DATA_DIR')))
 }
 
 function embeddedDatabase(database: PGlite): Database {
+  function failed(error: { severity?: string; params?: unknown }): never {
+    // What people store is nobody's business in a log.
+    delete error.params
+    if (error.severity !== 'PANIC') throw error
+    // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
+    console.error('La base de datos se ha detenido:', error)
+    process.exit(1)
+  }
+
   return {
     shared: false,
-    query: async <T extends Row>(sql: string, values: unknown[] = []) => (await database.query<T>(sql, values)).rows,
+    query: async <T extends Row>(sql: string, values: unknown[] = []) =>
+      (await database.query<T>(sql, values).catch(failed)).rows,
     run: async (script) => void (await database.exec(script)),
     listen: async () => {},
     close: () => database.close(),
@@ -41,24 +54,33 @@ function embeddedDatabase(database: PGlite): Database {
 }
 
 async function serverDatabase({ Pool, Client }: typeof pg, connectionString: string, processName: string): Promise<Database> {
-  const pool = new Pool({ connectionString, application_name: processName, max: 10 })
+  // A server that has gone without a word is noticed.
+  const line = { connectionString, connectionTimeoutMillis: 30_000, keepAlive: true, keepAliveInitialDelayMillis: 30_000 }
+  const pool = new Pool({ ...line, application_name: processName, max: 10 })
   pool.on('error', (error) => console.error('Base de datos:', error.message))
-  await pool.query('SELECT 1')
+  await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
   let closed = false
   let listener: pg.Client | undefined
 
   async function listen(channel: string, heard: (payload: string) => void): Promise<void> {
-    const client = new Client({ connectionString })
+    const client = new Client(line)
     client.on('notification', ({ payload }) => heard(payload ?? ''))
     client.on('error', (error) => console.error('Base de datos:', error.message))
-    client.on('end', () => {
-      if (!closed) setTimeout(() => listen(channel, heard).catch(() => client.emit('end')), 1000)
-    })
-    await client.connect()
-    await client.query(`LISTEN ${channel}`)
+    try {
+      await client.connect()
+      await client.query(`LISTEN ${channel}`)
+    } catch (error) {
+      void client.end()
+      throw error
+    }
     listener = client
+    client.once('end', listenAgain)
     // What happened while nobody listened is unknown.
     heard('')
+
+    function listenAgain(): void {
+      setTimeout(() => closed || listen(channel, heard).catch(listenAgain), 1000).unref()
+    }
   }
 
   return {

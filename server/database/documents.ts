@@ -13,11 +13,9 @@ export interface Account extends Document {
   password: string
   roles: Role[]
   createdAt: Instant
-  /** The devices that are signed in, by the hash of their token. */
-  logins: { hash: string; createdAt: Instant }[]
+  /** The devices that are signed in, by the hash of their token. A phone is known by its push id too. */
+  logins: { hash: string; createdAt: Instant; player?: string }[]
   reset?: { hash: string; expiresAt: Instant }
-  /** Push ids of the account's phones. */
-  players?: string[]
   lastActivity?: { at: Instant; userAgent: string; appVersion: string; timeZone: string }
 }
 

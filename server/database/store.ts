@@ -67,16 +67,40 @@ class Collection<T extends Document> implements ServerStored<T> {
     return row?.count ?? 0
   }
 
-  async insert(document: New<T>): Promise<T> {
+  insert(document: New<T>): Promise<T> {
     const stored = { _id: newId(), ...document } as unknown as T
-    await this.write(`INSERT INTO ${this.table} (id, version, doc) VALUES ($1, 1, $2)`, [stored._id, JSON.stringify(stored)])
-    this.changes.publish(new Change(this.name, stored._id, 1, stored))
-    return stored
+    return this.inTurn(stored._id, async () => {
+      await this.write(`INSERT INTO ${this.table} (id, version, doc) VALUES ($1, 1, $2)`, [stored._id, JSON.stringify(stored)])
+      this.changes.publish(new Change(this.name, stored._id, 1, stored))
+      return stored
+    })
   }
 
-  async update(id: string, change: (document: T) => void): Promise<T | undefined> {
-    // Changes of one document wait for each other here; `version` catches those of other processes.
-    const turn = (this.turns.get(id) ?? Promise.resolve()).then(() => this.changeNow(id, change))
+  update(id: string, change: (document: T) => void): Promise<T | undefined> {
+    return this.inTurn(id, () => this.changeNow(id, change))
+  }
+
+  remove(id: string): Promise<void> {
+    return this.inTurn(id, async () => {
+      await this.database.query(`DELETE FROM ${this.table} WHERE id = $1`, [id])
+      this.changes.publish(new Change(this.name, id, Infinity))
+    })
+  }
+
+  /** Tells of a change that another process has made. */
+  tell(id: string): Promise<void> {
+    return this.inTurn(id, async () => {
+      const row = await this.read(id)
+      this.changes.publish(new Change(this.name, id, row?.version ?? Infinity, row?.doc))
+    })
+  }
+
+  /**
+   * Changes of one document wait for each other, so that they are told in the order in which they were made; `version`
+   * catches those of other processes.
+   */
+  private async inTurn<R>(id: string, work: () => Promise<R>): Promise<R> {
+    const turn = (this.turns.get(id) ?? Promise.resolve()).then(work)
     const done = turn.catch(() => {})
     this.turns.set(id, done)
     try {
@@ -84,11 +108,6 @@ class Collection<T extends Document> implements ServerStored<T> {
     } finally {
       if (this.turns.get(id) === done) this.turns.delete(id)
     }
-  }
-
-  async remove(id: string): Promise<void> {
-    await this.database.query(`DELETE FROM ${this.table} WHERE id = $1`, [id])
-    this.changes.publish(new Change(this.name, id, Infinity))
   }
 
   private async changeNow(id: string, change: (document: T) => void): Promise<T | undefined> {
@@ -131,22 +150,24 @@ class Collection<T extends Document> implements ServerStored<T> {
 
 export async function openStore(database: Database, changes: Changes, processName: string): Promise<ServerStore> {
   await database.run(schemaSql(database.shared))
-  if (database.shared) await hearOthers(database, changes, processName)
-  return Object.fromEntries(
-    collectionNames.map((name) => [name, new Collection(name, database, changes)]),
-  ) as unknown as ServerStore
+  const collections = new Map(collectionNames.map((name) => [name, new Collection<Document>(name, database, changes)]))
+  if (database.shared) await hearOthers(database, changes, processName, collections)
+  return Object.fromEntries(collections) as unknown as ServerStore
 }
 
 /** Changes made through other processes arrive as notices, and go the same way as our own. */
-async function hearOthers(database: Database, changes: Changes, processName: string): Promise<void> {
+async function hearOthers(
+  database: Database,
+  changes: Changes,
+  processName: string,
+  collections: Map<ServerCollection, Collection<Document>>,
+): Promise<void> {
   let turn = Promise.resolve()
 
   async function tell(payload: string): Promise<void> {
     if (!payload) return changes.reload()
     const [collection, id, origin] = JSON.parse(payload) as [ServerCollection, string, string]
-    if (origin === processName || !changes.watched(collection)) return
-    const [row] = await database.query<StoredRow<Document>>(`SELECT version, doc FROM "${collection}" WHERE id = $1`, [id])
-    changes.publish(new Change(collection, id, row?.version ?? Infinity, row?.doc))
+    if (origin !== processName && changes.watched(collection)) await collections.get(collection)?.tell(id)
   }
 
   await database.listen('korvana', (payload) => {

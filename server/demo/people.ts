@@ -1,5 +1,6 @@
 import type { ClientSubscription } from '@/collections/clients'
-import type { Instant } from '@/collections/types'
+import { daysFromNow } from './days'
+import { chosenPlan } from './sales'
 
 export const trainerEmails = { laura: 'laura@vidal.example', diego: 'diego@vidal.example' }
 
@@ -15,81 +16,87 @@ export interface DemoClient {
   height: string
   trainers: (keyof typeof trainerEmails)[]
   plan: Partial<ClientSubscription>
-  compliance: number
+  /** Percentages of the day, the week and the month. */
+  compliance: [day: number, week: number, month: number]
+  /** How many days ago the last task was done. */
+  active?: number
 }
 
-export const emailOf = ({ name }: Pick<DemoClient, 'name'>) =>
-  `${name.toLowerCase().normalize('NFD').replace(/[^a-z]/g, '')}@cliente.example`
-
-const days = (count: number): Instant => new Date(Date.now() + count * 24 * 3600_000).toISOString()
+/** People are called in mails and files as they are written without accents. */
+export const plainName = ({ name }: Pick<DemoClient, 'name'>) => name.toLowerCase().normalize('NFD').replace(/[^a-z]/g, '')
+export const emailOf = (person: Pick<DemoClient, 'name'>) => `${plainName(person)}@cliente.example`
 
 const active = (startedDaysAgo: number): Partial<ClientSubscription> => ({
   status: 'active',
   planActive: true,
-  planActiveDate: days(-startedDaysAgo),
-  start_date: days(-startedDaysAgo),
-  current_period_end: days(30 - (startedDaysAgo % 30)),
+  planActiveDate: daysFromNow(-startedDaysAgo),
+  start_date: daysFromNow(-startedDaysAgo),
+  current_period_end: daysFromNow(30 - (startedDaysAgo % 30)),
 })
 
-const online = { plan_name: 'Online', plan_description: 'Plan a medida y chat', plan_price: 59, plan_frecuency: '1' }
-const personal = { plan_name: 'Personal', plan_description: 'Dos sesiones por semana', plan_price: 180, plan_frecuency: '1' }
+const online = chosenPlan('Online')
+const personal = chosenPlan('Personal')
 const guest: Partial<ClientSubscription> = { status: 'activeGuest', plan_name: 'Invitado' }
 
 /** A client for each state that a trainer meets. */
 export const demoClients: DemoClient[] = [
   {
     name: 'Marta', surname: 'Ruiz', gender: 'female', birthdate: '1991-04-12', height: '167', goal: 'Correr una media maratón',
-    tags: ['Running', 'Online'], weights: [68.4, 67.6, 66.9, 66.1, 65.8], trainers: ['laura'], compliance: 92,
+    tags: ['Running', 'Online'], weights: [68.4, 67.6, 66.9, 66.1, 65.8], trainers: ['laura'], compliance: [100, 86, 92], active: 1,
     plan: { ...online, ...active(140), mode: 'remote' },
   },
   {
     name: 'Javier', surname: 'Molina', gender: 'male', birthdate: '1984-09-30', height: '181', goal: 'Perder 8 kg',
-    tags: ['Pérdida de peso', 'Presencial'], weights: [96.2, 94.8, 93.1, 92.4], trainers: ['laura', 'diego'], compliance: 74,
+    tags: ['Pérdida de peso', 'Presencial'], weights: [96.2, 94.8, 93.1, 92.4], trainers: ['laura', 'diego'], compliance: [0, 67, 74], active: 2,
     plan: { ...personal, ...active(95), mode: 'presential' },
   },
   {
     name: 'Carmen', surname: 'Ortega', gender: 'female', birthdate: '1962-01-18', height: '160', goal: 'Ganar fuerza y cuidar la espalda',
-    tags: ['Presencial'], weights: [63, 63.4, 63.1], trainers: ['diego'], compliance: 100,
+    tags: ['Presencial'], weights: [63, 63.4, 63.1], trainers: ['diego'], compliance: [100, 100, 96], active: 0,
     plan: { ...personal, ...active(210), mode: 'hybrid' },
   },
   {
     name: 'Pablo', surname: 'Serrano', gender: 'male', birthdate: '1998-07-05', height: '176', goal: 'Ganar masa muscular',
-    tags: ['Hipertrofia', 'Online'], weights: [70.2, 71.5, 72.9, 73.8], trainers: ['diego'], compliance: 38,
+    tags: ['Hipertrofia', 'Online'], weights: [70.2, 71.5, 72.9, 73.8], trainers: ['diego'], compliance: [0, 50, 38], active: 2,
     plan: { ...online, ...active(61), mode: 'remote' },
   },
   {
     name: 'Lucía', surname: 'Navarro', gender: 'female', birthdate: '1995-11-23', height: '171', goal: 'Volver a entrenar tras el parto',
-    tags: ['Online'], trainers: ['laura'], compliance: 0,
-    plan: { ...online, status: 'active', planActive: false, start_date: days(-1), current_period_end: days(29) },
+    tags: ['Online'], trainers: ['laura'], compliance: [100, 100, 100],
+    plan: { ...online, status: 'active', planActive: false, start_date: daysFromNow(-1), current_period_end: daysFromNow(29) },
   },
   {
     name: 'Andrés', surname: 'Gil', gender: 'male', birthdate: '1979-03-02', height: '178', goal: 'Moverme más',
-    tags: [], trainers: ['laura'], compliance: 55, plan: { ...guest, mode: 'remote' },
+    tags: [], trainers: ['laura'], compliance: [0, 33, 55], active: 6,
+    plan: { ...guest, mode: 'remote', waitingForOfferedPlan: true, offeredPlans: [{ plan: 'plan1' }] },
   },
   {
     name: 'Nuria', surname: 'Campos', gender: 'female', birthdate: '1988-06-14', height: '164', goal: 'Preparar una oposición',
-    tags: ['Oposición'], trainers: [], compliance: 0, plan: guest,
+    tags: ['Oposición'], trainers: [], compliance: [100, 100, 100], plan: guest,
   },
   {
     name: 'Iván', surname: 'Prieto', gender: 'male', birthdate: '2001-12-09', height: '183', goal: 'Ganar masa muscular',
-    tags: ['Hipertrofia'], trainers: [], compliance: 0, plan: { ...online, ...active(2) },
+    tags: ['Hipertrofia'], trainers: [], compliance: [100, 100, 100], plan: { ...online, ...active(2) },
   },
   {
     name: 'Elena', surname: 'Vega', gender: 'female', birthdate: '1990-08-27', height: '169', goal: 'Tonificar',
-    tags: ['Online'], trainers: ['laura'], compliance: 61,
-    plan: { ...online, ...active(80), cancel_at_period_end: true, canceled_at: days(-3), canceledBy: 'Cliente' },
+    tags: ['Online'], trainers: ['laura'], compliance: [0, 40, 61], active: 4,
+    plan: { ...online, ...active(80), cancel_at_period_end: true, canceled_at: daysFromNow(-3), canceledBy: 'Cliente' },
   },
   {
     name: 'Raúl', surname: 'Herrero', gender: 'male', birthdate: '1986-02-11', height: '174', goal: 'Correr 10 km',
-    tags: ['Running'], trainers: ['diego'], compliance: 47, plan: { ...online, ...active(122), status: 'past_due' },
+    tags: ['Running'], trainers: ['diego'], compliance: [0, 20, 47], active: 5, plan: { ...online, ...active(122), status: 'past_due' },
   },
   {
     name: 'Silvia', surname: 'Cano', gender: 'female', birthdate: '1975-05-20', height: '158', goal: 'Dormir mejor y tener más energía',
-    tags: [], trainers: ['laura'], compliance: 0,
-    plan: { ...personal, ...active(300), status: 'canceled', planActive: false, canceled_at: days(-40), canceledBy: 'Entrenador' },
+    tags: [], trainers: ['laura'], compliance: [0, 0, 12], active: 26,
+    plan: {
+      ...personal, ...active(300), status: 'canceled', planActive: false, current_period_end: daysFromNow(-10),
+      cancel_at_period_end: true, canceled_at: daysFromNow(-40), canceledBy: 'Entrenador',
+    },
   },
   {
     name: 'Óscar', surname: 'Rey', gender: 'male', birthdate: '1993-10-03', height: '180', goal: 'Preparar un triatlón',
-    tags: ['Running'], trainers: ['laura'], compliance: 0, plan: { ...guest, archived: true },
+    tags: ['Running'], trainers: ['laura'], compliance: [0, 0, 0], active: 75, plan: { ...guest, archived: true },
   },
 ]

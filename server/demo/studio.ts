@@ -1,15 +1,23 @@
+import { bodyWeightId } from '@/both/evolution'
 import type { New } from '@/both/store'
 import type { CalEvent, EventWorkout } from '@/collections/calEvents'
-import type { Client, ClientSubscription } from '@/collections/clients'
-import type { SubscriptionPlan } from '@/collections/payments'
-import type { Professional } from '@/collections/professionals'
+import type { Client } from '@/collections/clients'
+import type { ImageMeta } from '@/collections/files'
+import type { Professional, ProfessionalPersonalData } from '@/collections/professionals'
 import { now, type Instant } from '@/collections/types'
 import type { Exercise, Workout, WorkoutItem } from '@/collections/workouts'
 import { hashPassword } from '../accounts/passwords'
 import type { Role } from '../database/documents'
-import type { ServerStore } from '../database/store'
+import { newId, type ServerStore } from '../database/store'
+import type { Services } from '../services'
+import { shareAndReport } from './activity'
+import { daysFromNow } from './days'
 import { exercises } from './exercises'
-import { demoClients, emailOf, trainerEmails, type DemoClient } from './people'
+import { storePicture } from './files'
+import { invitationsOf } from './invitations'
+import { demoClients, emailOf, plainName, trainerEmails, type DemoClient } from './people'
+import { formsOf, formTemplates } from './questionnaires'
+import { plans, products, purchasesOf } from './sales'
 
 interface DemoPerson {
   email: string
@@ -17,36 +25,67 @@ interface DemoPerson {
   who: string
 }
 
-const weight = { id: 'nfdskjnfds83', name: 'Peso corporal', unit: 'kg' }
+const weight = { id: bodyWeightId, name: 'Peso corporal', unit: 'kg' }
+
+/** When the studio began to work with Korvana. */
+const opened = daysFromNow(-320)
 
 /** Fills the store with Laura Vidal's studio and the shared catalogue, and tells who can sign in. */
-export async function fillStudio(db: ServerStore, password: string): Promise<DemoPerson[]> {
+export async function fillStudio(services: Services, password: string): Promise<DemoPerson[]> {
+  const { db } = services
   const hashed = await hashPassword(password)
-  const createdAt = daysFromNow(-320)
 
   async function account(email: string, role: Role): Promise<string> {
-    const stored = await db.accounts.insert({ email, emailKey: email, password: hashed, roles: [role], createdAt, logins: [] })
+    const stored = await db.accounts.insert({ email, emailKey: email, password: hashed, roles: [role], createdAt: opened, logins: [] })
     return stored._id
   }
 
   const catalogue = await Promise.all(exercises.map(([name, tags, description]) =>
     db.exercises.insert({
       name, tags, description, url: false, images: false,
-      ownerName: 'Korvana', public: true, removed: false, createdAt, updatedAt: createdAt,
+      ownerName: 'Korvana', public: true, removed: false, createdAt: opened, updatedAt: opened,
     })))
-  const laura = await db.professionals.insert(owner(await account(trainerEmails.laura, 'professional')))
-  const diego = await db.professionals.insert(collaborator(await account(trainerEmails.diego, 'collaborator'), laura._id))
-  const trainerIds = { laura: laura._id, diego: diego._id }
 
-  const workouts = await Promise.all(workoutPlans.map((plan) => db.workouts.insert(workout(plan, catalogue, laura))))
+  const [team, diegoId] = [newId(), newId()]
+  const picture = (file: string, of: Pick<ImageMeta, 'professionalId' | 'clientId'>, type: ImageMeta['type'] = 'profilePhoto') =>
+    storePicture(services, file, { type, team, createdAt: opened, ...of })
+  const images = {
+    profileId: await picture('laura.jpg', { professionalId: team }),
+    logoId: await picture('logo-vidal.png', { professionalId: team }, 'logo'),
+  }
+  const invitations = await Promise.all(invitationsOf(team).map((invitation) => db.guests.insert(invitation)))
+  const laura = await db.professionals.insert({
+    _id: team,
+    ...owner(await account(trainerEmails.laura, 'professional'), images),
+  })
+  const diego = await db.professionals.insert({
+    _id: diegoId,
+    guestId: invitations.find(({ email }) => email === trainerEmails.diego)?._id,
+    ...collaborator(await account(trainerEmails.diego, 'collaborator'), team, await picture('diego.jpg', { professionalId: diegoId })),
+  })
+  const trainers = { laura, diego }
+
+  const onSale = await Promise.all(products.map((product) => db.addons.insert({ ...product, professionalId: team })))
   const clients = await Promise.all(demoClients.map(async (person) => {
-    const userId = await account(emailOf(person), 'client')
-    return db.clients.insert(client(person, userId, laura._id, person.trainers.map((name) => trainerIds[name])))
+    const clientId = newId()
+    const assigned = person.trainers.map((name) => trainers[name])
+    const { subscriptionData, ...record } = client(person, team, assigned.map(({ _id }) => _id))
+    return db.clients.insert({
+      _id: clientId,
+      userId: await account(emailOf(person), 'client'),
+      imgId: await picture(`${plainName(person)}.jpg`, { clientId }),
+      subscriptionData: { ...subscriptionData, ...purchasesOf(person.name, assigned[0] ?? laura, onSale) },
+      ...record,
+    })
   }))
 
-  const withPlanning = clients.filter((_, index) => demoClients[index]!.weights)
-  await Promise.all(withPlanning.flatMap((trainee) => weekOf(trainee, workouts, laura.userId).map((event) => db.calEvents.insert(event))))
+  const workouts = await Promise.all(workoutPlans.map((plan) => db.workouts.insert(workout(plan, catalogue, laura))))
+  const planned = demoClients.flatMap(({ weights, active }, index) =>
+    weights ? weekOf(clients[index]!, workouts, laura.userId, active === 0) : [],
+  )
+  await Promise.all(planned.map((event) => db.calEvents.insert(event)))
   await greet(db, laura, clients[0]!)
+  await shareAndReport(services, [laura, diego], clients)
 
   return [
     { email: trainerEmails.laura, who: 'Laura Vidal, entrenadora' },
@@ -55,14 +94,14 @@ export async function fillStudio(db: ServerStore, password: string): Promise<Dem
   ]
 }
 
-function owner(userId: string): Omit<Professional, '_id'> {
+function owner(userId: string, images: ProfessionalPersonalData['images']): Omit<Professional, '_id'> {
   return {
     userId,
     personalData: {
       name: 'Laura', surname: 'Vidal', email: trainerEmails.laura, phone: '600 123 456', birthdate: '1987-03-21',
       description: 'Entrenadora personal y nutricionista deportiva. Te ayudo a entrenar con cabeza y a disfrutarlo.',
       business: 'Estudio Vidal', businessNumber: '6-15', subdomain: 'vidal',
-      colorBackground: '#0f766e', colorText: '#ffffff',
+      colorBackground: '#0f766e', colorText: '#ffffff', images,
     },
     subscriptionData: { mode: 'hybrid', compliance: { day: 70, week: 72, month: 68 }, lastActivity: now() },
     preferences: {
@@ -72,31 +111,21 @@ function owner(userId: string): Omit<Professional, '_id'> {
     },
     bookingPreferences: { bookSince: 'week' },
     customMetrics: [{ id: 'pulso', name: 'Frecuencia cardiaca en reposo', unit: 'ppm', date: daysFromNow(-300) }],
-    clientTags: [...new Set(demoClients.flatMap(({ tags }) => tags))],
+    clientTags: [...new Set(demoClients.flatMap(({ tags }) => tags))].sort(),
     exerciseTags: [...new Set(exercises.flatMap(([, tags]) => tags))],
-    forms: [{
-      name: 'Hábitos', automatic: true,
-      questions: [{ question: '¿Cuántas horas duermes?' }, { question: '¿Qué días puedes entrenar?' }, { question: '¿Tienes alguna lesión?' }],
-    }],
+    forms: formTemplates,
     paymentsData: { products: plans, maxActiveClients: -1 },
-    consents: { terms: true, updateDate: daysFromNow(-320) },
-    createdAt: daysFromNow(-320),
+    consents: { terms: true, updateDate: opened },
+    createdAt: opened,
   }
 }
 
-const plans: SubscriptionPlan[] = [
-  { name: 'Online', description: 'Plan a medida y chat', price: 59 },
-  { name: 'Personal', description: 'Dos sesiones por semana', price: 180 },
-].map((plan, index) => ({
-  ...plan, id: `plan${index + 1}`, frecuency: '1', stripePlan: '', stripeProduct: '', removed: false,
-}))
-
-function collaborator(userId: string, teamProfessional: string): Omit<Professional, '_id'> {
+function collaborator(userId: string, teamProfessional: string, profileId?: string): Omit<Professional, '_id'> {
   return {
     userId,
     personalData: {
       name: 'Diego', surname: 'Soler', email: trainerEmails.diego, phone: '600 654 321', birthdate: '1992-10-08',
-      description: 'Entrenador de fuerza.',
+      description: 'Entrenador de fuerza.', images: { profileId },
     },
     subscriptionData: { teamProfessional, mode: 'presential', compliance: { day: 60, week: 65, month: 62 }, lastActivity: now() },
     calculatedClients: { activeClientsPay: demoClients.filter(({ trainers }) => trainers.includes('diego')).length, activeClientsGuest: 0 },
@@ -105,27 +134,27 @@ function collaborator(userId: string, teamProfessional: string): Omit<Profession
   }
 }
 
-function client(person: DemoClient, userId: string, professionalId: string, collaboratorId: string[]): Omit<Client, '_id'> {
-  const { weights = [], compliance } = person
+function client(person: DemoClient, professionalId: string, collaboratorId: string[]): Omit<Client, '_id' | 'userId'> {
+  const { weights = [], compliance: [day, week, month], active } = person
   const checks = weights.map((kilograms, index) => ({ t: daysFromNow(14 * (index - weights.length)), y: String(kilograms) }))
-  const subscriptionData: ClientSubscription = {
-    status: 'activeGuest',
-    plan_name: 'Invitado',
-    ...person.plan,
-    professionalId,
-    collaboratorId,
-    compliance: { day: compliance, week: compliance, month: compliance, ...(compliance && { lastCalEventCompleted: daysFromNow(-1) }) },
-  }
   return {
-    userId,
     tags: person.tags,
+    subscriptionData: {
+      status: 'activeGuest',
+      plan_name: 'Invitado',
+      ...person.plan,
+      professionalId,
+      collaboratorId,
+      compliance: { day, week, month, lastCalEventCompleted: active === undefined ? undefined : daysFromNow(-active) },
+    },
     personalData: {
       name: person.name, surname: person.surname, email: emailOf(person), gender: person.gender,
+      phone: `600 000 ${person.height}`,
       birthdate: `${person.birthdate}T00:00:00.000Z`,
       notes: `Objetivo en formulario de registro: ${person.goal}`,
       parQ: ['no', 'no', 'no', 'no', person.name === 'Carmen' ? 'si' : 'no', 'no', 'no'],
+      ...formsOf(person.name),
     },
-    subscriptionData,
     evolution: {
       height: person.height,
       goalText: person.goal,
@@ -158,14 +187,15 @@ function workout(plan: (typeof workoutPlans)[number], catalogue: Exercise[], { _
   }
 }
 
-/** What the client does from the day before yesterday on. */
-function weekOf({ _id: clientId }: Client, workouts: Workout[], professionalId: string): New<CalEvent>[] {
+/** What the client does from the day before yesterday on; some have trained today already. */
+function weekOf({ _id: clientId }: Client, workouts: Workout[], professionalId: string, hasTrained: boolean): New<CalEvent>[] {
+  const isDone = (day: number) => day < 0 || (day === 0 && hasTrained)
   const common = (day: number) => ({
-    clientId, professionalId, date: midnight(day), completed: day < 0, removed: false, createdAt: daysFromNow(-7),
+    clientId, professionalId, date: midnight(day), completed: isDone(day), removed: false, createdAt: daysFromNow(-7),
   })
   const planned = workouts.map((workout, index): New<CalEvent> => {
     const day = index * 2 - 2
-    return { ...common(day), type: 'workout', title: workout.name, workout: day < 0 ? done(workout) : workout }
+    return { ...common(day), type: 'workout', title: workout.name, workout: isDone(day) ? done(workout) : workout }
   })
   return [
     ...planned,
@@ -194,8 +224,6 @@ async function greet(db: ServerStore, trainer: Professional, trainee: Client): P
     lastMessageText: lines.at(-1)![2], lastMessageDate: at(lines.length - 1), updatedAt: at(lines.length - 1), active: true,
   })
 }
-
-const daysFromNow = (days: number): Instant => new Date(Date.now() + days * 24 * 3600_000).toISOString()
 
 function midnight(daysFromToday: number): Instant {
   const date = new Date()

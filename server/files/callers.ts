@@ -58,8 +58,7 @@ export class FileCallers {
 
   private async signIn(key: string): Promise<Identity> {
     const [accountId = '', login = ''] = key.split('.')
-    const settling = (work: Promise<void>) => void work.catch((error: unknown) => console.error('Archivos:', error))
-    const identity = new Identity(this.services, () => {}, settling)
+    const identity = new Identity(this.services, { changed() {}, settling() {}, lost: () => this.forget(key) })
     await identity.signIn(accountId, login)
     return identity
   }
@@ -68,6 +67,6 @@ export class FileCallers {
     const known = this.known.get(key)
     this.known.delete(key)
     clearTimeout(known?.idle)
-    known?.identity.then((identity) => identity.forget(), () => {})
+    known?.identity.then((identity) => identity.close(), () => {})
   }
 }

@@ -154,10 +154,13 @@ export const filePublications = {
   allProfileImages: publication('member', [], ({ caller }) => [pictures(profilePhotos(caller))]),
 
   /** The logo of the user's team, and for a visitor that of the brand that the page was built for. */
-  profLogo: publication('anyone', [], (context) => {
+  profLogo: publication('anyone', [], async (context) => {
     const { caller, settings } = context
     const isMember = caller.kind === 'trainer' || caller.kind === 'client'
     if (!isMember) return logos(context, { 'personalData.subdomain': settings.SUBDOMAIN })
-    return logos(context, { _id: oneOf([caller.teamId, recordOf(caller)]) })
+    const ofTeam = await logos(context, { _id: oneOf([caller.teamId, recordOf(caller)]) })
+    // A trainer already sees the one that he is about to choose.
+    const uploaded = { 'meta.professionalId': recordOf(caller), 'meta.type': 'logo' } as const
+    return caller.kind === 'trainer' ? [...ofTeam, pictures(uploaded)] : ofTeam
   }),
 }

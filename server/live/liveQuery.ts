@@ -35,7 +35,7 @@ export interface Audience {
   /** `text` is the document as JSON. */
   send(text: string): void
   drop(id: string): void
-  /** Something is being read again; answers wait for it. */
+  /** Something is being read again; answers wait for it. When that fails, the query is of no more use. */
   settling(work: Promise<void>): void
 }
 
@@ -85,11 +85,11 @@ export class LiveQuery implements Watcher {
     return { field: order.replace(/^-/, ''), descending: order.startsWith('-') }
   }
 
-  /** Starts to follow, and gives the documents that are there, each as JSON. */
+  /** Starts to follow, and gives the documents that are there, each as JSON. After a failure it is to be closed. */
   async open(): Promise<string[]> {
     this.watchers.add(this, this.query.selector)
     const opening = this.read()
-    this.reading = opening.then(() => {})
+    this.reading = opening.then(() => {}, () => {})
     const rows = await opening
     if (this.closed) return []
     for (const row of rows) this.hold(row.id, row)
@@ -139,9 +139,9 @@ export class LiveQuery implements Watcher {
     const held = this.held.get(change.id)
     const full = this.held.size === this.query.limit
     const last = full ? this.last(change.id) : undefined
-    const inside = !last || this.precedes([change.id, rank], [last[0], last[1].rank])
+    const inside = !full || (last !== undefined && this.precedes([change.id, rank], [last[0], last[1].rank]))
     if (held && full && !inside) {
-      // It moved behind the last one: another document may take its place.
+      // It moved behind the last one, or there is no other: another document may take its place.
       this.hold(change.id, { version: change.version, rank })
       this.reload()
       return
@@ -180,6 +180,7 @@ export class LiveQuery implements Watcher {
 
   private async read(): Promise<SnapshotRow[]> {
     this.waiting = []
+    this.watchers.reading.add(this)
     return this.database.query<SnapshotRow>(this.sql, this.values)
   }
 
@@ -204,6 +205,7 @@ export class LiveQuery implements Watcher {
   private catchUp(): void {
     const changes = this.waiting ?? []
     this.waiting = undefined
+    this.watchers.reading.delete(this)
     if (this.closed) return
     for (const change of changes) this.consider(change)
   }

@@ -82,7 +82,7 @@ export const resetLetter = (brand: Brand, link: string, hours: number): Letter =
     subject: 'Restablece tu contraseña',
     greeting: '¿Has olvidado tu contraseña?',
     paragraphs: ['No pasa nada: con este enlace eliges una nueva.'],
-    button: { label: 'Elegir una contraseña nueva', link },
+    button: { label: 'Elegir contraseña', link },
     note: `El enlace sirve una sola vez durante ${hours} horas. Si no lo has pedido tú, no tienes que hacer nada.`,
   })
 
@@ -114,10 +114,10 @@ const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Co
 <img src="${brand.logo}" alt="${brand.name}" height="40" style="display:block;height:40px;max-width:200px;font-size:20px;font-weight:700">
 <h1 style="margin:32px 0 12px;font-size:24px;line-height:1.25">${greeting}</h1>
 ${paragraphs.map((paragraph) => html`<p style="margin:0 0 12px">${paragraph}</p>`)}
-<table role="presentation" cellpadding="0" cellspacing="0" style="margin:24px 0"><tr><td style="background:${brand.background};border-radius:12px">
+<table role="presentation" cellpadding="0" cellspacing="0" style="margin-top:24px"><tr><td style="background:${brand.background};border-radius:12px">
 <a href="${button.link}" style="display:inline-block;padding:14px 24px;color:${brand.text};font-weight:600;text-decoration:none">${button.label}</a>
 </td></tr></table>
-<p style="margin:0;color:#5b6572;font-size:14px">${note}</p>
+${note && html`<p style="margin:24px 0 0;color:#5b6572;font-size:14px">${note}</p>`}
 </td></tr></table>
 </td></tr></table>
 </body>
@@ -128,13 +128,18 @@ class Markup {
 }
 
 /** Every value that is put in is text, unless it was made here itself. */
-function html(parts: TemplateStringsArray, ...values: (string | Markup[] | undefined)[]): Markup {
-  const markup = (value: string | Markup[] = '') =>
+function html(parts: TemplateStringsArray, ...values: (string | Markup | Markup[] | undefined)[]): Markup {
+  const markup = (value: string | Markup | Markup[] = '') =>
     typeof value === 'string'
       ? value.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
-      : value.map((each) => each.markup).join('\n')
+      : [value].flat().map((each) => each.markup).join('\n')
   return new Markup(parts.reduce((whole, part, index) => whole + markup(values[index - 1]) + part))
 }
 
-/** Names are stored in capitals. */
-const proper = (name: string) => name.toLocaleLowerCase('es').replace(/(?<!\p{L})\p{L}/gu, (first) => first.toLocaleUpperCase('es'))
+const particles = ['de', 'del', 'la', 'las', 'los', 'y']
+
+/** Names are stored in capitals: MARÍA DE LA O is María de la O. */
+const proper = (name: string) =>
+  name.toLocaleLowerCase('es').replace(/\p{L}+/gu, (word, start: number) =>
+    start > 0 && particles.includes(word) ? word : word.charAt(0).toLocaleUpperCase('es') + word.slice(1),
+  )

@@ -7,8 +7,9 @@ import { recalculateComplianceClient } from './compliance'
 /** What methods leave to the server. No page can call these. */
 export const operations = {
   async NtfGeneric({ db, push }, accountId, _sender, heading, text, route) {
-    const { players = [] } = (await db.accounts.get(accountId)) ?? {}
-    if (players.length) push.send(players, { heading, text, route })
+    const account = await db.accounts.get(accountId)
+    const players = new Set(account?.logins.flatMap(({ player }) => player ?? []))
+    if (players.size) push.send([...players], { heading, text, route })
   },
 
   recalculateComplianceClient,

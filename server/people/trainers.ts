@@ -18,7 +18,7 @@ import { query } from '../live/liveQuery'
 const largestTeam = 500
 
 /** Pages name whose record they want; it has to be the one that the login allows. */
-function expectOwn(named: string | undefined, own: string): void {
+export function expectOwn(named: string | undefined, own: string): void {
   if (named !== undefined && named !== own) throw new Refusal('No tienes permiso para hacer esto.')
 }
 

@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 import { performance } from 'node:perf_hooks'
+import { setTimeout as pause } from 'node:timers/promises'
 import { computed } from 'vue'
 import WebSocket, { WebSocketServer } from 'ws'
 import { z } from 'zod'
@@ -94,9 +95,6 @@ async function writes(): Promise<void> {
     for (let i = 0; i < times; i++) values.push(await act())
     return median(values)
   }
-  await repeat(300, write)
-  const alone = await repeat(1000, write)
-
   const crowd = Array.from({ length: 20 }, () => testPage(server))
   const subscribe = (each: number, from: number) =>
     Promise.all(crowd.flatMap((one, index) => Array.from({ length: each }, (_, i) => open(one, 'team', `${index}-${from + i}`))))
@@ -104,9 +102,14 @@ async function writes(): Promise<void> {
   tell('a write in another page with 500 other subscriptions', await repeat(500, arrival), ' ms')
   await subscribe(75, 25)
   const crowded = await repeat(1000, write)
+  // The bare figure comes last: code that has run for a while is quicker.
+  for (const one of crowd) one.close()
+  const watchers = server.services.changes.watchers('clients')
+  for (let i = 0; watchers.size > 1 && i < 300; i++) await pause(10)
+  const alone = await repeat(1000, write)
   tell('a write', alone, ' ms')
   tell('slower by 2000 subscriptions that it does not touch', (crowded / alone - 1) * 100, ' %')
-  for (const one of [...crowd, other]) one.close()
+  other.close()
 }
 
 function cachedQuery(): void {

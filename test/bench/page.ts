@@ -7,7 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { findChromium } from '../programs'
 import { runPostgres } from '../server/postgres'
-import { median, tell } from './figures'
+import { appearance, median, tell } from './figures'
 
 /** What the built page and its server cost on this machine. */
 
@@ -38,10 +38,8 @@ async function firstVisit(): Promise<void> {
   for (let i = 0; i < 5; i++) {
     const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
     const page = await context.newPage()
-    const start = performance.now()
     await page.goto(`${address}/login`, { waitUntil: 'commit' })
-    await page.fill('input[type=password]', 'secreto')
-    times.push(performance.now() - start)
+    times.push(await appearance(page, 'input[type=password]'))
     await page.waitForLoadState('networkidle')
     bytes = await page.evaluate(() =>
       (performance.getEntriesByType('resource') as PerformanceResourceTiming[])

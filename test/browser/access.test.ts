@@ -1,11 +1,10 @@
-import type { Page } from 'playwright-core'
+import type { Page, WebSocketRoute } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { mailsTo } from '../mails'
-import { startTestServer, testPage, unique } from '../server/support'
-import { openPage } from './support'
+import { startTestServer, testMember, testPage, unique } from '../server/support'
+import { openAs, openPage, signIn } from './support'
 
 const password = 'entrenar'
-const patiently = { timeout: 5000 }
 let server: Awaited<ReturnType<typeof startTestServer>>
 
 beforeAll(async () => {
@@ -24,13 +23,8 @@ async function owner() {
   await page.call('userSignup', email, password)
   await page.call('createProfessional', unique('Estudio'))
   await page.signIn(email, password)
+  await page.call('updateProfessionalProfile', { name: 'Eva', surname: 'Ríos', phone: '600', birthdate: '1990-01-01' })
   return { email, page }
-}
-
-async function signIn(page: Page, email: string, secret: string): Promise<void> {
-  await page.getByLabel('Nombre de usuario o email').fill(email)
-  await page.getByLabel('Contraseña', { exact: true }).fill(secret)
-  await page.getByRole('button', { name: 'Iniciar Sesión' }).click()
 }
 
 describe('A trainer', () => {
@@ -47,7 +41,7 @@ describe('A trainer', () => {
     await page.getByRole('dialog').getByText('Debes aceptar los términos').waitFor()
     await page.getByRole('button', { name: 'OK' }).click()
     // The operator's own tag is allowed here, though the page that led here has none.
-    await expect.poll(() => outside, patiently).toContain('connect.facebook.net')
+    await expect.poll(() => outside).toContain('connect.facebook.net')
 
     await page.getByLabel('Acepto los').check()
     await page.getByRole('button', { name: 'Registrarme' }).click()
@@ -65,7 +59,7 @@ describe('A trainer', () => {
     await signIn(page, email, password)
     await page.waitForURL(`**${home}`)
     await page.goto(`${server.address}/login`)
-    await expect.poll(() => path(page), patiently).toBe('/home-profesional')
+    await expect.poll(() => path(page)).toBe('/home-profesional')
   })
 
   it('sets a new password with the mailed link, and is in', async () => {
@@ -92,7 +86,7 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   const [link = ''] = lastMail(email).links
 
   const page = await openPage({ address: server.address, path: link })
-  await expect.poll(() => page.getByLabel('Nombre').inputValue(), patiently).toBe('EVA')
+  await expect.poll(() => page.getByLabel('Nombre').inputValue()).toBe('EVA')
   await page.locator('input[type=file]').setInputFiles('public/img/user-profile.png')
   await page.getByLabel('Contraseña', { exact: true }).fill(password)
   await page.getByRole('button', { name: 'Crear cuenta' }).click()
@@ -102,6 +96,21 @@ it('An invited collaborator joins the team with the mailed link', async () => {
 
   const again = await openPage({ address: server.address, path: link })
   await again.getByText('Esta invitación ya se ha aceptado').waitFor()
+})
+
+it('A login that has ended while the line was down leads to the login page', async () => {
+  const trainer = await testMember(server, 'professional', 'Ana')
+  const page = await openAs(trainer, { address: server.address, path: '/clientes' })
+  const lines: WebSocketRoute[] = []
+  await page.routeWebSocket(/\/socket$/, async (line) => {
+    if (lines.push(line) === 2) await server.services.db.accounts.update(trainer.accountId, (account) => void (account.logins = []))
+    line.connectToServer()
+  })
+  await page.reload()
+  await page.locator('#footerMobileId').waitFor()
+  await lines[0]!.close()
+  await page.waitForURL('**/login')
+  trainer.close()
 })
 
 const android = 'Mozilla/5.0 (Linux; Android 15)'
@@ -123,5 +132,5 @@ it.each([
   await page.addInitScript((text) => Object.defineProperty(navigator, 'userAgent', { value: text }), userAgent)
   await page.goto(`${server.address}/app-store?subdomain=${personalData.subdomain}`)
   await page.waitForLoadState('networkidle')
-  await expect.poll(() => page.url().replace(server.address, '').replace(/\?.*/, ''), patiently).toBe(goal)
+  await expect.poll(() => page.url().replace(server.address, '').replace(/\?.*/, '')).toBe(goal)
 })

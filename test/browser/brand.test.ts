@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startTestServer, testMember, unique } from '../server/support'
-import { openPage } from './support'
+import { memberPassword, startTestServer, testMember, unique } from '../server/support'
+import { openPage, signIn } from './support'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -16,11 +16,10 @@ it.each([
   { brand: 'what a new trainer has', chosen: ['#00000', '#ffffff'], shown: korvana.colours },
 ])('a page wears the colours of its user until he leaves: $brand', async ({ chosen, shown }) => {
   const [colorBackground, colorText] = chosen
-  const [email, subdomain] = [`${unique('laura')}@example.com`, unique('vidal').toLowerCase()]
-  const personalData = { name: 'Laura', email, business: 'VIDAL', subdomain, colorBackground, colorText }
+  const subdomain = unique('vidal').toLowerCase()
+  const personalData = { name: 'Laura', business: 'VIDAL', subdomain, colorBackground, colorText }
   const trainer = await testMember(server, 'professional', 'Laura', { personalData })
   trainer.close()
-  const account = await server.services.db.accounts.get(trainer.accountId)
 
   const page = await openPage({ address: server.address, width: 1280, path: '/login' })
   const look = () =>
@@ -31,9 +30,7 @@ it.each([
   const own = { colours: shown, title: 'VIDAL - Plataforma de entrenamiento personal' }
   expect(await look()).toEqual(korvana)
 
-  await page.getByLabel('Nombre de usuario o email').fill(account!.email)
-  await page.getByLabel('Contraseña', { exact: true }).fill('contraseña')
-  await page.getByRole('button', { name: 'Iniciar Sesión' }).click()
+  await signIn(page, trainer.email, memberPassword)
   await page.getByRole('button', { name: 'Laura' }).click()
   await expect.poll(look).toEqual(own)
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../server/support'
-import { openPage } from './support'
+import { openAs } from './support'
 
 type Member = Awaited<ReturnType<typeof testMember>>
 
@@ -35,16 +35,8 @@ async function newClient(name: string, more: object = {}): Promise<string> {
 }
 const stored = async (id: string) => (await server.services.db.clients.get(id))!
 
-async function openFile(trainer: Member, clientId: string, expected?: RegExp): Promise<Page> {
-  const { email } = (await server.services.db.accounts.get(trainer.accountId))!
-  const page = await openPage({ address: server.address, path: '/login', expected })
-  await page.getByLabel('Nombre de usuario o email').fill(email)
-  await page.getByLabel('Contraseña', { exact: true }).fill('contraseña')
-  await press(page, 'Iniciar Sesión')
-  await page.waitForURL((url) => url.pathname !== '/login')
-  await page.goto(`/clientes/${clientId}/informacion`)
-  return page
-}
+const openFile = (trainer: Member, clientId: string, expected?: RegExp): Promise<Page> =>
+  openAs(trainer, { address: server.address, path: `/clientes/${clientId}/informacion`, expected })
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { startTestServer, testMember, unique } from '../server/support'
-import { openPage } from './support'
+import { memberPassword, startTestServer, testMember, unique } from '../server/support'
+import { openPage, signIn } from './support'
 
 const password = 'entrenar'
 const plan = { id: 'mensual', name: 'Mensual', description: '', price: 49.9, frecuency: '3', stripePlan: '', stripeProduct: '', removed: true }
@@ -22,23 +22,15 @@ const isAt = (page: Page, step: string) => page.getByText(`${step} de 9`).waitFo
 async function trainer(maxActiveClients: number) {
   const subdomain = unique('vera').toLowerCase()
   const owner = await testMember(server, 'professional', 'Vera', {
-    personalData: { name: 'Vera', email: newEmail(), subdomain, business: 'VERA' },
+    personalData: { name: 'Vera', email: newEmail(), phone: '600', subdomain, business: 'VERA' },
     paymentsData: { maxActiveClients, products: [plan] },
   })
   const setPlaces = (places: number) =>
     server.services.db.professionals.update(owner.id, ({ paymentsData }) => void (paymentsData!.maxActiveClients = places))
-  const { email } = (await server.services.db.accounts.get(owner.accountId))!
-  return { ...owner, email, subdomain, setPlaces, link: `/checkout-form/${subdomain}/` }
+  return { ...owner, subdomain, setPlaces, link: `/checkout-form/${subdomain}/` }
 }
 
 const open = (link: string, expected?: RegExp) => openPage({ address: server.address, path: link, expected })
-
-async function signIn(page: Page, email: string, secret: string): Promise<void> {
-  await page.goto('/login-clientes')
-  await page.getByLabel('Nombre de usuario o email').fill(email)
-  await page.getByLabel('Contraseña', { exact: true }).fill(secret)
-  await press(page, 'Iniciar Sesión')
-}
 
 async function fillAccount(page: Page, email: string): Promise<void> {
   await page.getByLabel('Nombre').fill('Nora')
@@ -123,6 +115,7 @@ describe('An invited client', () => {
     await page.getByText(`Usuario: ${email}`).waitFor()
     await expect.poll(clients).toEqual([[email, ['Online', 'Fuerza']]])
 
+    await page.goto('/login-clientes')
     await signIn(page, email, password)
     await page.waitForURL('**/dashboard-cliente')
   })
@@ -145,8 +138,8 @@ describe('An invited client', () => {
 describe('Whoever follows the link of a plan', () => {
   it('starts as a visitor, and hands his answers to the payment, from which he can return', async () => {
     const { link, subdomain, email } = await trainer(-1)
-    const page = await open('/')
-    await signIn(page, email, 'contraseña')
+    const page = await open('/login-clientes')
+    await signIn(page, email, memberPassword)
     await page.waitForURL('**/clientes')
     await page.goto(`${link}?product=mensual`)
     await page.getByText('49.9 € cada 3 meses').waitFor()
@@ -178,7 +171,8 @@ it('The link of a product takes a client straight to the payment, and asks a vis
   await isAt(page, '1')
 
   const client = await testMember(server, 'client', 'Ana', { subscriptionData: { professionalId: id } })
-  await signIn(page, (await db.accounts.get(client.accountId))!.email, 'contraseña')
+  await page.goto('/login-clientes')
+  await signIn(page, client.email, memberPassword)
   await page.waitForURL('**/dashboard-cliente')
   await page.goto(`${link}?addon=${addon}`)
   await expect.poll(() => path(page)).toBe(`/checkout-pay-addon/${subdomain}/?addon=${addon}`)

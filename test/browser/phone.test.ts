@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer, testPage } from '../server/support'
-import { openPage } from './support'
+import { openPage, signIn } from './support'
 
 declare global {
   interface Window {
@@ -50,13 +50,11 @@ it('In the phone app the server learns the device, and a notice opens the screen
   const page = await openPage({ address: server.address, path: '/login' })
   await page.addInitScript(installShell)
   await page.reload()
-  await page.getByLabel('Nombre de usuario o email').fill(email)
-  await page.getByLabel('Contraseña', { exact: true }).fill(password)
-  await page.getByRole('button', { name: 'Iniciar Sesión' }).click()
-  await page.waitForURL('**/clientes')
+  await signIn(page, email, password)
+  await page.waitForURL('**/completar-perfil-profesional')
   expect(await page.evaluate(() => window.shell.calls)).toEqual([['log', 6], ['alert', 0], ['initialize', 'app-of-the-trainer']])
-  const players = async () => (await server.services.db.accounts.findOne({ emailKey: email }))?.players
-  await expect.poll(players, { timeout: 5000 }).toEqual(['device-1'])
+  const players = async () => (await server.services.db.accounts.findOne({ emailKey: email }))?.logins.map(({ player }) => player)
+  await expect.poll(players).toEqual(['device-1'])
 
   const open = (additionalData?: object) =>
     page.evaluate((data) => window.shell.listeners.click!({ notification: { additionalData: data } }), additionalData)

@@ -1,5 +1,6 @@
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
+import { memberPassword } from '../server/support'
 
 interface Look {
   /** Of the window; a phone's unless given. */
@@ -60,6 +61,22 @@ export async function openPage({ width = 390, height = 844, path = '/', address 
   page.on('response', (response) => {
     if (response.status() >= 400) fault(`${response.status()} ${response.url()}`, response.url())
   })
+  await page.goto(path)
+  return page
+}
+
+/** On either login page. */
+export async function signIn(page: Page, email: string, secret: string): Promise<void> {
+  await page.getByLabel('Nombre de usuario o email').fill(email)
+  await page.getByLabel('Contraseña', { exact: true }).fill(secret)
+  await page.getByRole('button', { name: 'Iniciar Sesión' }).click()
+}
+
+/** Opens a page as a member whom the test has made on its own server. */
+export async function openAs({ email }: { email: string }, { path = '/', ...look }: Look): Promise<Page> {
+  const page = await openPage({ ...look, path: '/login' })
+  await signIn(page, email, memberPassword)
+  await page.waitForURL((url) => url.pathname !== '/login')
   await page.goto(path)
   return page
 }

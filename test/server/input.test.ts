@@ -62,7 +62,7 @@ it('a message beyond all measure ends its own line only', async () => {
   other.close()
 })
 
-it('another site cannot speak for whoever is signed in', async () => {
-  const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, { origin: 'https://elsewhere.example' })
+it.each(['https://elsewhere.example', 'null'])('a page of %s cannot speak for whoever is signed in', async (origin) => {
+  const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, { origin })
   await expect(new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))).rejects.toThrow(/401/)
 })

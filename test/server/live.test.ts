@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { z } from 'zod'
 import { before, containing, from, matcher, missing, not, oneOf, present, type Selector } from '@/both/selector'
 import type { Client } from '@/collections/clients'
@@ -17,12 +17,17 @@ const publications: Record<string, Publication> = {
   mails: publication('anyone', [team], (_, id) => [
     query('clients', { 'subscriptionData.professionalId': id }, ['personalData.email']),
   ]),
+  figures: publication('anyone', [team], (_, id) => [
+    query('clients', { 'subscriptionData.professionalId': id }, ['evolution.height', 'consents.terms']),
+  ]),
   newest: publication('anyone', [team, z.number()], (_, id, limit) => [
     query('clients', { 'subscriptionData.professionalId': id }, ['createdAt'], { order: '-createdAt', limit }),
   ]),
   followed: publication('anyone', [z.string()], async ({ follow }, id) => {
     const leaders = await follow<Client>(query('clients', { _id: id }, ['tags']))
-    return [query('clients', { _id: oneOf(leaders.flatMap(({ tags = [] }) => tags)) }, ['personalData.name'])]
+    const followers = { _id: oneOf(leaders.flatMap(({ tags = [] }) => tags)) }
+    const present = await follow<Client>(query('clients', followers, ['createdAt']))
+    return [query('clients', { _id: oneOf(present.map(({ _id }) => _id)) }, ['personalData.name'])]
   }),
 }
 const methods: Record<string, Method> = {
@@ -34,6 +39,7 @@ const methods: Record<string, Method> = {
     await pause(50)
     await db.clients.update(id, (client) => (client.tags = [...(client.tags ?? []), tag]))
   }),
+  slow: method('anyone', [], () => pause(100, 'x'.repeat(1_000_000)), { unordered: true }),
 }
 
 let server: Server
@@ -124,27 +130,75 @@ describe('publications', () => {
     expect(clients().get(_id)).toBeUndefined()
   })
 
-  it('refill a limited query when one of its documents leaves or moves behind', async () => {
+  it.each([1, 2, 3])('give the newest %i, whichever documents come, leave or move', async (limit) => {
     const professionalId = unique('team')
     const { db } = server.services
-    const stored: Client[] = []
-    for (const month of [1, 2, 3, 4]) {
-      stored.push(await db.clients.insert(client(professionalId, { createdAt: `2026-0${month}-01T00:00:00.000Z` })))
+    const ofTeam = { 'subscriptionData.professionalId': professionalId }
+    const add = (createdAt: string) => db.clients.insert(client(professionalId, { createdAt }))
+    const move = (id: string, createdAt: string) => db.clients.update(id, (moved) => (moved.createdAt = createdAt))
+    const [first, , third, fourth] = await Promise.all(['2026-01', '2026-02', '2026-03', '2026-04'].map(add))
+    await open('newest', professionalId, limit)
+
+    const steps = [
+      () => {},
+      () => db.clients.remove(fourth!._id),
+      () => move(third!._id, '2025-01'),
+      () => move(third!._id, '2027-01'),
+      () => add('2028-01'),
+      () => move(first!._id, '2029-01'),
+      () => move(first!._id, '2024-01'),
+    ]
+    for (const [step, act] of steps.entries()) {
+      await act()
+      await page.connection.call('nothing', [])
+      const newest = await db.clients.sorted(ofTeam, '-createdAt', limit)
+      const shown = (await db.clients.find(ofTeam)).filter(({ _id }) => clients().get(_id))
+      const dates = (documents: Client[]) => documents.map(({ createdAt }) => createdAt).sort()
+      expect(dates(shown), `step ${step}`).toEqual(dates(newest))
     }
-    const [first, second, third, fourth] = stored.map(({ _id }) => _id) as [string, string, string, string]
-    const shown = () => stored.map(({ _id }) => _id).filter((id) => clients().get(id)?.createdAt)
-    const settled = () => page.connection.call('nothing', []).then(() => pause(30))
-    await open('newest', professionalId, 2)
-    expect(shown()).toEqual([third, fourth])
-    await db.clients.remove(fourth)
-    await settled()
-    expect(shown()).toEqual([second, third])
-    await db.clients.update(third, (moved) => (moved.createdAt = '2025-01-01T00:00:00.000Z'))
-    await settled()
-    expect(shown()).toEqual([first, second])
-    await db.clients.update(third, (moved) => (moved.createdAt = '2027-01-01T00:00:00.000Z'))
-    await settled()
-    expect(shown()).toEqual([second, third])
+  })
+
+  it('give a document in one form, whether it was read or has just changed', async () => {
+    const professionalId = unique('team')
+    const { _id } = await server.services.db.clients.insert(client(professionalId))
+    await open('figures', professionalId)
+    expect(clients().get(_id)).toEqual({ _id, evolution: {}, consents: {} })
+    await server.services.db.clients.update(_id, ({ evolution }) => (evolution.height = '170'))
+    await page.connection.call('nothing', [])
+    expect(clients().get(_id)).toEqual({ _id, evolution: { height: '170' }, consents: {} })
+  })
+
+  it('miss nothing that changes while they are being read', async () => {
+    const { db, database } = server.services
+    const professionalId = unique('team')
+    const add = () => db.clients.insert(client(professionalId))
+    const [changed, moved, removed] = await Promise.all([add(), add(), add()])
+    const read = database.query
+    vi.spyOn(database, 'query').mockImplementationOnce(async (...question) => {
+      const documents = await read(...question)
+      await db.clients.update(changed._id, (stored) => (stored.tags = ['new']))
+      await db.clients.update(moved._id, ({ subscriptionData }) => (subscriptionData.professionalId = unique('team')))
+      await db.clients.remove(removed._id)
+      return documents as never
+    })
+    await open('names', professionalId)
+    await page.connection.call('nothing', [])
+    vi.restoreAllMocks()
+    const shown = [changed, moved, removed].map(({ _id }) => clients().get(_id))
+    expect(shown).toEqual([{ _id: changed._id, personalData: { name: 'ANA' }, tags: ['new'] }, undefined, undefined])
+  })
+
+  it('leave nothing behind when they are closed while they open', async () => {
+    const { _id } = await server.services.db.clients.insert(client(unique('team')))
+    const { size } = server.services.changes.watchers('clients')
+    for (let i = 0; i < 50; i++) {
+      const close = page.connection.open('followed', [_id], () => {})
+      if (i % 2) await new Promise(setImmediate)
+      close()
+    }
+    await page.connection.call('nothing', [])
+    await pause(100)
+    expect(server.services.changes.watchers('clients').size).toBe(size)
   })
 
   it('are worked out again when a document that decides them changes', async () => {
@@ -175,6 +229,17 @@ describe('calls', () => {
     const { _id } = await server.services.db.clients.insert(client(unique('team')))
     await Promise.all([page.connection.call('slowTag', [_id, 'first']), page.connection.call('tag', [_id, 'second'])])
     expect((await server.services.db.clients.get(_id))?.tags).toEqual(['first', 'second'])
+  })
+
+  it('are answered before the server ends, whatever their order and size', async () => {
+    const ending = await startTestServer({ declarations: { methods, publications } })
+    const caller = testPage(ending)
+    await caller.connection.call('nothing', [])
+    const answers = [caller.connection.call('slow', []), caller.connection.call('slow', [])]
+    await pause(30)
+    await ending.close()
+    caller.close()
+    expect((await Promise.all(answers)).map((answer) => (answer as string).length)).toEqual([1_000_000, 1_000_000])
   })
 
   it('survive a lost line: the unsent are sent, the unanswered fail, subscriptions are renewed', async () => {

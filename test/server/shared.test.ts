@@ -202,7 +202,7 @@ describe('a client', () => {
   })
 
   it('is offered a product of the team, and told so', async () => {
-    await server.services.db.accounts.update(client.accountId, (account) => (account.players = ['phone']))
+    await server.services.db.accounts.update(client.accountId, ({ logins }) => void (logins[0]!.player = 'phone'))
     const own = await owner.call('addAddonProduct', product)
     const foreignProduct = await stranger.call('addAddonProduct', product)
     await expect(mate.call('offerPrivateAddonToClient', client.id, foreignProduct._id)).rejects.toHaveProperty('reason')
@@ -356,7 +356,7 @@ describe('messages', () => {
 
   it('of two who write at once are one conversation, and ring the phone', async () => {
     const own = await testMember(server, 'client', 'Marta', trainee([mate.id]))
-    await server.services.db.accounts.update(own.accountId, (account) => (account.players = ['phone']))
+    await server.services.db.accounts.update(own.accountId, ({ logins }) => void (logins[0]!.player = 'phone'))
     pushed.length = 0
     // Both have found no conversation before either of them makes one.
     let looking = 2

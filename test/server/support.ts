@@ -66,7 +66,7 @@ export function testPage(server: Pick<Server, 'address'>) {
 
 export type TestPage = ReturnType<typeof testPage>
 
-const password = 'contraseña'
+export const memberPassword = 'contraseña'
 let hashed: Promise<string> | undefined
 
 /** A trainer or a client with a record, signed in on a page of his own. */
@@ -74,15 +74,16 @@ export async function testMember(server: Server, role: Role, name: string, recor
   const { db } = server.services
   const email = `${unique(name).toLowerCase()}@example.com`
   const createdAt = '2026-01-01T00:00:00.000Z'
-  const stored = { email, emailKey: email, roles: [role], logins: [], createdAt, password: await (hashed ??= hashPassword(password)) }
+  const stored = { email, emailKey: email, roles: [role], logins: [], createdAt, password: await (hashed ??= hashPassword(memberPassword)) }
   const { _id: accountId } = await db.accounts.insert(stored)
-  const personalData = { name, surname: 'Gil', email }
+  // Trainers have been through the first-run wizard.
+  const personalData = { name, surname: 'Gil', email, ...(role !== 'client' && { phone: '600' }) }
   // The given fields make it the record of its kind.
   const person = { userId: accountId, personalData, subscriptionData: {}, createdAt, ...record } as never
   const { _id: id } = role === 'client' ? await db.clients.insert(person) : await db.professionals.insert(person)
   const page = testPage(server)
-  await page.signIn(email, password)
-  return { ...page, id, accountId }
+  await page.signIn(email, memberPassword)
+  return { ...page, id, accountId, email }
 }
 
 let count = 0

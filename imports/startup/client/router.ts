@@ -59,10 +59,17 @@ export const router = createRouter({
   scrollBehavior: ({ hash }, _from, saved) => saved ?? (hash ? { el: hash, top: 80, behavior: 'smooth' } : { top: 0 }),
 })
 
+const loadScreen = ({ layout, content, bodyContent }: Partial<Drawn>) =>
+  Promise.all([layout, content, bodyContent].map(loadTemplate))
+
+/** Loads a screen that is about to be shown; whoever then shows it learns whether that went well. */
+export const prepareScreen = (drawn: Partial<Drawn>): void => void loadScreen(drawn).catch(() => {})
+
 router.beforeEach(async (to) => {
+  if (isSigningIn()) prepareScreen(to.meta)
   await rolesReady
   if (to.name === '/') return { name: home(), replace: true }
-  const { group, layout, content, bodyContent } = to.meta
+  const { group } = to.meta
   // An unknown address leaves the screen as it is.
   if (!group) return false
   for (const trigger of triggers[group]) {
@@ -70,6 +77,6 @@ router.beforeEach(async (to) => {
     if (instead) return { name: instead, replace: true }
   }
   // The screen shown stays until the next one is there.
-  await Promise.all([layout, content, bodyContent].map(loadTemplate))
+  await loadScreen(to.meta)
   return true
 })

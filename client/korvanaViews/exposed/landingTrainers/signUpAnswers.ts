@@ -1,5 +1,6 @@
 import { isEmail, isPassword, passwordRule } from '@/both/rules'
 import { getState } from '@/client/platform/state'
+import type { FormStep } from '../../common/formStep'
 
 /** What a new client answers at the sign-up, as typed or chosen. The road to an account or a payment hands it on. */
 export interface SignUpAnswers extends Record<HealthField, 'si' | 'no'> {
@@ -25,13 +26,8 @@ export type HealthField = (typeof healthFields)[number]
 /** Fields that have to be filled in. */
 export type SignUpField = Exclude<keyof SignUpAnswers, 'gender' | 'target'>
 
-export interface SignUpStep {
-  /** Names the step in the address; the first one needs no name. */
-  id: string
+export interface SignUpStep extends FormStep<SignUpField> {
   title: string
-  heading?: string
-  text?: string
-  fields: readonly SignUpField[]
 }
 
 export const steps: readonly SignUpStep[] = [
@@ -39,8 +35,11 @@ export const steps: readonly SignUpStep[] = [
     id: '', title: 'Cuenta', heading: '¡Vamos a por ello!', text: 'Lo primero es crearte una cuenta',
     fields: ['name', 'surname', 'email', 'password'],
   },
-  { id: 'genero', title: 'Género', heading: 'Antes de empezar necesito conocerte un poco más', text: 'Eres...', fields: [] },
-  { id: 'objetivo', title: 'Objetivo', heading: '¿Cúal es tu objetivo?', fields: [] },
+  {
+    id: 'genero', title: 'Género', heading: 'Antes de empezar necesito conocerte un poco más', text: 'Eres...',
+    fields: [], goesOnByItself: true,
+  },
+  { id: 'objetivo', title: 'Objetivo', heading: '¿Cúal es tu objetivo?', fields: [], goesOnByItself: true },
   { id: 'edad', title: 'Edad', heading: '¿Cuál es tu fecha de nacimiento?', fields: ['birthdate'] },
   { id: 'peso', title: 'Peso', heading: '¿Cuánto pesas?', fields: ['weight'] },
   { id: 'altura', title: 'Altura', heading: '¿Cuánto mides?', fields: ['height'] },
@@ -51,7 +50,7 @@ export const steps: readonly SignUpStep[] = [
 
 type Rule = readonly [holds: (text: string) => boolean, mistake: string]
 
-const isFilled = (text: string) => text !== ''
+const isFilled = (text: string) => text.trim() !== ''
 const isPast = (day: string) => day <= new Date().toISOString().slice(0, 10)
 const isBetween = (least: number, most: number) => (text: string) => Number(text) >= least && Number(text) <= most
 const isAnswered: readonly Rule[] = [[isFilled, 'Por favor, es necesario responder esta pregunta']]

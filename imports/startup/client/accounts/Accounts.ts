@@ -1,20 +1,29 @@
 import { hasRole, isTrainer, onLogout } from '@/client/platform/accounts'
 import type { AccountFormState } from '@/client/platform/accountForms'
 import { reportActivity } from '@/client/platform/activity'
+import { busy } from '@/client/platform/busy'
 import { getState } from '@/client/platform/state'
-import { router } from '../router'
+import { prepareScreen, router } from '../router'
 import type { RouteGroup } from '../routes'
 
 /** Where people go after signing in and after signing out. */
 
 const phoneWidth = 600
+const homeOfTrainers = () => (innerWidth < phoneWidth ? 'clients' : 'dashboardProfessional')
+const homeOfClients = 'dashboardClient'
+
+/** While the server looks at a password, the screen behind it loads: trainers and clients have login pages of their own. */
+export function prepareHome(): void {
+  const isForClients = router.currentRoute.value.name === 'loginClientsKorvana'
+  prepareScreen(router.resolve({ name: isForClients ? homeOfClients : homeOfTrainers() }).meta)
+}
 
 /** Runs after each account form that went well. */
 export async function mySubmitFunc(state: AccountFormState): Promise<void> {
   if (state !== 'signIn') return
   reportActivity()
-  if (isTrainer()) await router.push({ name: innerWidth < phoneWidth ? 'clients' : 'dashboardProfessional' })
-  else if (hasRole('client')) await router.push({ name: 'dashboardClient' })
+  if (isTrainer()) await router.push({ name: homeOfTrainers() })
+  else if (hasRole('client')) await router.push({ name: homeOfClients })
 }
 
 /** The controls that sign out keep in `rol` who it was. */
@@ -30,6 +39,6 @@ function myLogoutFunc(): void {
   const role = getState('rol')
   const { group } = router.currentRoute.value.meta
   const name = role ? loginOfRole[role] : group && loginOfGroup[group]
-  if (name) void router.push({ name })
+  if (name) void busy(router.push({ name }))
 }
 onLogout(myLogoutFunc)

@@ -17,7 +17,9 @@ export const activeClients = computed(() =>
 export const awaitingClients = computed(() =>
   current.value.filter(({ subscriptionData }) => hasTeam.value && !subscriptionData.collaboratorId?.length),
 )
-export const archivedClients = computed(() => allClients.value.filter(({ subscriptionData }) => subscriptionData.archived))
+export const archivedClients = computed(() =>
+  allClients.value.filter(({ subscriptionData }) => subscriptionData.archived),
+)
 
 export const invitations = computed(() => Guests.find(({ type }) => type === 'client'))
 

@@ -1,0 +1,35 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import type { New } from '@/both/store'
+import type { Documents } from '@/collections/documents'
+import type { FileCollectionName, ImageMeta } from '@/collections/files'
+import type { ServerStored } from '../database/store'
+import { pathOf } from '../files/folder'
+import { longestSignature, typeOf } from '../files/types'
+import type { Services } from '../services'
+
+type Store = Pick<Services, 'db' | 'files'>
+
+/** Puts a file where uploads come to lie, as if somebody had sent it; gives its id. */
+export async function storeFile<K extends FileCollectionName>(
+  services: Store,
+  collection: K,
+  name: string,
+  content: Buffer,
+  meta: Documents[K]['meta'],
+): Promise<string> {
+  // Pictures say what they are, and all else that the studio has is PDF.
+  const type = typeOf(content.subarray(0, longestSignature), 'application/pdf')
+  const files = services.db[collection] as ServerStored<Documents[K]>
+  const { _id } = await files.insert({ name, size: content.length, type, meta } as New<Documents[K]>)
+  await writeFile(pathOf(services, _id), content)
+  return _id
+}
+
+/** Seen from this file and from the built one alike. */
+const folder = new URL('../../server/demo/pictures/', import.meta.url)
+
+/** Stores one of the drawn pictures; somebody without one goes without. */
+export async function storePicture(services: Store, name: string, meta: ImageMeta): Promise<string | undefined> {
+  const content = await readFile(new URL(name, folder)).catch(() => undefined)
+  return content && storeFile(services, 'Images', name, content, meta)
+}
