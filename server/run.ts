@@ -9,9 +9,16 @@ export async function run(start: () => Promise<{ close(): Promise<void> }>): Pro
   process.on('unhandledRejection', (error) => console.error('Error inesperado:', error))
   try {
     const server = await start()
-    const stop = () => void server.close().then(() => process.exit(0), fail)
-    process.once('SIGTERM', stop)
-    process.once('SIGINT', stop)
+    let stopping = 0
+    const stop = () => {
+      // npm hands on signals that have reached us already; a later one comes from somebody who cannot wait.
+      if (stopping && Date.now() - stopping > 1000) process.exit(1)
+      if (stopping) return
+      stopping = Date.now()
+      server.close().then(() => process.exit(0), fail)
+    }
+    process.on('SIGTERM', stop)
+    process.on('SIGINT', stop)
   } catch (error) {
     fail(error)
   }

@@ -44,7 +44,8 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const secretKey = await openSecretKey(given)
   const folderOfFiles = await openFileFolder(given, db)
 
-  const http = createServer()
+  // Load balancers keep a line for a minute; one that ended here first would lose a request.
+  const http = createServer({ keepAliveTimeout: 75_000 })
   const listening = new Promise<void>((resolve, reject) => http.once('error', reject).listen(given.PORT, given.HOST, resolve))
   await listening.catch(blame('HOST, PORT'))
   const { port } = http.address() as AddressInfo

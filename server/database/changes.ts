@@ -9,7 +9,7 @@ export class Change {
   constructor(
     readonly collection: ServerCollection,
     readonly id: string,
-    /** Counts the document's changes; a removal comes after all of them. */
+    /** Counts the document's changes. A removal comes after all of them: ids that pages know are not used again. */
     readonly version: number,
     readonly document?: Document,
     /** What was stored before, where this process knows it. */

@@ -17,7 +17,10 @@ export interface Mailer {
 /** Sends by the mail server of the settings; without one each mail becomes a file that mail programs open. */
 export function openMailer({ MAIL_URL, MAIL_FROM, DATA_DIR }: Settings): Mailer {
   if (MAIL_URL) {
-    const transport = nodemailer.createTransport(MAIL_URL)
+    // Somebody waits for most mails, and would for minutes if the mail server were silent.
+    const patience = 15_000
+    const waits = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
+    const transport = nodemailer.createTransport({ url: MAIL_URL, ...waits })
     return { send: async (mail) => void (await transport.sendMail({ from: MAIL_FROM, ...mail })) }
   }
   const folder = join(DATA_DIR, 'mail')
