@@ -120,6 +120,7 @@ export class Connection {
     socket.addEventListener('message', ({ data }) => {
       if (this.socket === socket) this.receive(JSON.parse(String(data)) as Message[])
     })
+    this.expectSign()
   }
 
   private begin(): void {
@@ -169,6 +170,11 @@ export class Connection {
 
   private check(): void {
     this.socket?.send('["ping"]')
+    this.expectSign()
+  }
+
+  /** A line without a sign of life is given up and made anew: browsers would wait for minutes. */
+  private expectSign(): void {
     clearTimeout(this.pulse)
     this.pulse = setTimeout(() => {
       const { socket } = this

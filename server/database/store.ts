@@ -171,7 +171,11 @@ async function hearOthers(
   }
 
   await database.listen('korvana', (payload) => {
-    turn = turn.then(() => tell(payload)).catch((error: unknown) => console.error('Aviso de otro proceso:', error))
+    turn = turn.then(() => tell(payload)).catch((error: unknown) => {
+      console.error('Aviso de otro proceso:', error)
+      // What it told of is unknown.
+      changes.reload()
+    })
   })
 }
 

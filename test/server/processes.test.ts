@@ -29,6 +29,23 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     there.close()
   })
 
+  it('catch up on a change that could not be read at first', async () => {
+    const page = testPage(servers[1]!)
+    const email = `${unique('leo')}@example.com`
+    await page.call('userSignup', email, 'secreto')
+    await page.signIn(email, 'secreto')
+    await page.subscribe('account')
+    const account = () => page.cache.collection('accounts').findOne()
+    const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const reading = vi.spyOn(servers[1]!.services.database, 'query').mockRejectedValueOnce(new Error('No connection'))
+    await servers[0]!.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
+    await expect.poll(() => account()?.roles).toEqual(['client'])
+    expect(silent).toHaveBeenCalled()
+    reading.mockRestore()
+    silent.mockRestore()
+    page.close()
+  })
+
   it('come back with the database, and nobody is signed out', async () => {
     const page = testPage(servers[0]!)
     const email = `${unique('eva')}@example.com`
