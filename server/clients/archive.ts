@@ -9,7 +9,7 @@ import { method } from '../declare'
 import { removeFile } from '../files/folder'
 import type { Services } from '../services'
 import { changeClient } from './change'
-import { updateConversations } from './conversations'
+import { updateClientConversations } from './conversations'
 
 /** Clients who have left: first archived, then perhaps deleted with everything of theirs. */
 
@@ -19,7 +19,7 @@ export const archiveMethods = {
       client.subscriptionData.archived = true
       client.updatedAt = now()
     })
-    await updateConversations(context, archived)
+    await updateClientConversations(context, archived)
   }),
 
   /** The client comes back with the trainers that he had. */
@@ -28,7 +28,7 @@ export const archiveMethods = {
       delete client.subscriptionData.archived
       client.updatedAt = now()
     })
-    await updateConversations(context, active)
+    await updateClientConversations(context, active)
   }),
 
   /** The record goes last, so that a removal that broke off can be repeated. */

@@ -4,7 +4,7 @@ import { now } from '@/collections/types'
 import { id, optional, text } from '../access/arguments'
 import { method } from '../declare'
 import { changeClient } from './change'
-import { updateConversations } from './conversations'
+import { updateClientConversations } from './conversations'
 import { gatherClientTags } from './teamClients'
 
 export const personName = text(100).refine((typed) => typed.trim())
@@ -43,7 +43,7 @@ export const profileMethods = {
         }
         client.updatedAt = now()
       })
-      await updateConversations(context, changed)
+      await updateClientConversations(context, changed)
     },
   ),
 

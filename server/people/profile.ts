@@ -1,12 +1,13 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { fullName } from '@/both/people'
-import { before, valueAt } from '@/both/selector'
+import { before } from '@/both/selector'
 import type { ImageMeta } from '@/collections/files'
 import type { Professional } from '@/collections/professionals'
 import { id, optional, text } from '../access/arguments'
 import { method, type Context } from '../declare'
 import { removeFile } from '../files/folder'
+import { updateConversations } from './conversations'
 import { expectOwn } from './trainers'
 
 /** What trainers tell about themselves, and the look of them and of their brand. */
@@ -60,19 +61,8 @@ async function changeOwn(
     const former = { 'meta.professionalId': trainerId, 'meta.type': type, 'meta.createdAt': before(createdAt) }
     for (const { _id } of await db.Images.find(former)) await removeFile(context, 'Images', _id)
   }
-  await updateConversations(context, trainer)
-}
-
-/** The chat lists partners by what their conversations say of them. */
-async function updateConversations({ db }: Pick<Context, 'db'>, trainer: Professional): Promise<void> {
-  const { _id: id, personalData } = trainer
-  const own = { anyOf: [{ professionalId: id }, { collaboratorId: id }, { managerId: id }] }
-  for (const conversation of await db.conversations.find(own)) {
-    const side = ['professional', 'collaborator', 'manager'].find((each) => valueAt(conversation, `${each}Id`) === id)
-    const told = { [`${side}Name`]: fullName(trainer), [`${side}Image`]: personalData.images?.profileId }
-    if (Object.entries(told).every(([field, value]) => valueAt(conversation, field) === value)) continue
-    await db.conversations.update(conversation._id, (stored) => void Object.assign(stored, told))
-  }
+  const partner = { Name: fullName(trainer), Image: trainer.personalData.images?.profileId }
+  await updateConversations(context, trainerId, partner)
 }
 
 /** What trainers usually sort exercises by, also where the shared catalogue is still empty. */
