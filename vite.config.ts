@@ -1,5 +1,5 @@
-import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { usedIcons } from './imports/styles/usedIcons.ts'
 
@@ -9,7 +9,7 @@ import { usedIcons } from './imports/styles/usedIcons.ts'
  */
 const shared = [
   { name: 'start', test: /client\/(platform|modules|activeroute)|imports\/(startup|scripts)|collections\/|both\/|personalStyle|Intercom/ },
-  { name: 'account', test: /korvanaViews\/exposed\// },
+  { name: 'account', test: /korvanaViews\/exposed\/account\/|AccountForm|PasswordField/ },
   { name: 'bars', test: /templates\/common\// },
   { name: 'widgets', test: /korvanaViews\/common\// },
 ]
@@ -18,7 +18,11 @@ export default defineConfig({
   plugins: [vue(), usedIcons()],
   resolve: { alias: { '@': fileURLToPath(new URL('.', import.meta.url)).replace(/\/$/, '') } },
   // The framework's style sheets still need what newer Sass warns of.
-  css: { preprocessorOptions: { scss: { quietDeps: true, silenceDeprecations: ['import', 'global-builtin', 'color-functions', 'if-function'] } } },
+  css: {
+    preprocessorOptions: {
+      scss: { quietDeps: true, silenceDeprecations: ['import', 'global-builtin', 'color-functions', 'if-function'] },
+    },
+  },
   build: {
     outDir: 'build/page',
     emptyOutDir: true,

@@ -17,6 +17,7 @@ const projects = [
     include: ['test/server/**/*.test.ts'],
     // No address: the embedded database.
     env: { ...madrid, TEST_DATABASE_URL: '' },
+    globalSetup: 'test/server/emptyDatabase.ts',
     testTimeout: 20_000,
     hookTimeout: 60_000,
   }),

@@ -1,9 +1,5 @@
 import type { LibraryItem } from '@/collections/library'
-import type { NutritionPlan } from '@/collections/nutrition'
-import type { Program } from '@/collections/programs'
-import type { VideoSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
-import type { Workout } from '@/collections/workouts'
 import type { Body } from './body'
 import { Refusal } from './caller'
 import { ownRecord } from './ownRecord'
@@ -18,7 +14,7 @@ export type Content<T extends Item> = Omit<T, Exclude<keyof LibraryItem, 'name'>
 const notFound = () => new Refusal('No encontramos este elemento en tu librería.')
 
 /** The team may copy its items and those of the shared catalogue; only its author changes an item. */
-function library<T extends Item>(itemsOf: (db: Store) => Stored<Item>) {
+export function library<T extends Item>(itemsOf: (db: Store) => Stored<Item>) {
   const makeOwn = async (body: Body) => ({
     _id: body.newId(),
     owner: body.caller.trainerId,
@@ -55,26 +51,4 @@ function library<T extends Item>(itemsOf: (db: Store) => Stored<Item>) {
       return (await itemsOf(body.db).insert(copy))._id
     },
   }
-}
-
-const workouts = library<Workout>(({ workouts }) => workouts)
-const programs = library<Program>(({ programs }) => programs)
-const videoSessions = library<VideoSession>(({ videoSessions }) => videoSessions)
-const nutritionPlans = library<NutritionPlan>(({ nutritionPlans }) => nutritionPlans)
-
-export const libraryBodies = {
-  duplicateWorkout: workouts.copy,
-  updateWorkout: workouts.update,
-  removeWorkout: workouts.remove,
-
-  duplicateNutritionPlan: nutritionPlans.copy,
-
-  addProgramPrivate: programs.add,
-  updateProgram: programs.update,
-  duplicateProgramWorkout: programs.copy,
-  removeProgram: programs.remove,
-
-  addVideoSessionPrivate: videoSessions.add,
-  updateVideoSession: videoSessions.update,
-  removeVideoSession: videoSessions.remove,
 }

@@ -1,4 +1,5 @@
-import type { PublicSettings } from '@/server/settings'
+/** The settings that say which services the operator has set up. */
+type Setup = Record<'FACEBOOK_PIXEL' | 'GOOGLE_ANALYTICS' | 'GOOGLE_TAG_MANAGER' | 'STRIPE_KEY' | 'INTERCOM', string>
 
 type Directive = 'script-src' | 'connect-src' | 'img-src' | 'frame-src' | 'font-src' | 'media-src'
 
@@ -6,7 +7,7 @@ interface Service {
   /** The pages that use it. */
   paths: RegExp
   /** Whether the operator has set it up. */
-  isSet?(settings: PublicSettings): boolean
+  isSet?(settings: Setup): boolean
   hosts: Partial<Record<Directive, string[]>>
 }
 
@@ -27,7 +28,11 @@ const googleTags = {
   'img-src': ['https://*.google-analytics.com', 'https://*.googletagmanager.com'],
 }
 const googleAds = {
-  'script-src': ['https://www.googletagmanager.com', 'https://www.googleadservices.com', 'https://googleads.g.doubleclick.net'],
+  'script-src': [
+    'https://www.googletagmanager.com',
+    'https://www.googleadservices.com',
+    'https://googleads.g.doubleclick.net',
+  ],
   'connect-src': ['https://www.google.com', 'https://*.doubleclick.net', 'https://www.googleadservices.com'],
   'img-src': ['https://www.google.com', 'https://*.doubleclick.net', 'https://www.googleadservices.com'],
   'frame-src': ['https://td.doubleclick.net', 'https://www.googletagmanager.com'],
@@ -70,8 +75,9 @@ const services: Record<string, Service> = {
 }
 
 /** The names of the services that a page may use. */
-export const servicesOn = (path: string, settings: PublicSettings): string[] =>
-  Object.keys(services).filter((name) => services[name]!.paths.test(path) && (services[name]!.isSet?.(settings) ?? true))
+export const servicesOn = (path: string, settings: Setup): string[] =>
+  Object.keys(services)
+    .filter((name) => services[name]!.paths.test(path) && (services[name]!.isSet?.(settings) ?? true))
 
 export const hostsOf = (names: string[], directive: string): string[] =>
   names.flatMap((name) => services[name]?.hosts[directive as Directive] ?? [])

@@ -18,7 +18,8 @@ export function reachable(caller: Trainer | Trainee): Selector<Client> {
 export function reaches(caller: Trainer | Trainee, client: Client): boolean {
   if (caller.kind === 'client') return client._id === caller.clientId
   const { professionalId, collaboratorId = [] } = client.subscriptionData
-  return professionalId === caller.teamId && (caller.role === 'professional' || collaboratorId.includes(caller.trainerId))
+  return professionalId === caller.teamId
+    && (caller.role === 'professional' || collaboratorId.includes(caller.trainerId))
 }
 
 /** The client, if the caller may act on him. */

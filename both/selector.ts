@@ -4,10 +4,14 @@ import type { Document } from '@/collections/types'
  * What documents are asked for by: fields (dotted paths) with the value they must hold, or with one of the conditions
  * below. A selector is plain data, so that the server can translate it to SQL and both sides can test a document.
  */
-export type Selector<T> = { [P in Path<T>]?: Exclude<At<T, P>, undefined | null> | Condition } & { anyOf?: Selector<T>[] }
+export type Selector<T> =
+  & { [P in Path<T>]?: Exclude<At<T, P>, undefined | null> | Condition }
+  & { anyOf?: Selector<T>[] }
 
 type Scalar = string | number | boolean
-type Keys<T> = T extends Scalar | null | undefined | readonly unknown[] ? never : string extends keyof T ? never : keyof T & string
+type Keys<T> = T extends Scalar | null | undefined | readonly unknown[]
+  ? never
+  : string extends keyof T ? never : keyof T & string
 type Field<T, K extends string> = T extends unknown ? (K extends keyof T ? T[K] : undefined) : never
 
 /** The dotted paths of a document's fields, three levels deep. */

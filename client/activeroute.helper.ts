@@ -19,8 +19,7 @@ export const isActiveRoute = ({ className = 'active', ...wanted }: Wanted & { cl
 
 function path(name: RouteName, params: Record<string, string> = {}): string {
   const filled = paths[name]!.replace(/:(\w+)/g, (segment, param: string) =>
-    params[param] === undefined ? segment : encodeURIComponent(params[param]),
-  )
+    params[param] === undefined ? segment : encodeURIComponent(params[param]))
   return filled.replace(/(?<=.)\/$/, '')
 }
 

@@ -1,10 +1,10 @@
+import { onLogin } from '@/client/platform/accounts/accounts'
+import { reportActivity } from '@/client/platform/accounts/activity'
+import { setToastPosition } from '@/client/platform/dialogs/toasts'
+import { call } from '@/client/platform/line/calls'
+import { connection } from '@/client/platform/line/page'
+import { surroundings } from '@/client/platform/phone/phone'
 import { router } from '@/imports/startup/client/router'
-import { onLogin } from './platform/accounts'
-import { reportActivity } from './platform/activity'
-import { call } from './platform/calls'
-import { connection } from './platform/page'
-import { surroundings } from './platform/phone'
-import { setToastPosition } from './platform/toasts'
 
 /** What runs once when the page is there, whoever is signed in and whatever is on screen. */
 
@@ -18,7 +18,8 @@ export function addPlayerId(playerId: string | null): void {
 
 /** The server sends along which screen a notice is about. */
 function goTo(data: unknown): void {
-  const { route, params } = (data as { flowrouter?: { route?: string; params?: Record<string, string> } } | null)?.flowrouter ?? {}
+  const notice = data as { flowrouter?: { route?: string; params?: Record<string, string> } } | null
+  const { route, params } = notice?.flowrouter ?? {}
   if (route && router.hasRoute(route)) void router.push({ name: route, params })
 }
 

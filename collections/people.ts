@@ -2,6 +2,8 @@ import type { Instant } from './types'
 
 /** What the records of trainees and of trainers have in common. */
 
+export type Role = 'professional' | 'collaborator' | 'client'
+
 export type ServiceMode = 'remote' | 'presential' | 'hybrid'
 
 /** Percentages of the planned tasks that were completed. */

@@ -3,19 +3,22 @@ import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/p
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, gzip } from 'node:zlib'
+import { bundle, serverEntries } from './bundle.mjs'
 import { install, isBuilt, root, sourcesKey } from './prepare.mjs'
 
 await install()
 if (isBuilt()) process.exit()
 console.log('Construyendo Korvana…')
 
-const { build: bundle } = await import('esbuild')
 const { build: buildPage } = await import('vite')
+// Whoever builds for a test would otherwise leave a page with the framework's own checks in it.
+process.env.NODE_ENV = 'production'
+
 const target = join(root, 'build')
 const fresh = join(target, `new-${process.pid}`)
 const key = sourcesKey()
 try {
-  await Promise.all([server(), page().then(compress)])
+  await Promise.all([bundle(serverEntries, join(fresh, 'server')), page().then(compress)])
   await moveIntoPlace()
   await writeFile(join(target, 'sources'), key)
   await removeOld()
@@ -26,24 +29,7 @@ try {
   await rm(fresh, { recursive: true, force: true })
 }
 
-function server() {
-  return bundle({
-    absWorkingDir: root,
-    entryPoints: ['server/main.ts', 'server/demo.ts'],
-    outdir: join(fresh, 'server'),
-    bundle: true,
-    packages: 'external',
-    platform: 'node',
-    target: 'node20',
-    format: 'esm',
-    sourcemap: true,
-    logLevel: 'warning',
-  })
-}
-
 function page() {
-  // Whoever builds for a test would otherwise leave a page with the framework's own checks in it.
-  process.env.NODE_ENV = 'production'
   return buildPage({ root, logLevel: 'warn', build: { outDir: join(fresh, 'page') } })
 }
 

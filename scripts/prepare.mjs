@@ -9,7 +9,12 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 
 const sources = [
   'both', 'client', 'collections', 'imports', 'localize', 'public', 'server',
-  'index.html', 'package-lock.json', 'scripts/build.mjs', 'tsconfig.json', 'vite.config.ts',
+  'index.html',
+  'package-lock.json',
+  'scripts/build.mjs',
+  'scripts/bundle.mjs',
+  'tsconfig.json',
+  'vite.config.ts',
 ]
 const oldestNode = 20
 

@@ -1,11 +1,15 @@
-// Checks everything: types, lint, and all tests. With arguments, runs only the tests that they name.
+// Checks everything: types, lint, format, and all tests. With arguments, runs only the tests that they name.
 import { spawn } from 'node:child_process'
 import { install, root } from './prepare.mjs'
 
 process.chdir(root)
 await install()
 const chosen = process.argv.slice(2)
-const checks = chosen.length ? [] : [check('Types', 'vue-tsc', '--noEmit'), check('Lint', 'oxlint', '--deny-warnings')]
+const checks = chosen.length ? [] : [
+  check('Types', 'vue-tsc', '--noEmit'),
+  check('Lint', 'oxlint', '--deny-warnings'),
+  check('Format', 'eslint'),
+]
 const tests = await runTests(chosen)
 const results = await Promise.all(checks)
 
@@ -34,7 +38,8 @@ async function runTests(args) {
   const states = modules.flatMap((module) => [...module.children.allTests()]).map((test) => test.result().state)
   const count = (state) => states.filter((other) => other === state).length
   // A file that does not load has no tests that could fail; nor has what goes wrong between them.
-  const broken = modules.filter((module) => module.state() === 'failed' && ![...module.children.allTests('failed')].length)
+  const hasFailedTests = (module) => [...module.children.allTests('failed')].length > 0
+  const broken = modules.filter((module) => module.state() === 'failed' && !hasFailedTests(module))
   const errors = broken.length + vitest.state.getUnhandledErrors().length
   const names = { server: 'embedded', postgres: 'PostgreSQL' }
   const projects = new Set(modules.map((module) => module.project.name))

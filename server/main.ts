@@ -1,8 +1,8 @@
 import { fileURLToPath } from 'node:url'
-import { takeFolder } from './dataFolder'
-import { run } from './run'
+import { takeFolder } from './platform/dataFolder'
+import { run } from './platform/run'
+import { blame, readSettings } from './platform/settings'
 import { startServer } from './server'
-import { blame, readSettings } from './settings'
 
 await run(async () => {
   const settings = readSettings(process.env)

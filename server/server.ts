@@ -3,19 +3,19 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { WebSocketServer } from 'ws'
-import { Connection, type Declarations } from './connection'
-import { Changes } from './database/changes'
-import { openDatabase } from './database/database'
-import { openStore } from './database/store'
-import { openFileFolder } from './files/folder'
-import { openFiles } from './files/files'
-import { openMailer } from './mail/mailer'
-import { methods, publications } from './methods'
-import { openPush } from './operations/push'
-import { servePage } from './page'
-import { openSecretKey } from './secretKey'
-import type { Services } from './services'
-import { blame, type Settings } from './settings'
+import { indexes, methods, operations, publications } from './declarations'
+import { Connection, type Declarations } from './platform/connection'
+import { Changes } from './platform/database/changes'
+import { openDatabase } from './platform/database/database'
+import { openStore } from './platform/database/store'
+import { openFiles } from './platform/files/files'
+import { openFileFolder } from './platform/files/folder'
+import { openMailer } from './platform/mail/mailer'
+import { servePage } from './platform/page'
+import { openPush } from './platform/push'
+import { openSecretKey } from './platform/secretKey'
+import type { Services } from './platform/services'
+import { blame, type Settings } from './platform/settings'
 
 export interface Server {
   address: string
@@ -29,6 +29,8 @@ export interface Options {
   page?: string
   /** Nothing is kept: the database lives in memory. */
   throwaway?: boolean
+  /** A dumped embedded database for a throwaway server to start from, which is quicker than making one. */
+  databaseDump?: Blob
   declarations?: Declarations
 }
 
@@ -38,20 +40,22 @@ const pulse = 30_000
 export async function startServer(given: Settings, options: Options = {}): Promise<Server> {
   const processName = `korvana-${randomUUID()}`
   const folder = options.throwaway ? undefined : join(given.DATA_DIR, 'database')
-  const database = await openDatabase({ url: given.DATABASE_URL, folder, processName })
+  const database = await openDatabase({ url: given.DATABASE_URL, folder, dump: options.databaseDump, processName })
   const changes = new Changes()
-  const db = await openStore(database, changes, processName)
+  const db = await openStore(database, changes, processName, indexes)
   const secretKey = await openSecretKey(given)
   const folderOfFiles = await openFileFolder(given, db)
 
   // Load balancers keep a line for a minute; one that ended here first would lose a request.
   const http = createServer({ keepAliveTimeout: 75_000 })
-  const listening = new Promise<void>((resolve, reject) => http.once('error', reject).listen(given.PORT, given.HOST, resolve))
+  const listening = new Promise<void>((resolve, reject) =>
+    http.once('error', reject).listen(given.PORT, given.HOST, resolve))
   await listening.catch(blame('HOST, PORT'))
   const { port } = http.address() as AddressInfo
   const settings = { ...given, ROOT_URL: given.ROOT_URL || `http://localhost:${port}` }
   const services: Services = {
     db, database, changes, settings, secretKey,
+    operations,
     mail: openMailer(settings),
     push: openPush(settings),
     files: folderOfFiles,

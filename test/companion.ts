@@ -1,11 +1,11 @@
-import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
+import { type ChildProcess, spawn, type SpawnOptions } from 'node:child_process'
 import { once } from 'node:events'
 
 /**
  * The program of "$@", which ends when the other end of its input closes: when we ask for it, or when this process
  * is gone, however it ended.
  */
-const watched = `exec 3<&0; "$@" & program=$!; { read _ <&3; kill -s "$SIGNAL" $program; } & wait $program`
+const watched = 'exec 3<&0; "$@" & program=$!; { read _ <&3; kill -s "$SIGNAL" $program; } & wait $program'
 
 export interface Companion {
   /** The first match in what the program prints. */

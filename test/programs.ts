@@ -5,8 +5,8 @@ import { delimiter, join } from 'node:path'
 /** Finds the programs that the tests need, and installs them where that is ours to do: on Debian, as root. */
 
 export const findChromium = () =>
-  process.env.CHROMIUM ||
-  found('Chromium', 'chromium', () => inPath('chromium') ?? inPath('chromium-browser') ?? inPath('google-chrome'))
+  process.env.CHROMIUM
+  || found('Chromium', 'chromium', () => inPath('chromium') ?? inPath('chromium-browser') ?? inPath('google-chrome'))
 
 export const findPostgres = () => ({
   initdb: found('PostgreSQL', 'postgresql', () => inPath('initdb') ?? newestOfDebian('initdb')),

@@ -1,11 +1,11 @@
 import '@/imports/styles/framework.scss'
 import '@/imports/styles/app.scss'
-import { createApp } from 'vue'
-import { tieDialogsTo } from '@/client/platform/dialogs'
-import { tieServicesTo } from '@/client/platform/documentPolicy'
-import { router } from '@/imports/startup/client/router'
 import '@/imports/startup/client/accounts/Accounts'
 import '@/client/startup'
+import { createApp } from 'vue'
+import { tieDialogsTo } from '@/client/platform/dialogs/dialogs'
+import { tieServicesTo } from '@/client/platform/outside/documentPolicy'
+import { router } from '@/imports/startup/client/router'
 import App from './App.vue'
 
 tieDialogsTo(router)

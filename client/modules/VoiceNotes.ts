@@ -1,6 +1,5 @@
-import { call, type Input } from '@/client/platform/calls'
-import { FileCollection } from '@/client/platform/uploads'
+import { FileCollection } from '@/client/platform/files/uploads'
+import { call, type Input } from '@/client/platform/line/calls'
 
 export const VoiceNotes = new FileCollection('VoiceNotes', (file, meta: Input<'uploadVoiceNote'>[1]) =>
-  call('uploadVoiceNote', file, meta),
-)
+  call('uploadVoiceNote', file, meta))

@@ -1,144 +1,104 @@
 import { shallowReactive } from 'vue'
-import type { Client, SessionVoucher } from '@/collections/clients'
-import type { ClientForm, FormTemplate } from '@/collections/forms'
-import type { NutritionPlan } from '@/collections/nutrition'
-import type { SubscriptionPlan } from '@/collections/payments'
-import type { Professional } from '@/collections/professionals'
-import type { Instant } from '@/collections/types'
-import type { WorkoutItem } from '@/collections/workouts'
-import type { SignUpAnswers } from '@/client/korvanaViews/exposed/landingTrainers/signUpAnswers'
-import type { Role } from '@/server/database/documents'
 
 /**
- * What screens hand to each other: a reactive value for each key, read and written from anywhere.
+ * What screens hand to each other. An area declares the keys that it owns, and reads and writes them as the fields of
+ * a reactive record; `undefined` clears one.
  *
- * A persistent value survives a reload. What belongs to the account is forgotten at sign-out, what belongs to the
- * device stays. A name that ends in `*` stands for many keys: here, one for each calendar event.
+ *     export const chatState = declareState({ 'selected-chat': persistent<string>() })
+ *     chatState['selected-chat'] = client._id
+ *
+ * A key keeps a copy, so that a record changed afterwards changes here only when it is set again. Values are plain
+ * data, as documents are. A name that ends in `*` stands for many keys, such as one for each calendar event.
  */
-const declared = {
-  'rol': key<Role>('temporary', 'device'),
-  'needUpdate': key<boolean>('temporary', 'device'),
-  'subdomain': key<string>('persistent', 'device'),
-  'colorBackground': key<string>('temporary', 'account'),
-  'colorText': key<string>('temporary', 'account'),
-  'team-professional': key<Professional>('persistent', 'device'),
-  'team-collaborators': key<Professional[]>('persistent', 'account'),
+export function declareState<Keys extends Record<string, Key<unknown>>>(keys: Keys): State<Keys> {
+  const values = shallowReactive(new Map<string, unknown>(storedValues(keys)))
 
-  'priColor': key<string>('temporary', 'account'),
-  'secColor': key<string>('temporary', 'account'),
-  'profilePhotoImgId': key<string>('temporary', 'account'),
-  'logoImgId': key<string>('temporary', 'account'),
+  function write(name: string, value: unknown): void {
+    const key = keyOf(keys, name)
+    const text = value === undefined ? undefined : JSON.stringify(value)
+    if (text === undefined) values.delete(name)
+    else values.set(name, JSON.parse(text))
+    if (key?.isPersistent) store(name, key.belongsTo, text)
+  }
 
-  'business-name': key<string>('temporary', 'device'),
-  'product': key<SubscriptionPlan>('temporary', 'device'),
-  'set-goal': key<string>('temporary', 'device'),
-  'clientSignUpTags': key<string[]>('temporary', 'device'),
-  'formCompleted': key<Partial<SignUpAnswers>>('temporary', 'device'),
+  forgetters.push(() => {
+    for (const name of [...values.keys()]) if (keyOf(keys, name)?.belongsTo === 'account') write(name, undefined)
+  })
 
-  'selected-chat': key<string>('temporary', 'account'),
-  'selected-chat-profile': key<ChatPartner>('temporary', 'account'),
-  'selected-conversation': key<string>('temporary', 'account'),
-
-  'select-collaborator': key<string>('temporary', 'account'),
-  'clients-to-tag': key<string[]>('temporary', 'account'),
-  'clients-to-assign': key<string[]>('temporary', 'account'),
-  'clientsWithoutPlanification': key<Client[]>('temporary', 'account'),
-  'originForTags': key<'active' | 'assignation'>('temporary', 'account'),
-
-  'form-info': key<'initialForm' | ClientForm>('temporary', 'account'),
-  'selectedForm': key<FormTemplate>('temporary', 'account'),
-  'readOnlyForm': key<boolean>('temporary', 'account'),
-  'edit-voucher': key<SessionVoucher>('temporary', 'account'),
-  'sessionVoucher': key<SessionVoucher>('temporary', 'account'),
-
-  'weekDaysToRepeat': key<boolean[]>('temporary', 'account'),
-  'currentNutritionPlan': key<NutritionPlan>('temporary', 'account'),
-
-  'cal-workout-exercises-*': key<WorkoutItem[]>('persistent', 'device'),
-  'autosaveWorkout-*': key<{ startDate: Instant }>('persistent', 'device'),
+  const state: State<Keys> = {}
+  return new Proxy(state, {
+    get: (_, name) => values.get(String(name)),
+    set(_, name, value) {
+      write(String(name), value)
+      return true
+    },
+  })
 }
 
-export interface ChatPartner {
-  _id: string
-  name: string
-  imgId?: string
-  archived?: boolean
-}
+/** What belongs to the account is forgotten at sign-out, what belongs to the device stays. */
+type Owner = 'account' | 'device'
 
 interface Key<Value> {
-  lasts: 'temporary' | 'persistent'
-  belongsTo: 'account' | 'device'
+  isPersistent: boolean
+  belongsTo: Owner
   /** Never set: carries the type of the value. */
   holds?: Value
 }
 
-function key<Value>(lasts: Key<Value>['lasts'], belongsTo: Key<Value>['belongsTo']): Key<Value> {
-  return { lasts, belongsTo }
-}
+export const temporary = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({ isPersistent: false, belongsTo })
 
-type Declared = typeof declared
-type Names<Declaration> = Declaration extends `${infer Start}*` ? `${Start}${string}` : Declaration
-type StateValues = { [K in keyof Declared as Names<K>]: NonNullable<Declared[K]['holds']> }
-export type StateKey = keyof StateValues
+/** Survives a reload. */
+export const persistent = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({ isPersistent: true, belongsTo })
 
-const values: Partial<StateValues> = shallowReactive<Partial<StateValues>>({})
-readStoredValues()
+type Names<Declared> = Declared extends `${infer Start}*` ? `${Start}${string}` : Declared
+type State<Keys extends Record<string, Key<unknown>>> = { [K in keyof Keys as Names<K>]?: Keys[K]['holds'] }
 
-/** The value of a key, `undefined` while it has none. Reactive in templates, computed values and watchers. */
-export function getState<K extends StateKey>(name: K): StateValues[K] | undefined {
-  return values[name]
-}
+const forgetters: (() => void)[] = []
 
-/**
- * Gives a key a value; `undefined` clears it. The store keeps a copy, so that a record changed afterwards changes
- * here only when it is set again. Values are plain data, as documents are.
- */
-export function setState<K extends StateKey>(name: K, value: StateValues[K] | undefined): void {
-  if (value === undefined) return clearState(name)
-  const text = JSON.stringify(value)
-  values[name] = JSON.parse(text)
-  if (declarationOf(name)?.lasts === 'persistent') withStorage(storage => storage.setItem(storedAs(name), text))
-}
-
-export function clearState(name: StateKey): void {
-  delete values[name]
-  withStorage(storage => storage.removeItem(storedAs(name)))
-}
-
-/** Clears what belongs to the account, at sign-out. */
+/** Clears what belongs to the account, at sign-out: also what is stored for areas that this page has not loaded. */
 export function forgetAccount(): void {
-  for (const name of Object.keys(values)) {
-    if (isStateKey(name) && declarationOf(name)?.belongsTo === 'account') clearState(name)
-  }
+  for (const forget of forgetters) forget()
+  withStorage((storage) => {
+    for (const [name] of entriesOf(storage, accountMark)) store(name, 'account', undefined)
+  })
 }
 
-function declarationOf(name: string): Key<unknown> | undefined {
-  const matches = (pattern: string) =>
-    pattern.endsWith('*') ? name.startsWith(pattern.slice(0, -1)) : name === pattern
-  return Object.entries(declared).find(([pattern]) => matches(pattern))?.[1]
+function keyOf(keys: Record<string, Key<unknown>>, name: string): Key<unknown> | undefined {
+  const standsFor = (pattern: string) => pattern.endsWith('*') && name.startsWith(pattern.slice(0, -1))
+  return keys[Object.keys(keys).find(standsFor) ?? name]
 }
 
-function isStateKey(name: string): name is StateKey {
-  return declarationOf(name) !== undefined
+const valuePrefix = 'state.'
+/** Beside each stored value of the account, for a page that does not know the key. */
+const accountMark = 'state-of-account.'
+
+function store(name: string, belongsTo: Owner, text: string | undefined): void {
+  withStorage((storage) => {
+    if (text === undefined) return [valuePrefix, accountMark].forEach((prefix) => storage.removeItem(prefix + name))
+    if (belongsTo === 'account') storage.setItem(accountMark + name, '')
+    storage.setItem(valuePrefix + name, text)
+  })
 }
 
-function storedAs(name: string): string {
-  return `state.${name}`
-}
-
-function readStoredValues(): void {
-  withStorage(storage => {
-    for (const [entry, text] of Object.entries<string>(storage)) {
-      const name = entry.replace(/^state\./, '')
-      if (entry === name || !isStateKey(name) || declarationOf(name)?.lasts !== 'persistent') continue
+function storedValues(keys: Record<string, Key<unknown>>): [name: string, value: unknown][] {
+  const found: [string, unknown][] = []
+  withStorage((storage) => {
+    for (const [name, text] of entriesOf(storage, valuePrefix)) {
+      if (!keyOf(keys, name)?.isPersistent) continue
       try {
-        values[name] = JSON.parse(text)
+        found.push([name, JSON.parse(text)])
       } catch {
-        storage.removeItem(entry)
+        storage.removeItem(valuePrefix + name)
       }
     }
   })
+  return found
 }
+
+const entriesOf = (storage: Storage, prefix: string) =>
+  Object.entries<string>(storage)
+    .filter(([entry]) => entry.startsWith(prefix))
+    .map(([entry, text]) => [entry.slice(prefix.length), text] as const)
 
 /** A browser may refuse its storage or have it full: the page then works on without. */
 function withStorage(use: (storage: Storage) => void): void {

@@ -1,4 +1,4 @@
-import { markRaw, shallowReactive, type Component } from 'vue'
+import { type Component, markRaw, shallowReactive } from 'vue'
 
 /**
  * Layouts, screens, dialogs and partials by their name, which is that of their file. Each is loaded when it is first
@@ -16,7 +16,8 @@ const loaded = shallowReactive(new Map<string, Component>())
 export const hasTemplate = (name: string): boolean => loaders.has(name)
 
 /** The template, once it has been loaded. */
-export const template = (name: string | undefined): Component | undefined => (name === undefined ? undefined : loaded.get(name))
+export const template = (name: string | undefined): Component | undefined =>
+  (name === undefined ? undefined : loaded.get(name))
 
 /** Loads a template; a name that no file has gives nothing to draw. */
 export async function loadTemplate(name: string | undefined): Promise<void> {

@@ -1,6 +1,6 @@
 // The people of the demonstration: their colours, and the parts of the drawing that are theirs.
 
-const shown = (...parts) => Object.fromEntries(parts.map(part => [part, 'inline']))
+const shown = (...parts) => Object.fromEntries(parts.map((part) => [part, 'inline']))
 
 const fair = { skin: '#f5cdb0', shade: '#dfa987' }
 const warm = { skin: '#eab58f', shade: '#cf9068' }
@@ -12,7 +12,14 @@ export const faces = {
   diego: { ...tanned, hair: '#241a16', top: '#2b323a', ground: '#c5cfda', ...shown('cropped', 'beard') },
   marta: { ...fair, hair: '#b5673a', top: '#f4845f', ground: '#ffd9b8', ...shown('tail', 'fringe') },
   javier: { ...warm, hair: '#3a2a22', top: '#3d5a80', ground: '#b9d3ea', ...shown('short', 'stubble') },
-  carmen: { ...fair, hair: '#c9c6c2', brows: '#8d8781', top: '#8e5572', ground: '#eccfe0', ...shown('bob', 'parted', 'glasses') },
+  carmen: {
+    ...fair,
+    hair: '#c9c6c2',
+    brows: '#8d8781',
+    top: '#8e5572',
+    ground: '#eccfe0',
+    ...shown('bob', 'parted', 'glasses'),
+  },
   pablo: { ...warm, hair: '#6b4226', top: '#e9c46a', ground: '#bfe3cb', ...shown('short') },
   lucia: { ...tanned, hair: '#2a1b16', top: '#e5989b', ground: '#f6dfc8', ...shown('long', 'parted') },
   andres: { ...fair, hair: '#8d8781', top: '#52796f', ground: '#d5dfc9', ...shown('sides', 'beard', 'glasses') },

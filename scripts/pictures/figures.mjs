@@ -2,8 +2,8 @@
 // tangents, so that thighs taper into calves. Each part names what it shows; where a figure is used, the properties
 // --skin, --shade (skin farther away), --hair, --top, --shorts, --dark (shorts farther away) and --shoes colour it.
 
-const mirrored = part => [part[0], part.slice(1).map(([x, y, r]) => [400 - x, y, r])].flat(1)
-const both = parts => parts.flatMap(part => [part, mirrored(part)])
+const mirrored = (part) => [part[0], part.slice(1).map(([x, y, r]) => [400 - x, y, r])].flat(1)
+const both = (parts) => parts.flatMap((part) => [part, mirrored(part)])
 
 /** Somebody standing, seen from the front; a girth of 1 is athletic. */
 const standing = (girth = 1) => [
@@ -93,7 +93,7 @@ const figures = {
   },
 }
 
-const round = value => Math.round(value * 10) / 10
+const round = (value) => Math.round(value * 10) / 10
 
 /** The four-cornered piece between two joints; the joints themselves are drawn as circles. */
 function bone([x1, y1, r1], [x2, y2, r2]) {
@@ -101,7 +101,9 @@ function bone([x1, y1, r1], [x2, y2, r2]) {
   const lean = Math.acos(Math.max(-1, Math.min(1, (r1 - r2) / Math.hypot(x2 - x1, y2 - y1))))
   const touch = (x, y, r, side) =>
     `${round(x + r * Math.cos(along + side * lean))} ${round(y + r * Math.sin(along + side * lean))}`
-  return `<path d="M${touch(x1, y1, r1, 1)}L${touch(x2, y2, r2, 1)} ${touch(x2, y2, r2, -1)} ${touch(x1, y1, r1, -1)}z"/>`
+  const there = `M${touch(x1, y1, r1, 1)}L${touch(x2, y2, r2, 1)}`
+  const back = `${touch(x2, y2, r2, -1)} ${touch(x1, y1, r1, -1)}`
+  return `<path d="${there} ${back}z"/>`
 }
 
 const drawPart = ([tone, ...joints]) => `<g style="fill: var(--${tone})">${joints
@@ -112,12 +114,16 @@ const drawPart = ([tone, ...joints]) => `<g style="fill: var(--${tone})">${joint
 function drawHead([x, y, r, facing]) {
   const turn = { left: 1, right: -1 }[facing] ?? 0
   return `
-    <ellipse cx="${x + turn * r * 0.2}" cy="${y - r * 0.16}" rx="${r * 1.1}" ry="${r * 1.16}" style="fill: var(--hair)"/>
-    <ellipse cx="${x - turn * r * 0.1}" cy="${y + r * 0.22}" rx="${r * 0.88}" ry="${r * 0.98}" style="fill: var(--skin)"/>`
+    <ellipse cx="${x + turn * r * 0.2}" cy="${y - r * 0.16}" rx="${r * 1.1}" ry="${r * 1.16}"
+      style="fill: var(--hair)"/>
+    <ellipse cx="${x - turn * r * 0.1}" cy="${y + r * 0.22}" rx="${r * 0.88}" ry="${r * 0.98}"
+      style="fill: var(--skin)"/>`
 }
 
 const drawFigure = ([name, { head, parts }]) => `
-  <symbol id="${name}" viewBox="0 0 400 440" overflow="visible">${parts.map(drawPart).join('')}${drawHead(head)}</symbol>`
+  <symbol id="${name}" viewBox="0 0 400 440" overflow="visible">
+    ${parts.map(drawPart).join('')}${drawHead(head)}
+  </symbol>`
 
 export const figureShapes =
   `<svg class="shapes" xmlns="http://www.w3.org/2000/svg">${Object.entries(figures).map(drawFigure).join('')}</svg>`

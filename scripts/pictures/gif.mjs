@@ -1,11 +1,11 @@
 // A looping GIF from frames of RGBA pixels, for flat drawings: colours are taken in steps of 32 a channel.
 const steps = 8
-const shade = value => Math.round(value / 255 * (steps - 1))
+const shade = (value) => Math.round(value / 255 * (steps - 1))
 
 export function encodeGif(frames, width, height, delay) {
   const colours = new Map()
-  const indexed = frames.map(frame => Uint8Array.from({ length: width * height }, (_, at) => {
-    const [red, green, blue] = [0, 1, 2].map(channel => shade(frame[at * 4 + channel]))
+  const indexed = frames.map((frame) => Uint8Array.from({ length: width * height }, (_, at) => {
+    const [red, green, blue] = [0, 1, 2].map((channel) => shade(frame[at * 4 + channel]))
     const colour = (red * steps + green) * steps + blue
     if (!colours.has(colour)) colours.set(colour, colours.size)
     return Math.min(colours.get(colour), 255)
@@ -15,17 +15,17 @@ export function encodeGif(frames, width, height, delay) {
   for (const [colour, index] of colours) {
     if (index > 255) continue
     const channels = [Math.floor(colour / steps ** 2), Math.floor(colour / steps) % steps, colour % steps]
-    table.set(channels.map(value => Math.round(value * 255 / (steps - 1))), index * 3)
+    table.set(channels.map((value) => Math.round(value * 255 / (steps - 1))), index * 3)
   }
 
-  const short = value => [value & 255, value >> 8]
+  const short = (value) => [value & 255, value >> 8]
   const loop = [0x21, 0xff, 11, ...Buffer.from('NETSCAPE2.0'), 3, 1, 0, 0, 0]
   return Buffer.concat([
     Buffer.from('GIF89a'),
     Buffer.from([...short(width), ...short(height), 0xf7, 0, 0]),
     table,
     Buffer.from(loop),
-    ...indexed.flatMap(pixels => [
+    ...indexed.flatMap((pixels) => [
       Buffer.from([0x21, 0xf9, 4, 0, ...short(Math.round(delay / 10)), 0, 0]),
       Buffer.from([0x2c, 0, 0, 0, 0, ...short(width), ...short(height), 0, 8]),
       blocks(compress(pixels)),

@@ -1,20 +1,22 @@
 // What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
 import { faces } from './faces.mjs'
 
+const coloured = (skin, shade, hair, top, shorts, dark, shoes) => ({ skin, shade, hair, top, shorts, dark, shoes })
+
 /** People's colours; a drawing may be made for several of them. */
 const people = {
-  ana: { skin: '#eab08a', shade: '#cf9068', hair: '#4a2c20', top: '#e6ff85', shorts: '#0b5c46', dark: '#07382b', shoes: '#fff' },
-  leo: { skin: '#b97a54', shade: '#986041', hair: '#1d1715', top: '#0f7558', shorts: '#12372c', dark: '#0a241c', shoes: '#fff' },
-  iris: { skin: '#f3c6a5', shade: '#d9a683', hair: '#c0713a', top: '#fb9220', shorts: '#2b323a', dark: '#171c21', shoes: '#fff' },
-  omar: { skin: '#8a5638', shade: '#6e422a', hair: '#171210', top: '#6369d1', shorts: '#2b323a', dark: '#171c21', shoes: '#fff' },
-  nobody: { skin: '#b3bcc6', shade: '#9aa5b1', hair: '#b3bcc6', top: '#b3bcc6', shorts: '#9aa5b1', dark: '#8a939e', shoes: '#9aa5b1' },
+  ana: coloured('#eab08a', '#cf9068', '#4a2c20', '#e6ff85', '#0b5c46', '#07382b', '#fff'),
+  leo: coloured('#b97a54', '#986041', '#1d1715', '#0f7558', '#12372c', '#0a241c', '#fff'),
+  iris: coloured('#f3c6a5', '#d9a683', '#c0713a', '#fb9220', '#2b323a', '#171c21', '#fff'),
+  omar: coloured('#8a5638', '#6e422a', '#171210', '#6369d1', '#2b323a', '#171c21', '#fff'),
+  nobody: coloured('#b3bcc6', '#9aa5b1', '#b3bcc6', '#b3bcc6', '#9aa5b1', '#8a939e', '#9aa5b1'),
 }
 
 const light = { tile: '#fff', mark: '#0b5c46', word: '#fff' }
 const portrait = (number, person) => ({
   file: `img/user/${number}.jpg`, drawing: 'portrait', width: 144, height: 144, colours: people[person],
 })
-const ofStudio = picture => ({ ...picture, folder: 'server/demo/pictures' })
+const ofStudio = (picture) => ({ ...picture, folder: 'server/demo/pictures' })
 
 export const pictures = [
   // The product
@@ -59,6 +61,7 @@ export const pictures = [
   { file: 'img/giphy_sad.gif', drawing: 'sad', width: 400, height: 300, frames: { count: 24, perSecond: 12 } },
 
   // The studio of the demonstration
-  ...Object.entries(faces).map(([name, colours]) => ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
+  ...Object.entries(faces).map(([name, colours]) =>
+    ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),
 ]

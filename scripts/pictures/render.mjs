@@ -8,16 +8,17 @@ import { encodeGif } from './gif.mjs'
 import { pictures } from './pictures.mjs'
 
 const root = new URL('../../', import.meta.url)
-const read = path => readFile(new URL(path, root))
+const read = (path) => readFile(new URL(path, root))
 
-const typeface = (await read('node_modules/@fontsource-variable/figtree/files/figtree-latin-wght-normal.woff2')).toString('base64')
+const typefaceFile = 'node_modules/@fontsource-variable/figtree/files/figtree-latin-wght-normal.woff2'
+const typeface = (await read(typefaceFile)).toString('base64')
 const shapes = await read('scripts/pictures/sources/shapes.svg')
 const wanted = process.argv[2] ?? ''
 
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
 const page = await browser.newPage()
 try {
-  for (const picture of pictures.filter(each => each.file.includes(wanted))) {
+  for (const picture of pictures.filter((each) => each.file.includes(wanted))) {
     const { folder = 'public' } = picture
     const file = fileURLToPath(new URL(`${folder}/${picture.file}`, root))
     const bytes = await draw(picture)

@@ -4,19 +4,18 @@ import { from, missing, oneOf, type Selector } from '@/both/selector'
 import type { RecentTask } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
-import { id, instant, text } from '../access/arguments'
-import { method, publication } from '../declare'
-import { query } from '../live/liveQuery'
-import { operations } from '../operations'
-import { changeClient } from './change'
-import { withoutTasks } from './teamClients'
+import { id, instant, text } from '@/server/platform/arguments'
+import { method, publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+import { changeClient } from './shared/change'
+import { insertRecentTask } from './shared/recentTasks'
+import { withoutTasks } from './shared/teamClients'
 
 /** What clients have just done, and for whom nothing is planned. */
 
 export const activityMethods = {
   getClientsWithoutPlanification: method('trainer', [], (context) =>
-    withoutTasks(context, { ...reachable(context.caller), 'subscriptionData.archived': missing }),
-  ),
+    withoutTasks(context, { ...reachable(context.caller), 'subscriptionData.archived': missing })),
 
   updateLastCalEventCompleted: method('client', [id], async (context, clientId) => {
     await changeClient(context, clientId, ({ subscriptionData }) => {
@@ -30,8 +29,9 @@ export const activityMethods = {
     [id, z.object({ title: text(500), date: instant })],
     async (context, clientId, { title, date }) => {
       await clientOf(context.db, context.caller, clientId)
-      const [event] = await context.db.calEvents.sorted({ clientId, type: 'registerActivity', title, date }, '-createdAt', 1)
-      if (event) await operations.insertRecentTask(context, { _id: clientId }, event, undefined)
+      const logged = { clientId, type: 'registerActivity', title, date } as const
+      const [event] = await context.db.calEvents.sorted(logged, '-createdAt', 1)
+      if (event) await insertRecentTask(context, { _id: clientId }, event)
     },
   ),
 }
@@ -46,7 +46,9 @@ export const activityPublications = {
     const since: Selector<RecentTask> = { date: from(firstDay) }
     const cut = { order: '-date', limit: longestFeed } as const
     const fields = ['clientId', 'type', 'text', 'date'] as const
-    if (caller.role === 'professional') return [query('recentTasks', { professionalId: caller.teamId, ...since }, fields, cut)]
+    if (caller.role === 'professional') {
+      return [query('recentTasks', { professionalId: caller.teamId, ...since }, fields, cut)]
+    }
     const clients = await follow<Pick<Client, '_id'>>(query('clients', reachable(caller), ['userId']))
     return [query('recentTasks', { clientId: oneOf(clients.map(({ _id }) => _id)), ...since }, fields, cut)]
   }),

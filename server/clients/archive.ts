@@ -2,14 +2,14 @@ import { Refusal } from '@/both/caller'
 import { clientOf } from '@/both/rights'
 import { containing, type Selector } from '@/both/selector'
 import type { Client } from '@/collections/clients'
-import { now, type Document } from '@/collections/types'
-import { id } from '../access/arguments'
-import type { ServerStored } from '../database/store'
-import { method } from '../declare'
-import { removeFile } from '../files/folder'
-import type { Services } from '../services'
-import { changeClient } from './change'
+import { type Document, now } from '@/collections/types'
+import { id } from '@/server/platform/arguments'
+import type { ServerStored } from '@/server/platform/database/store'
+import { method } from '@/server/platform/declare'
+import { removeFile } from '@/server/platform/files/folder'
+import type { Services } from '@/server/platform/services'
 import { updateClientConversations } from './conversations'
+import { changeClient } from './shared/change'
 
 /** Clients who have left: first archived, then perhaps deleted with everything of theirs. */
 
@@ -49,7 +49,9 @@ export const archiveMethods = {
  */
 function settleCardSubscription({ subscriptionData: { stripeSubscription, status } }: Client): void {
   const isOver = ['canceled', 'past', 'activeGuest'].includes(status)
-  if (stripeSubscription && !isOver) throw new Refusal('Cancela primero la suscripción de este cliente: todavía se le está cobrando.')
+  if (stripeSubscription && !isOver) {
+    throw new Refusal('Cancela primero la suscripción de este cliente: todavía se le está cobrando.')
+  }
 }
 
 async function removeBelongings(services: Services, { _id: clientId, subscriptionData }: Client): Promise<void> {
@@ -64,7 +66,10 @@ async function removeBelongings(services: Services, { _id: clientId, subscriptio
   for (const { _id } of voiceNotes) await removeFile(services, 'VoiceNotes', _id)
   for (const { _id } of pictures) await removeFile(services, 'Images', _id)
 
-  const sessions = await db.liveSessions.find({ team: subscriptionData.professionalId, participants: containing(clientId) })
+  const sessions = await db.liveSessions.find({
+    team: subscriptionData.professionalId,
+    participants: containing(clientId),
+  })
   for (const { _id } of sessions) {
     await db.liveSessions.update(_id, (session) => {
       session.participants = session.participants.filter((participant) => participant !== clientId)

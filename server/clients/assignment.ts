@@ -3,11 +3,11 @@ import { Refusal } from '@/both/caller'
 import { reachable } from '@/both/rights'
 import { oneOf } from '@/both/selector'
 import type { Client } from '@/collections/clients'
-import { id } from '../access/arguments'
-import { method, type Context } from '../declare'
-import { brandOfTeam } from '../mail/brand'
-import { assignedLetter } from '../mail/letters'
-import { changeClient } from './change'
+import { id } from '@/server/platform/arguments'
+import { type Context, method } from '@/server/platform/declare'
+import { brandOfTeam } from '@/server/platform/mail/brand'
+import { assignedLetter } from './letters'
+import { changeClient } from './shared/change'
 
 /** The owner of a team says which of its trainers look after which clients. */
 
@@ -16,9 +16,11 @@ const setTrainers = (context: Context<'owner'>, clientId: string, change: (train
     subscriptionData.collaboratorId = change(subscriptionData.collaboratorId ?? [])
   })
 
+const chosenClients = z.array(id).min(1).max(10_000)
+
 export const assignmentMethods = {
   /** All clients or none: one who is not the caller's refuses the whole call. */
-  assignClientToCollaborator: method('owner', [id, z.array(id).min(1).max(10_000)], async (context, trainerId, clientIds) => {
+  assignClientToCollaborator: method('owner', [id, chosenClients], async (context, trainerId, clientIds) => {
     const { db, caller } = context
     const trainer = await db.professionals.get(trainerId)
     if (!trainer || ![trainer._id, trainer.subscriptionData.teamProfessional].includes(caller.teamId)) {
@@ -29,7 +31,8 @@ export const assignmentMethods = {
       throw new Refusal('No tienes acceso a todos estos clientes.')
     }
     const clients = await Promise.all(
-      chosen.map((clientId) => setTrainers(context, clientId, (trainerIds) => [...new Set([...trainerIds, trainerId])])),
+      chosen.map((clientId) =>
+        setTrainers(context, clientId, (trainerIds) => [...new Set([...trainerIds, trainerId])])),
     )
     // Nobody waits for the mail.
     if (trainerId !== caller.trainerId) {
@@ -55,5 +58,8 @@ async function tellTrainer(
 ): Promise<void> {
   const brand = await brandOfTeam(context, context.caller.teamId)
   const people = clients.map(({ personalData }) => personalData)
-  await context.mail.send({ to: email, ...assignedLetter(brand, name, people, `${context.settings.ROOT_URL}/clientes`) })
+  await context.mail.send({
+    to: email,
+    ...assignedLetter(brand, name, people, `${context.settings.ROOT_URL}/clientes`),
+  })
 }

@@ -1,15 +1,8 @@
 import { z } from 'zod'
 import { reachable } from '@/both/rights'
-import { not } from '@/both/selector'
-import { id, optional } from '../access/arguments'
-import { listedClientFields, payingClientFields, wholeClientFields } from '../access/fields'
-import { method, publication } from '../declare'
-import { query } from '../live/liveQuery'
-
-/** The caller's own whole record, under the names by which the client's screens ask for it. */
-const ownRecord = publication('client', [optional(id)], ({ caller }, accountId) =>
-  accountId === caller.accountId ? [query('clients', { _id: caller.clientId }, wholeClientFields)] : [],
-)
+import { publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+import { listedClientFields, payingClientFields } from './fields'
 
 export const listPublications = {
   allClientsIncludingArchivedOnlyPersonalData: publication('trainer', [], ({ caller }) => [
@@ -24,21 +17,4 @@ export const listPublications = {
     query('guests', { professionalId: caller.trainerId, type }),
   ]),
 
-  allActiveAddonsForProfessional: publication('trainer', [], ({ caller }) => [
-    query('addons', { professionalId: caller.trainerId, removed: not(true) }),
-  ]),
-
-  /** A product, for whoever has its link. */
-  addonById: publication('anyone', [optional(id)], (_, addonId) =>
-    addonId ? [query('addons', { _id: addonId, removed: not(true) }, ['name', 'description', 'price', 'professionalId'])] : [],
-  ),
-
-  clientByUserId: ownRecord,
-  clientProfileByUserIdEvolution: ownRecord,
-  clientProfileByUserIdNutri: ownRecord,
-}
-
-export const versionMethods = {
-  /** The version that phones should have. */
-  checkVersion: method('anyone', [], ({ settings }) => settings.APP_VERSION),
 }

@@ -1,11 +1,13 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
+import { bodies } from '@/both/clients/bodies'
 import { now } from '@/collections/types'
-import { id, optional, text } from '../access/arguments'
-import { method } from '../declare'
-import { changeClient } from './change'
+import { id, optional, tags, text } from '@/server/platform/arguments'
+import { forTrainers } from '@/server/platform/bodies'
+import { method } from '@/server/platform/declare'
 import { updateClientConversations } from './conversations'
-import { gatherClientTags } from './teamClients'
+import { changeClient } from './shared/change'
+import { gatherClientTags } from './shared/teamClients'
 
 export const personName = text(100).refine((typed) => typed.trim())
 
@@ -18,16 +20,15 @@ const profile = z.object({
   height: text(20),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
 })
-const clientTags = optional(z.array(text(200)).max(200))
 
-export const profileMethods = {
+export const clientProfileMethods = {
   /**
    * What trainers and clients write on the same sheet. Without a photo, a mode or tags the stored ones stay. Mode and
    * tags are the trainers' business: what a client may see and book hangs on them.
    */
   updateClientAccount: method(
     'member',
-    [profile, optional(z.union([id, z.literal(false)])), clientTags],
+    [profile, optional(z.union([id, z.literal(false)])), optional(tags)],
     async (context, { _id, name: first, surname, notes, phone, height, mode }, photoId, tags) => {
       const photo = photoId ? await context.db.Images.get(photoId) : undefined
       const isOwn = photo?.meta.clientId === _id && photo.meta.type === 'profilePhoto'
@@ -46,6 +47,8 @@ export const profileMethods = {
       await updateClientConversations(context, changed)
     },
   ),
+
+  addMultiTagsClient: forTrainers([tags, z.array(id).max(10_000)], bodies.addMultiTagsClient),
 
   /** Gathers the tags of the team's clients, by which lists are filtered. To be called after a change of tags. */
   updateClientTagsOfProfessional: method('trainer', [optional(id)], async (context, teamId) => {

@@ -1,24 +1,24 @@
 import { z } from 'zod'
-import { bodies } from '@/both'
 import { Refusal } from '@/both/caller'
-import { bodyWeightId } from '@/both/evolution'
+import { bodies } from '@/both/chat/bodies'
+import { bodyWeightId } from '@/both/evolution/metrics'
 import { missing, oneOf } from '@/both/selector'
 import type { New } from '@/both/store'
 import type { Client, ClientPersonalData } from '@/collections/clients'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
-import { emailAddress, id, optional, text } from '../access/arguments'
-import { giveRole, newcomer } from '../accounts/newcomers'
-import type { Account } from '../database/documents'
-import { newId } from '../database/store'
-import { method, type Context } from '../declare'
-import { brandOfTeam } from '../mail/brand'
-import { newClientLetter } from '../mail/letters'
-import { runBody } from '../operations'
-import { sendForm } from './forms'
+import { giveRole, newcomer } from '@/server/account/shared/newcomers'
+import { sendForm } from '@/server/forms/shared/sendForm'
+import { emailAddress, id, optional, text } from '@/server/platform/arguments'
+import { runBody } from '@/server/platform/bodies'
+import type { Account } from '@/server/platform/database/documents'
+import { newId } from '@/server/platform/database/store'
+import { type Context, method } from '@/server/platform/declare'
+import { brandOfTeam } from '@/server/platform/mail/brand'
+import { newClientLetter } from './letters'
 import { personName } from './profile'
-import { gatherClientTags, hasFreePlace } from './teamClients'
+import { gatherClientTags, hasFreePlace } from './shared/teamClients'
 
 /** How somebody becomes a client without paying. Everything here is called by visitors. */
 
@@ -58,8 +58,7 @@ export const clientSignUpMethods = {
   }),
 
   checkVacancies: method('anyone', [id], async (context, professionalId) =>
-    hasFreePlace(context, await ownerOf(context, professionalId)),
-  ),
+    hasFreePlace(context, await ownerOf(context, professionalId))),
 
   /** Remembers whom the trainer had no place for, once. */
   saveLead: method(
@@ -84,7 +83,8 @@ export const clientSignUpMethods = {
       const account = await newcomer(context)
       const owner = await ownerOf(context, professionalId)
       const invitations = await invitationsOf(context, account, owner)
-      const client = await inTurn(() => takePlace(context, owner, newClient(account, owner, answers, invitations, tags)))
+      const client = await inTurn(() =>
+        takePlace(context, owner, newClient(account, owner, answers, invitations, tags)))
       await giveRole(context, account, 'client')
       await welcome(context, owner, client, invitations)
     },
@@ -118,7 +118,11 @@ interface Invitations {
 async function invitationsOf({ db }: Context, account: Account, owner: Professional): Promise<Invitations> {
   const members = await db.professionals.find({ 'subscriptionData.teamProfessional': owner._id })
   const memberIds = members.map(({ _id }) => _id)
-  const sent = await db.guests.find({ professionalId: oneOf([owner._id, ...memberIds]), type: 'client', enrolledAt: missing })
+  const sent = await db.guests.find({
+    professionalId: oneOf([owner._id, ...memberIds]),
+    type: 'client',
+    enrolledAt: missing,
+  })
   const open = sent.filter(({ email }) => email.trim().toLowerCase() === account.emailKey)
   const inviting = open.map((guest) => guest.professionalId).filter((trainerId) => memberIds.includes(trainerId))
   // An owner who works alone has nobody to assign clients to but himself.
@@ -165,7 +169,10 @@ function newClient(
     evolution: {
       height,
       goalText,
-      metrics: [bodyWeight, ...customMetrics.map((metric) => ({ id: metric.id, name: metric.name, unit: metric.unit }))],
+      metrics: [
+        bodyWeight,
+        ...customMetrics.map((metric) => ({ id: metric.id, name: metric.name, unit: metric.unit })),
+      ],
     },
     notifications: { chat: false, task: false },
     consents: { terms: true, updateDate: at },

@@ -1,4 +1,4 @@
-import type { Instant } from '@/collections/types'
+import { type Instant, now } from '@/collections/types'
 
 /** The demonstration is always about these days. */
 
@@ -6,3 +6,22 @@ export const daysFromNow = (days: number): Instant => new Date(Date.now() + days
 
 /** "YYYY-MM-DD" */
 export const dayFromToday = (days: number): string => daysFromNow(days).slice(0, 10)
+
+/** When the studio began to work with Korvana. */
+export const opened = daysFromNow(-320)
+
+export function midnight(daysFromToday: number): Instant {
+  const date = new Date()
+  date.setHours(0, 0, 0, 0)
+  date.setDate(date.getDate() + daysFromToday)
+  return date.toISOString()
+}
+
+export function timeOf(daysAgo: number, hour: string): string {
+  if (hour === 'now') return now()
+  const [hours = 0, minutes] = hour.split(':').map(Number)
+  const time = new Date()
+  time.setDate(time.getDate() - daysAgo)
+  time.setHours(hours, minutes, 0, 0)
+  return time.toISOString()
+}

@@ -2,10 +2,10 @@ import { readFile, writeFile } from 'node:fs/promises'
 import type { New } from '@/both/store'
 import type { Documents } from '@/collections/documents'
 import type { FileCollectionName, ImageMeta } from '@/collections/files'
-import type { ServerStored } from '../database/store'
-import { pathOf } from '../files/folder'
-import { longestSignature, typeOf } from '../files/types'
-import type { Services } from '../services'
+import type { ServerStored } from '@/server/platform/database/store'
+import { pathOf } from '@/server/platform/files/folder'
+import { longestSignature, typeOf } from '@/server/platform/files/types'
+import type { Services } from '@/server/platform/services'
 
 type Store = Pick<Services, 'db' | 'files'>
 

@@ -1,6 +1,6 @@
 import type { ClientSubscription } from '@/collections/clients'
 import { daysFromNow } from './days'
-import { chosenPlan } from './sales'
+import { chosenPlan } from './payments/sales'
 
 export const trainerEmails = { laura: 'laura@vidal.example', diego: 'diego@vidal.example' }
 
@@ -41,29 +41,42 @@ const guest: Partial<ClientSubscription> = { status: 'activeGuest', plan_name: '
 /** A client for each state that a trainer meets. */
 export const demoClients: DemoClient[] = [
   {
-    name: 'Marta', surname: 'Ruiz', gender: 'female', birthdate: '1991-04-12', height: '167', goal: 'Correr una media maratón',
-    tags: ['Running', 'Online'], weights: [68.4, 67.6, 66.9, 66.1, 65.8], trainers: ['laura'], compliance: [100, 86, 92], active: 1,
+    name: 'Marta', surname: 'Ruiz', gender: 'female', birthdate: '1991-04-12', height: '167',
+    goal: 'Correr una media maratón',
+    tags: ['Running', 'Online'], weights: [68.4, 67.6, 66.9, 66.1, 65.8], trainers: ['laura'],
+    compliance: [100, 86, 92], active: 1,
     plan: { ...online, ...active(140), mode: 'remote' },
   },
   {
     name: 'Javier', surname: 'Molina', gender: 'male', birthdate: '1984-09-30', height: '181', goal: 'Perder 8 kg',
-    tags: ['Pérdida de peso', 'Presencial'], weights: [96.2, 94.8, 93.1, 92.4], trainers: ['laura', 'diego'], compliance: [0, 67, 74], active: 2,
+    tags: ['Pérdida de peso', 'Presencial'], weights: [96.2, 94.8, 93.1, 92.4], trainers: ['laura', 'diego'],
+    compliance: [0, 67, 74], active: 2,
     plan: { ...personal, ...active(95), mode: 'presential' },
   },
   {
-    name: 'Carmen', surname: 'Ortega', gender: 'female', birthdate: '1962-01-18', height: '160', goal: 'Ganar fuerza y cuidar la espalda',
+    name: 'Carmen', surname: 'Ortega', gender: 'female', birthdate: '1962-01-18', height: '160',
+    goal: 'Ganar fuerza y cuidar la espalda',
     tags: ['Presencial'], weights: [63, 63.4, 63.1], trainers: ['diego'], compliance: [100, 100, 96], active: 0,
     plan: { ...personal, ...active(210), mode: 'hybrid' },
   },
   {
-    name: 'Pablo', surname: 'Serrano', gender: 'male', birthdate: '1998-07-05', height: '176', goal: 'Ganar masa muscular',
-    tags: ['Hipertrofia', 'Online'], weights: [70.2, 71.5, 72.9, 73.8], trainers: ['diego'], compliance: [0, 50, 38], active: 2,
+    name: 'Pablo', surname: 'Serrano', gender: 'male', birthdate: '1998-07-05', height: '176',
+    goal: 'Ganar masa muscular',
+    tags: ['Hipertrofia', 'Online'], weights: [70.2, 71.5, 72.9, 73.8], trainers: ['diego'], compliance: [0, 50, 38],
+    active: 2,
     plan: { ...online, ...active(61), mode: 'remote' },
   },
   {
-    name: 'Lucía', surname: 'Navarro', gender: 'female', birthdate: '1995-11-23', height: '171', goal: 'Volver a entrenar tras el parto',
+    name: 'Lucía', surname: 'Navarro', gender: 'female', birthdate: '1995-11-23', height: '171',
+    goal: 'Volver a entrenar tras el parto',
     tags: ['Online'], trainers: ['laura'], compliance: [100, 100, 100],
-    plan: { ...online, status: 'active', planActive: false, start_date: daysFromNow(-1), current_period_end: daysFromNow(29) },
+    plan: {
+      ...online,
+      status: 'active',
+      planActive: false,
+      start_date: daysFromNow(-1),
+      current_period_end: daysFromNow(29),
+    },
   },
   {
     name: 'Andrés', surname: 'Gil', gender: 'male', birthdate: '1979-03-02', height: '178', goal: 'Moverme más',
@@ -71,11 +84,13 @@ export const demoClients: DemoClient[] = [
     plan: { ...guest, mode: 'remote', waitingForOfferedPlan: true, offeredPlans: [{ plan: 'plan1' }] },
   },
   {
-    name: 'Nuria', surname: 'Campos', gender: 'female', birthdate: '1988-06-14', height: '164', goal: 'Preparar una oposición',
+    name: 'Nuria', surname: 'Campos', gender: 'female', birthdate: '1988-06-14', height: '164',
+    goal: 'Preparar una oposición',
     tags: ['Oposición'], trainers: [], compliance: [100, 100, 100], plan: guest,
   },
   {
-    name: 'Iván', surname: 'Prieto', gender: 'male', birthdate: '2001-12-09', height: '183', goal: 'Ganar masa muscular',
+    name: 'Iván', surname: 'Prieto', gender: 'male', birthdate: '2001-12-09', height: '183',
+    goal: 'Ganar masa muscular',
     tags: ['Hipertrofia'], trainers: [], compliance: [100, 100, 100], plan: { ...online, ...active(2) },
   },
   {
@@ -85,10 +100,12 @@ export const demoClients: DemoClient[] = [
   },
   {
     name: 'Raúl', surname: 'Herrero', gender: 'male', birthdate: '1986-02-11', height: '174', goal: 'Correr 10 km',
-    tags: ['Running'], trainers: ['diego'], compliance: [0, 20, 47], active: 5, plan: { ...online, ...active(122), status: 'past_due' },
+    tags: ['Running'], trainers: ['diego'], compliance: [0, 20, 47], active: 5,
+    plan: { ...online, ...active(122), status: 'past_due' },
   },
   {
-    name: 'Silvia', surname: 'Cano', gender: 'female', birthdate: '1975-05-20', height: '158', goal: 'Dormir mejor y tener más energía',
+    name: 'Silvia', surname: 'Cano', gender: 'female', birthdate: '1975-05-20', height: '158',
+    goal: 'Dormir mejor y tener más energía',
     tags: [], trainers: ['laura'], compliance: [0, 0, 12], active: 26,
     plan: {
       ...personal, ...active(300), status: 'canceled', planActive: false, current_period_end: daysFromNow(-10),

@@ -1,4 +1,4 @@
-import { chromium, type Browser, type Page } from 'playwright-core'
+import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
 import { memberPassword } from '../server/support'
 
@@ -34,7 +34,9 @@ afterEach(async () => {
 })
 
 /** Opens the page as somebody new: with no login and nothing stored. */
-export async function openPage({ width = 390, height = 844, path = '/', address = demo, expected }: Look = {}): Promise<Page> {
+export async function openPage(
+  { width = 390, height = 844, path = '/', address = demo, expected }: Look = {},
+): Promise<Page> {
   const context = await browser.newContext({
     baseURL: address,
     viewport: { width, height },

@@ -29,10 +29,17 @@ export async function runPostgres(): Promise<{ address: string; end(): Promise<v
   if (user) chownSync(folder, user.uid, user.gid)
   const options = { ...user, cwd: folder }
 
-  execFileSync(initdb, ['-D', data, '-U', 'korvana', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--no-sync'], { ...options, stdio: 'pipe' })
-  const settings = ['listen_addresses=', `unix_socket_directories=${folder}`, 'max_connections=300', 'fsync=off', 'full_page_writes=off']
+  const cluster = ['-D', data, '-U', 'korvana', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--no-sync']
+  execFileSync(initdb, cluster, { ...options, stdio: 'pipe' })
+  const settings = [
+    'listen_addresses=',
+    `unix_socket_directories=${folder}`,
+    'max_connections=300',
+    'fsync=off',
+    'full_page_writes=off',
+  ].flatMap((setting) => ['-c', setting])
   // On this signal it ends without waiting for anybody.
-  const server = startCompanion([postgres, '-D', data, ...settings.flatMap((setting) => ['-c', setting])], options, 'QUIT')
+  const server = startCompanion([postgres, '-D', data, ...settings], options, 'QUIT')
   await server.printed(/ready to accept connections/)
   return { address: `postgres://korvana@localhost/postgres?host=${encodeURIComponent(folder)}`, end: server.end }
 }

@@ -1,16 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import WebSocket from 'ws'
-import { Cache } from '@/client/platform/cache'
-import { Connection, type Login } from '@/client/platform/connection'
-import { callAtOnce } from '@/client/platform/provisional'
-import { hashPassword } from '@/server/accounts/passwords'
-import type { Role } from '@/server/database/documents'
-import type { Method, Publication } from '@/server/declare'
-import type { Methods, Publications } from '@/server/methods'
-import { startServer, type Options, type Server } from '@/server/server'
-import { readSettings } from '@/server/settings'
+import { isRecord } from '@/both/selector'
+import { Cache } from '@/client/platform/line/cache'
+import { Connection, type Login } from '@/client/platform/line/connection'
+import { callAtOnce } from '@/client/platform/line/provisional'
+import type { Role } from '@/collections/people'
+import { hashPassword } from '@/server/account/passwords'
+import type { Methods, Publications } from '@/server/declarations'
+import type { Method, Publication } from '@/server/platform/declare'
+import { readSettings } from '@/server/platform/settings'
+import { type Options, type Server, startServer } from '@/server/server'
 
 type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? I : never
 type Answer<N extends keyof Methods> = Methods[N] extends Method<readonly unknown[], infer R> ? R : never
@@ -21,7 +22,9 @@ export async function startTestServer(options: Options = {}, environment: Record
   const folder = mkdtempSync(join(tmpdir(), 'korvana-test-'))
   const url = process.env.TEST_DATABASE_URL ?? ''
   const settings = readSettings({ PORT: '0', DATA_DIR: folder, DATABASE_URL: url, ...environment })
-  const server = await startServer(settings, { throwaway: true, ...options })
+  const empty = process.env.TEST_EMPTY_DATABASE
+  const databaseDump = empty && !url ? new Blob([readFileSync(empty)]) : undefined
+  const server = await startServer(settings, { throwaway: true, databaseDump, ...options })
   const close = async () => {
     await server.close()
     rmSync(folder, { recursive: true, force: true })
@@ -74,7 +77,8 @@ export async function testMember(server: Server, role: Role, name: string, recor
   const { db } = server.services
   const email = `${unique(name).toLowerCase()}@example.com`
   const createdAt = '2026-01-01T00:00:00.000Z'
-  const stored = { email, emailKey: email, roles: [role], logins: [], createdAt, password: await (hashed ??= hashPassword(memberPassword)) }
+  const password = await (hashed ??= hashPassword(memberPassword))
+  const stored = { email, emailKey: email, roles: [role], logins: [], createdAt, password }
   const { _id: accountId } = await db.accounts.insert(stored)
   // Trainers have been through the first-run wizard.
   const personalData = { name, surname: 'Gil', email, ...(role !== 'client' && { phone: '600' }) }
@@ -89,3 +93,12 @@ export async function testMember(server: Server, role: Role, name: string, recor
 let count = 0
 /** A text that no other test uses: each makes its own people in the common database. */
 export const unique = (name: string) => `${name}${process.pid.toString(36)}${(count++).toString(36)}`
+
+/** The fields of a record, those of its parts behind a colon, in alphabetical order. */
+export function fieldsOf(record: object | undefined): string {
+  const parts = Object.entries(record ?? {}).map(([name, value]) => {
+    const inner = isRecord(value) && name !== 'landingInfo' ? Object.keys(value).sort().join(' ') : ''
+    return inner ? `${name}: ${inner}` : name
+  })
+  return parts.sort().join('; ')
+}

@@ -48,7 +48,7 @@ function toggle(this: HTMLElement, click: Event) {
   const { toggleState: name, target, noPersist } = this.dataset
   if (name) {
     const targets = target ? [...document.querySelectorAll(target)] : [document.body]
-    const isOn = targets.some(element => element.classList.contains(name))
+    const isOn = targets.some((element) => element.classList.contains(name))
     for (const element of targets) element.classList.toggle(name, !isOn)
     if (noPersist === undefined) StateToggler[isOn ? 'removeState' : 'addState'](name)
   }

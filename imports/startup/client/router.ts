@@ -1,10 +1,10 @@
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteRecordRaw } from 'vue-router'
-import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/client/platform/accounts'
+import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/client/platform/accounts/accounts'
 import { settings } from '@/client/platform/settings'
-import { setState } from '@/client/platform/state'
 import { loadTemplate } from '@/client/platform/templates'
-import { paths, routeTable, type RouteGroup, type RouteName } from './routes'
+import { paths, type RouteGroup, type RouteName, routeTable } from './routes'
 import type { Drawn } from './routes.helper'
+import { shellState } from './state'
 
 declare module 'vue-router' {
   interface RouteMeta extends Partial<Drawn> {
@@ -28,7 +28,7 @@ const triggers: Record<RouteGroup, Trigger[]> = {
 /** The brand of a public page: the one that its address names, or that the page was built for, or that of the host. */
 function keepSubdomain({ params }: RouteLocationNormalized): undefined {
   const built = settings.SUBDOMAIN === 'app' ? undefined : settings.SUBDOMAIN
-  setState('subdomain', String(params.subdomain || built || location.hostname.split('.')[0]))
+  shellState.subdomain = String(params.subdomain || built || location.hostname.split('.')[0])
 }
 
 const loginPages: unknown[] = ['loginKorvana', 'loginClientsKorvana', 'forgotPwdKorvana']
@@ -47,10 +47,8 @@ const nothing = { render: () => null }
 
 const groups = Object.entries(routeTable) as [RouteGroup, Record<string, readonly [string, Drawn]>][]
 const routes = groups.flatMap(([group, table]) =>
-  Object.entries(table).map(
-    ([name, [, drawn]]): RouteRecordRaw => ({ name, path: paths[name]!, component: nothing, meta: { group, ...drawn } }),
-  ),
-)
+  Object.entries(table).map(([name, [, drawn]]): RouteRecordRaw =>
+    ({ name, path: paths[name]!, component: nothing, meta: { group, ...drawn } })))
 
 export const router = createRouter({
   history: createWebHistory(),

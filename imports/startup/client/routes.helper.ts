@@ -7,9 +7,12 @@ export interface Drawn {
 
 export type Layout = 'layoutPages' | 'layouth' | 'layoutProgram' | 'layoutLibrary'
 
-export const renderTemplate = (layout: Layout, content: string, bodyContent?: string): Drawn => ({ layout, content, bodyContent })
+export const renderTemplate = (layout: Layout, content: string, bodyContent?: string): Drawn =>
+  ({ layout, content, bodyContent })
 
 export const renderPage = (content: string, dialogs?: string) => renderTemplate('layoutPages', content, dialogs)
 export const renderLayoutH = (content: string, dialogs?: string) => renderTemplate('layouth', content, dialogs)
-export const renderLayoutProgram = (content: string, dialogs?: string) => renderTemplate('layoutProgram', content, dialogs)
-export const renderLayoutLibrary = (content: string, dialogs?: string) => renderTemplate('layoutLibrary', content, dialogs)
+export const renderLayoutProgram = (content: string, dialogs?: string) =>
+  renderTemplate('layoutProgram', content, dialogs)
+export const renderLayoutLibrary = (content: string, dialogs?: string) =>
+  renderTemplate('layoutLibrary', content, dialogs)

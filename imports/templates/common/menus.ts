@@ -1,4 +1,4 @@
-import type { Role } from '@/server/database/documents'
+import type { Role } from '@/collections/people'
 import type { RouteName } from '@/imports/startup/client/routes'
 
 /** What the bars and menus offer. */

@@ -1,10 +1,10 @@
-import { hasRole, isTrainer, onLogout } from '@/client/platform/accounts'
-import type { AccountFormState } from '@/client/platform/accountForms'
-import { reportActivity } from '@/client/platform/activity'
-import { busy } from '@/client/platform/busy'
-import { getState } from '@/client/platform/state'
+import type { AccountFormState } from '@/client/platform/accounts/accountForms'
+import { hasRole, isTrainer, onLogout } from '@/client/platform/accounts/accounts'
+import { reportActivity } from '@/client/platform/accounts/activity'
+import { busy } from '@/client/platform/dialogs/busy'
 import { prepareScreen, router } from '../router'
 import type { RouteGroup } from '../routes'
+import { shellState } from '../state'
 
 /** Where people go after signing in and after signing out. */
 
@@ -12,7 +12,9 @@ const phoneWidth = 600
 const homeOfTrainers = () => (innerWidth < phoneWidth ? 'clients' : 'dashboardProfessional')
 const homeOfClients = 'dashboardClient'
 
-/** While the server looks at a password, the screen behind it loads: trainers and clients have login pages of their own. */
+/**
+ * While the server looks at a password, the screen behind it loads: trainers and clients have login pages of their own.
+ */
 export function prepareHome(): void {
   const isForClients = router.currentRoute.value.name === 'loginClientsKorvana'
   prepareScreen(router.resolve({ name: isForClients ? homeOfClients : homeOfTrainers() }).meta)
@@ -36,7 +38,7 @@ const loginOfGroup: Partial<Record<RouteGroup, string>> = {
 }
 
 function myLogoutFunc(): void {
-  const role = getState('rol')
+  const role = shellState.rol
   const { group } = router.currentRoute.value.meta
   const name = role ? loginOfRole[role] : group && loginOfGroup[group]
   if (name) void busy(router.push({ name }))

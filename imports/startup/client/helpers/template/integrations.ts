@@ -21,7 +21,7 @@ function badgeOf(badges: Record<string, Badge>) {
   }
 }
 
-const escapeMarkup = (text: string) => text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
+const escapeMarkup = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
 
 export const stripePaymentIntentStatus = badgeOf({
   succeeded: ['success', 'Correcto'],

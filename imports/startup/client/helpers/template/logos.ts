@@ -1,14 +1,14 @@
 import { effectScope, watch } from 'vue'
-import { account, hasRole, userId } from '@/client/platform/accounts'
-import { call } from '@/client/platform/calls'
-import { ownClient, ownTrainer } from '@/client/platform/people'
-import { settings } from '@/client/platform/settings'
-import { clearState, getState, setState } from '@/client/platform/state'
-import { subscribe } from '@/client/platform/subscriptions'
 import { Images } from '@/client/modules/Images'
-import { Guests, Professionals } from '@/collections'
+import { account, hasRole, userId } from '@/client/platform/accounts/accounts'
+import { ownClient, ownTrainer } from '@/client/platform/accounts/people'
+import { Guests, Professionals } from '@/client/platform/collections'
+import { call } from '@/client/platform/line/calls'
+import { subscribe } from '@/client/platform/line/subscriptions'
+import { settings } from '@/client/platform/settings'
 import type { Professional } from '@/collections/professionals'
 import { router } from '../../router'
+import { shellState } from '../../state'
 
 /** Every page wears the brand of one trainer. */
 
@@ -16,13 +16,13 @@ import { router } from '../../router'
 function ownBrand(): Professional | undefined {
   if (hasRole('professional')) return ownTrainer.value
   if (hasRole('client')) return Professionals.get(ownClient.value?.subscriptionData.professionalId)
-  const manager = getState('team-professional')
+  const manager = shellState['team-professional']
   return manager?._id === ownTrainer.value?.subscriptionData.teamProfessional ? manager : undefined
 }
 
 /** Of a public page: the address names it. */
 export function publicBrand(): Professional | undefined {
-  const subdomain = getState('subdomain')
+  const subdomain = shellState.subdomain
   return subdomain ? Professionals.findOne(({ personalData }) => personalData?.subdomain === subdomain) : undefined
 }
 
@@ -49,7 +49,7 @@ export function logoTrainer(): { link: string } | '' {
 
 /** The two colours of the page. Once known they stay, until the trainer saves others or somebody else signs in. */
 export function personalColor() {
-  const kept = { colorBackground: getState('colorBackground'), colorText: getState('colorText') }
+  const kept = { colorBackground: shellState.colorBackground, colorText: shellState.colorText }
   const isKnown = kept.colorBackground && kept.colorText
   const { colorBackground, colorText } = isKnown ? kept : (brandTrainer()?.personalData ?? {})
   return colorBackground ? { colorBackground, colorText, colorBackgroundWithout: colorBackground.slice(1) } : undefined
@@ -64,26 +64,26 @@ export function useBrand(): void {
   effectScope(true).run(() => {
     subscribe('exposedProfessionalBySubdomain', () => {
       const isPublic = !userId.value || router.currentRoute.value.meta.group === 'exposed'
-      return isPublic ? [getState('subdomain')] : undefined
+      return isPublic ? [shellState.subdomain] : undefined
     })
 
     // Without an answer the device goes by what it knows of the team.
     watch(() => hasRole('collaborator') && ownTrainer.value?.subscriptionData.teamProfessional, (id) => {
-      if (id) call('findTeamProf', id).then((manager) => setState('team-professional', manager), console.warn)
+      if (id) call('findTeamProf', id).then((manager) => (shellState['team-professional'] = manager), console.warn)
     }, { immediate: true })
 
-    watch(() => hasRole('professional') && !getState('team-collaborators') && userId.value, (id) => {
-      if (id) call('allCollaborators', id).then((team) => setState('team-collaborators', team), console.warn)
+    watch(() => hasRole('professional') && !shellState['team-collaborators'] && userId.value, (id) => {
+      if (id) call('allCollaborators', id).then((team) => (shellState['team-collaborators'] = team), console.warn)
     }, { immediate: true })
 
     watch(userId, () => {
-      clearState('colorBackground')
-      clearState('colorText')
+      shellState.colorBackground = undefined
+      shellState.colorText = undefined
     })
     watch(personalColor, (colours) => {
       if (!colours) return
-      setState('colorBackground', colours.colorBackground)
-      setState('colorText', colours.colorText)
+      shellState.colorBackground = colours.colorBackground
+      shellState.colorText = colours.colorText
     }, { immediate: true })
   })
 }

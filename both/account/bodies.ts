@@ -1,0 +1,55 @@
+import { bodyWeightId } from '@/both/evolution/metrics'
+import type { CustomMetric } from '@/collections/evolution'
+import type { Preferences, Professional, ProfessionalPersonalData } from '@/collections/professionals'
+import { now } from '@/collections/types'
+import { Refusal } from '../caller'
+import { changeOwnRecord } from '../ownRecord'
+
+function integrate(trainer: Professional, integration: Partial<ProfessionalPersonalData>): void {
+  Object.assign(trainer.personalData, integration, { updateAt: now() })
+}
+
+function prefer<K extends keyof Preferences>(trainer: Professional, about: K, choice: Preferences[K]): void {
+  trainer.preferences = { ...trainer.preferences, [about]: { ...trainer.preferences?.[about], ...choice } }
+}
+
+/** Pages put the id of a pixel into the scripts of other companies. */
+function pixelId(typed: string): string {
+  const id = typed.trim()
+  if (!/^\d*$/.test(id)) throw new Refusal('El identificador del píxel solo lleva cifras.')
+  return id
+}
+
+/** The server sends clients' data to this address: only to an account at the e-mail-marketing service itself. */
+function marketingAddress(typed: string): string {
+  const [, account] = /^https:\/\/([a-z0-9-]+\.(?:api-us1|activehosted)\.com)(?:\/|$)/i.exec(typed.trim()) ?? []
+  if (!account) throw new Refusal('Escribe la URL de tu cuenta de ActiveCampaign, como https://tu-cuenta.api-us1.com')
+  return `https://${account.toLowerCase()}`
+}
+
+export const bodies = {
+  newCustomMetricForProfessional: changeOwnRecord((trainer, metric: CustomMetric) => {
+    trainer.customMetrics = [...(trainer.customMetrics ?? []), metric]
+  }),
+  deleteCustomMetricForProfessional: changeOwnRecord((trainer, metricId: string) => {
+    if (metricId === bodyWeightId) throw new Refusal('El peso corporal no se puede eliminar.')
+    trainer.customMetrics = trainer.customMetrics?.filter(({ id }) => id !== metricId)
+  }),
+
+  insertPixelAds: changeOwnRecord((trainer, id: string) => integrate(trainer, { adsPixel: pixelId(id) })),
+  deletePixelAds: changeOwnRecord((trainer) => integrate(trainer, { adsPixel: '' })),
+  insertPixelFb: changeOwnRecord((trainer, id: string) => integrate(trainer, { fbPixel: pixelId(id) })),
+  deletePixelFb: changeOwnRecord((trainer) => integrate(trainer, { fbPixel: '' })),
+  /** The key that comes with the address is for the server alone. */
+  insertActiveCampaign: changeOwnRecord((trainer, address: string) => {
+    integrate(trainer, { activeCampaign: { URL: marketingAddress(address) } })
+  }),
+  deleteActiveCampaign: changeOwnRecord((trainer) => integrate(trainer, { activeCampaign: {} })),
+
+  chatPreferences: changeOwnRecord((trainer, withAll: 'yes' | 'no') => prefer(trainer, 'chat', { withAll })),
+  chatWelcomeMsg: changeOwnRecord((trainer, text: string) => prefer(trainer, 'chat', { welcomeMsg: text || false })),
+  printConfig: changeOwnRecord((trainer, workout: boolean, nutriPlan: boolean) =>
+    prefer(trainer, 'print', { workout, nutriPlan })),
+  notifyConfig: changeOwnRecord((trainer, calEvent: boolean) => prefer(trainer, 'notify', { calEvent })),
+
+}

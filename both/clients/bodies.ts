@@ -1,0 +1,50 @@
+import { now } from '@/collections/types'
+import type { Body } from '../body'
+import { Refusal } from '../caller'
+import { ownRecord } from '../ownRecord'
+import { fullName } from '../people'
+import { clientOf } from '../rights'
+import { changePurchases } from './purchases'
+import { voucherBodies } from './vouchers'
+
+const offer = changePurchases((subscription, addon: string) => {
+  subscription.privateAddonsOffered = [...(subscription.privateAddonsOffered ?? []), { addon, offerDate: now() }]
+  subscription.updatedAt = now()
+})
+
+export const bodies = {
+  ...voucherBodies,
+
+  /** All clients or none: one who is not the caller's refuses the whole call. */
+  async addMultiTagsClient({ db, caller }: Body, tags: string[], clientIds: string[]): Promise<void> {
+    await Promise.all(clientIds.map((id) => clientOf(db, caller, id)))
+    for (const id of clientIds) {
+      await db.clients.update(id, (client) => {
+        client.tags = [...new Set([...(client.tags ?? []), ...tags])].sort()
+        client.updatedAt = now()
+      })
+    }
+  },
+
+  async offerPrivateAddonToClient(body: Body, clientId: string, addonId: string): Promise<1> {
+    const { db, caller, server } = body
+    const client = await clientOf(db, caller, clientId)
+    const addon = await db.addons.get(addonId)
+    const seller = addon && !addon.removed ? await db.professionals.get(addon.professionalId) : undefined
+    if (!addon || !seller || ![seller._id, seller.subscriptionData.teamProfessional].includes(caller.teamId)) {
+      throw new Refusal('Este producto ya no está a la venta.')
+    }
+    const trainer = await ownRecord(body)
+    await offer(body, clientId, addonId)
+    server.NtfGeneric(client.userId, fullName(trainer), 'Tienes un nuevo producto disponible', addon.name, 'viewAddons')
+    return 1
+  },
+  removeOfferedAddon: changePurchases((subscription, addonId: string) => {
+    subscription.privateAddonsOffered = subscription.privateAddonsOffered?.filter(({ addon }) => addon !== addonId)
+    subscription.updatedAt = now()
+  }),
+  clearUnreadPurchases: changePurchases((subscription) => {
+    subscription.unreadPurchases = false
+    subscription.updatedAt = now()
+  }),
+}

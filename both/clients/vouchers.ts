@@ -1,0 +1,68 @@
+import type { SessionVoucher, VoucherRedemption } from '@/collections/clients'
+import { now } from '@/collections/types'
+import type { Body } from '../body'
+import { Refusal } from '../caller'
+import { fullName } from '../people'
+import { changePurchases } from './purchases'
+
+/** What a trainer types of a voucher. */
+export type VoucherForm = Pick<SessionVoucher, 'name' | 'sessions' | 'expirationDate'>
+
+/** What a trainer says of a session: its day, a comment, and who gave it. */
+export type SessionForm = Pick<VoucherRedemption, 'sessionDate' | 'comment' | 'professionalId'>
+
+type NamedSession = Omit<VoucherRedemption, 'sessionNumber'>
+
+const add = changePurchases((subscription, voucher: SessionVoucher) => {
+  subscription.sessionVouchers = [voucher, ...(subscription.sessionVouchers ?? [])]
+})
+
+/** One session more, or without one the last taken back: trainers who do so at once each count. */
+const count = changePurchases(({ sessionVouchers }, voucherId: string, session: NamedSession | false) => {
+  const voucher = sessionVouchers?.find(({ id }) => id === voucherId)
+  if (!voucher) throw new Refusal('Este bono ya no existe.')
+  const { consumedSessions, sessions, redeemDates = [] } = voucher
+  if (session) {
+    if (consumedSessions >= Number(sessions)) throw new Refusal('Este bono ya no tiene sesiones disponibles.')
+    voucher.consumedSessions++
+    voucher.redeemDates = [...redeemDates, { ...session, sessionNumber: voucher.consumedSessions }]
+  } else {
+    if (!consumedSessions) throw new Refusal('Este bono todavía no tiene sesiones canjeadas.')
+    voucher.consumedSessions--
+    voucher.redeemDates = redeemDates.slice(0, -1)
+  }
+})
+
+/** Collaborators give their own sessions; the owner of a team says who of it gave one. */
+async function named({ db, caller }: Body, session: SessionForm): Promise<NamedSession> {
+  const trainer = await db.professionals.get(session.professionalId)
+  const isOwn = trainer?._id === caller.trainerId
+  const isOfTeam = caller.role === 'professional' && trainer?.subscriptionData.teamProfessional === caller.teamId
+  if (!trainer || !(isOwn || isOfTeam)) throw new Refusal('Este entrenador no es de tu equipo.')
+  return { ...session, profName: fullName(trainer) }
+}
+
+export const voucherBodies = {
+  addSessionVoucherToClient: (body: Body, clientId: string, form: VoucherForm): Promise<1> =>
+    add(body, clientId, {
+      ...form,
+      id: body.newId(),
+      consumedSessions: 0,
+      visibleToClients: true,
+      createdAt: now(),
+      updatedAt: now(),
+    }),
+
+  updateVoucher: changePurchases((subscription, voucherId: string, form: VoucherForm) => {
+    const voucher = subscription.sessionVouchers?.find(({ id }) => id === voucherId)
+    if (voucher) Object.assign(voucher, form, { updatedAt: now() })
+  }),
+
+  removeSessionVoucherToClient: changePurchases((subscription, voucherId: string) => {
+    subscription.sessionVouchers = subscription.sessionVouchers?.filter(({ id }) => id !== voucherId)
+  }),
+
+  /** Redeems a session, or takes the last one back when none is given. */
+  redeemSessionVoucherToClient: async (body: Body, clientId: string, voucherId: string, session: SessionForm | false) =>
+    count(body, clientId, voucherId, session && (await named(body, session))),
+}

@@ -1,0 +1,105 @@
+import type { CalEvent } from '@/collections/calEvents'
+import type { Evolution, MeasurementCheck, ProgressPhotoSet } from '@/collections/evolution'
+import { type Instant, now } from '@/collections/types'
+import type { Body } from '../body'
+import { Refusal, type Trainee, type Trainer } from '../caller'
+import { clientOf } from '../rights'
+
+type MemberBody = Body<Trainer | Trainee>
+type Dated = { date: Instant }
+
+/** Adds measurements of the day, by default of this moment, and completes the task that asked for them. */
+async function newBodyStats(
+  body: MemberBody,
+  clientId: string,
+  eventId: string | false | undefined,
+  measured: Omit<MeasurementCheck, 'date'>,
+  day?: Instant,
+): Promise<void> {
+  const check = { ...measured, date: '' }
+  await addEntry(body, clientId, eventId, 'bodyStats', { type: 'bodyStats', result: check }, (evolution) => {
+    const checks = evolution.checks ?? []
+    check.date = freeDate(checks, day)
+    evolution.checks = newestFirst([...checks, check])
+    for (const metric of evolution.metrics) {
+      // Measurements of an earlier day do not replace the value of a later one.
+      const newest = evolution.checks.find((each) => each.metrics?.[metric.id])
+      if (newest === check) Object.assign(metric, { current: check.metrics[metric.id], updatedAt: now() })
+    }
+  })
+}
+
+async function newPhotosForClient(
+  body: MemberBody,
+  clientId: string,
+  front: string | undefined,
+  side: string | undefined,
+  back: string | undefined,
+  eventId?: string | false,
+  day?: Instant,
+): Promise<void> {
+  const photo: ProgressPhotoSet = { front, side, back, date: '' }
+  await addEntry(body, clientId, eventId, 'bodyPhoto', { photo }, (evolution) => {
+    const photos = evolution.photos ?? []
+    photo.date = freeDate(photos, day)
+    evolution.photos = newestFirst([...photos, photo])
+  })
+}
+
+/** Changes the client's evolution in one step, then completes the task, if there is one, with the result. */
+async function addEntry(
+  { db, caller, server }: MemberBody,
+  clientId: string,
+  eventId: string | false | undefined,
+  kind: 'bodyStats' | 'bodyPhoto',
+  result: object,
+  add: (evolution: Evolution) => void,
+): Promise<void> {
+  const client = await clientOf(db, caller, clientId)
+  const planned = eventId ? await db.calEvents.get(eventId) : undefined
+  if (eventId && planned?.clientId !== clientId) throw new Refusal('Esta tarea no es de este cliente.')
+
+  await db.clients.update(clientId, ({ evolution, subscriptionData }) => {
+    add(evolution)
+    subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: now() }
+  })
+  if (!planned) return server.insertRecentTask(client, false, kind, '')
+
+  const event = await db.calEvents.update(planned._id, (stored: CalEvent) => {
+    Object.assign(stored, result, { completed: true, updatedAt: now() })
+  })
+  server.recalculateComplianceClient(clientId)
+  server.insertRecentTask(client, event ?? planned)
+}
+
+const newestFirst = <E extends Dated>(entries: E[]): E[] => entries.sort((a, b) => b.date.localeCompare(a.date))
+
+/**
+ * The date is the key of an entry. Entries of one day differ in their milliseconds: those of the time of saving, or the
+ * next that are free.
+ */
+function freeDate(taken: Dated[], day: Instant = now()): Instant {
+  const toTheSecond = day.slice(0, '2026-01-01T00:00:00.'.length)
+  const start = new Date().getMilliseconds()
+  for (let step = 0; step < 1000; step++) {
+    const date = `${toTheSecond}${String((start + step) % 1000).padStart(3, '0')}Z`
+    if (!taken.some((entry) => entry.date === date)) return date
+  }
+  throw new Refusal('Este día ya tiene demasiados registros.')
+}
+
+const removeFrom =
+  (list: 'checks' | 'photos') =>
+    async ({ db, caller }: MemberBody, clientId: string, date: Instant): Promise<void> => {
+      await clientOf(db, caller, clientId)
+      await db.clients.update(clientId, ({ evolution }) => {
+        Object.assign(evolution, { [list]: evolution[list]?.filter((entry: Dated) => entry.date !== date) })
+      })
+    }
+
+export const bodies = {
+  newBodyStats,
+  newPhotosForClient,
+  removeCheckForClient: removeFrom('checks'),
+  removePhotosForClient: removeFrom('photos'),
+}

@@ -1,0 +1,2 @@
+/** The metric that every client has. */
+export const bodyWeightId = 'nfdskjnfds83'

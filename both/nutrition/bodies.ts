@@ -1,0 +1,8 @@
+import type { NutritionPlan } from '@/collections/nutrition'
+import { library } from '../library'
+
+const nutritionPlans = library<NutritionPlan>((db) => db.nutritionPlans)
+
+export const bodies = {
+  duplicateNutritionPlan: nutritionPlans.copy,
+}

@@ -1,0 +1,40 @@
+import type { Addon } from '@/collections/payments'
+import { now } from '@/collections/types'
+import type { Body } from '../body'
+import { Refusal } from '../caller'
+import { changeOwnRecord } from '../ownRecord'
+
+/** A product as the form sends it: the choice of who sees it is a text. */
+export type ProductForm = Pick<Addon, 'name' | 'description' | 'price'> & { visibleAllClients: string }
+
+const fieldsOf = (form: ProductForm) => ({ ...form, visibleAllClients: form.visibleAllClients === 'true' })
+
+async function change({ db, caller }: Body, id: string, fields: Partial<Addon>): Promise<Addon> {
+  const changed = await db.addons.update(id, (addon) => {
+    if (addon.professionalId !== caller.trainerId) throw new Refusal('Solo puedes cambiar tus productos.')
+    Object.assign(addon, fields, { updatedAt: now() })
+  })
+  if (!changed) throw new Refusal('Este producto ya no existe.')
+  return changed
+}
+
+/** Products that a trainer sells once. */
+export const bodies = {
+  addAddonProduct: ({ db, caller, newId }: Body, form: ProductForm): Promise<Addon> =>
+    db.addons.insert({
+      ...fieldsOf(form),
+      _id: newId(),
+      professionalId: caller.trainerId,
+      removed: false,
+      createdAt: now(),
+    }),
+  updateAddonProduct: (body: Body, id: string, form: ProductForm) => change(body, id, fieldsOf(form)),
+  /** Spelled so. */
+  daleteAddonProduct: async (body: Body, id: string) => (await change(body, id, { removed: true }))._id,
+
+  /** The plan is no longer sold; who has it keeps it. */
+  updateRemovedPlanField: changeOwnRecord((trainer, planId: string) => {
+    const plan = trainer.paymentsData?.products?.find(({ id }) => id === planId)
+    if (plan) Object.assign(plan, { removed: true, updateAt: now() })
+  }),
+}

@@ -1,0 +1,79 @@
+import { folded } from './search'
+
+/** The rules of `DataGrid`, apart from its drawing. */
+
+export type GridRow = { _id: string } | { id: string }
+export const rowId = (row: GridRow): string => ('_id' in row ? row._id : row.id)
+
+export interface GridColumn<Row> {
+  /** Names the column, and the slot that draws its cells where text is not enough. */
+  id: string
+  /** A column can be sorted when it has both a header and a value. */
+  header?: string
+  /** What the column is sorted by and searched in: numbers compare as numbers, texts as a Spanish reader sorts them. */
+  value?(row: Row): string | number | undefined
+  /** What the cell says, when it is not the value itself: a day for the instant by which it is sorted. */
+  text?(row: Row): string
+  /** Left out of the search. */
+  unsearched?: boolean
+  /** Searched, but never shown. */
+  hidden?: boolean
+  /**
+   * Where the cell stands in the list that a phone shows: the row's own line, a line under it, its picture, its end, or
+   * nowhere. A cell is a line of text unless said otherwise.
+   */
+  phone?: 'title' | 'text' | 'picture' | 'end' | 'none'
+  /** On a phone the line begins with the header, which says what the text is. */
+  labelled?: boolean
+}
+
+export interface GridSort {
+  column: string
+  descending: boolean
+}
+
+export const shownText = <Row>({ text, value }: GridColumn<Row>, row: Row): string =>
+  text?.(row) ?? String(value?.(row) ?? '')
+
+/** What the search looks through, for each row. */
+export function searchTexts<Row>(rows: readonly Row[], columns: readonly GridColumn<Row>[]): string[] {
+  const searched = columns.filter(({ unsearched }) => !unsearched)
+  return rows.map((row) =>
+    folded(searched.map((column) => `${column.value?.(row) ?? ''}\n${column.text?.(row) ?? ''}`).join('\n')))
+}
+
+export function found<Row>(rows: readonly Row[], texts: readonly string[], search: string): readonly Row[] {
+  const wanted = folded(search)
+  return rows.filter((_, index) => texts[index]?.includes(wanted))
+}
+
+const spanish = new Intl.Collator('es')
+
+/** Rows without a value count as the lowest. */
+export function sorted<Row>(rows: readonly Row[], { value }: GridColumn<Row>, descending: boolean): Row[] {
+  const direction = descending ? -1 : 1
+  return rows
+    .map((row) => ({ row, value: value?.(row) ?? '' }))
+    .sort(({ value: a }, { value: b }) => {
+      const order = typeof a === 'number' && typeof b === 'number' ? a - b : spanish.compare(String(a), String(b))
+      return direction * order
+    })
+    .map(({ row }) => row)
+}
+
+/** The rows as they are now, each where it stood before; new ones come last. */
+export function inTheirPlaces<Row extends GridRow>(before: readonly Row[], now: readonly Row[]): readonly Row[] {
+  const left = new Map(now.map((row) => [rowId(row), row]))
+  const stayed = before.flatMap((row) => {
+    const current = left.get(rowId(row))
+    return current && left.delete(rowId(row)) ? [current] : []
+  })
+  return [...stayed, ...left.values()]
+}
+
+/** The numbers of the page links; 0 stands for those left out. */
+export function pageLinks(page: number, count: number, reach: number): number[] {
+  const numbers = Array.from({ length: count }, (_, index) => index + 1)
+  const shown = numbers.filter((number) => number === 1 || number === count || Math.abs(number - page) <= reach)
+  return shown.flatMap((number, index) => (number - (shown[index - 1] ?? 0) > 1 ? [0, number] : [number]))
+}

@@ -1,0 +1,8 @@
+import { declareState, temporary } from '@/client/platform/state'
+
+/** With whom the chat opens: bars, lists and files of clients all lead there. */
+export const chatState = declareState({
+  'selected-chat': temporary<string>(),
+  'selected-chat-profile': temporary<{ _id: string; name: string; imgId?: string; archived?: boolean }>(),
+  'selected-conversation': temporary<string>(),
+})

@@ -1,0 +1,57 @@
+import '@/imports/startup/client/helpers/template/date-time'
+import dayjs from 'dayjs'
+import type { ClientSubscription } from '@/collections/clients'
+import { type Instant, now } from '@/collections/types'
+
+/** What a trainer reads of a client's plan, in one or two lines. */
+export interface StatusLine {
+  text: string
+  /** The class that colours the line; a status that is not known here is shown as it is. */
+  style?:
+    | 'subscriptionStatusActive'
+    | 'subscriptionStatusGuest'
+    /** Not started yet, or ending. */
+    | 'subscriptionStatus1'
+    /** Ended, or in trouble with the payment. */
+    | 'subscriptionStatus2'
+    | 'subscriptionStatus4'
+    | 'archiveStatus'
+  /** What a press on the line is for. */
+  leadsTo?: 'information' | 'archive'
+}
+
+const toStart: StatusLine = { text: 'Pendiente de inicio', style: 'subscriptionStatus1', leadsTo: 'information' }
+const toArchive: StatusLine = { text: 'Archivar', style: 'archiveStatus', leadsTo: 'archive' }
+
+const inTrouble: Partial<Record<string, StatusLine[]>> = {
+  issue: [{ text: 'Pago rechazado', style: 'subscriptionStatus2' }],
+  incomplete: [{ text: 'Pago no completado', style: 'subscriptionStatus2' }],
+  past_due: [
+    { text: 'Error en el pago', style: 'subscriptionStatus2' },
+    { text: 'Nuevo intento en curso', style: 'subscriptionStatus4' },
+  ],
+}
+
+export function clientStatus(plan: Partial<ClientSubscription>, at: Instant = now()): StatusLine[] {
+  const { status, current_period_end: end } = plan
+  const lastDay = end ? dayjs(end).format('DD MMM') : ''
+  const start = plan.planActive ? [] : [toStart]
+
+  if (status === 'activeGuest') {
+    const lines = plan.waitingForOfferedPlan ? ['Invitado', 'Plan de pago enviado'] : ['Invitado']
+    return lines.map((text) => ({ text, style: 'subscriptionStatusGuest' }))
+  }
+  if (status === 'active' || status === 'trialing' || status === 'canceled') {
+    const isCanceled = status === 'canceled'
+    if (plan.cancel_at_period_end) {
+      if (end && end < at) return [{ text: `Finalizado el ${lastDay}`, style: 'subscriptionStatus2' }, toArchive]
+      const ending: StatusLine = {
+        text: `${isCanceled ? 'Cancelado con fin' : 'Finaliza'} ${lastDay}`.trim(),
+        style: 'subscriptionStatus1',
+      }
+      return isCanceled ? [ending] : [ending, ...start]
+    }
+    if (!isCanceled) return [{ text: 'Activo', style: 'subscriptionStatusActive' }, ...start]
+  }
+  return inTrouble[status ?? ''] ?? (status ? [{ text: status }] : [])
+}

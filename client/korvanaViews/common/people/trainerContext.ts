@@ -1,0 +1,67 @@
+import { computed } from 'vue'
+import { hasRole, userId } from '@/client/platform/accounts/accounts'
+import { fullName, ownTrainer } from '@/client/platform/accounts/people'
+import { Clients } from '@/client/platform/collections'
+import { call } from '@/client/platform/line/calls'
+import type { FormTemplate } from '@/collections/forms'
+import type { Professional } from '@/collections/professionals'
+import { shellState } from '@/imports/startup/client/state'
+
+/** The signed-in trainer with his team. All of it is reactive, and empty until the records have reached the page. */
+
+const isOwner = computed(() => hasRole('professional'))
+
+/** The record of the team's owner, with whose brand, tags and plans the whole team works. */
+const manager = computed<Professional | undefined>(() => {
+  if (isOwner.value) return ownTrainer.value
+  const kept = shellState['team-professional']
+  return kept?._id === ownTrainer.value?.subscriptionData.teamProfessional ? kept : undefined
+})
+
+const teamId = computed(() =>
+  isOwner.value ? ownTrainer.value?._id : ownTrainer.value?.subscriptionData.teamProfessional)
+
+/** The owner's collaborators; a collaborator does not know the others. */
+const team = computed<Professional[]>(() => (isOwner.value && shellState['team-collaborators']) || [])
+const hasTeam = computed(() => team.value.length > 0)
+
+/** Asks who is on the owner's team now, and how many clients each has. */
+export const refreshTeam = async () => (shellState['team-collaborators'] = await call('allCollaborators', userId.value))
+
+/** Everybody whom the signed-in trainer can name, himself first. */
+const colleagues = computed(() =>
+  [ownTrainer.value, manager.value, ...team.value].filter((trainer) => trainer !== undefined))
+
+const name = computed(() => fullName(ownTrainer.value))
+
+/** The tags of the team's clients. A collaborator's copy of the manager's list is as old as his sign-in. */
+const clientTags = computed<string[]>(() => {
+  const listed = manager.value?.clientTags ?? []
+  if (isOwner.value) return listed
+  return [...new Set([...listed, ...Clients.find().flatMap(({ tags }) => tags ?? [])])].sort()
+})
+
+/** The templates that can be sent to clients: the own ones, then the manager's. */
+const forms = computed<FormTemplate[]>(() => [
+  ...(ownTrainer.value?.forms ?? []),
+  ...(isOwner.value ? [] : (manager.value?.forms ?? [])),
+])
+
+export const useTrainer = () => ({
+  own: ownTrainer,
+  name,
+  isOwner,
+  manager,
+  teamId,
+  team,
+  hasTeam,
+  clientTags,
+  forms,
+  namesOf: getStringCollaborators,
+})
+
+/** The trainers with these ids, in their order; those whom the signed-in trainer does not know are left out. */
+export const trainersOf = (ids: readonly string[] = []): Professional[] =>
+  ids.flatMap((id) => colleagues.value.find(({ _id }) => _id === id) ?? [])
+
+export const getStringCollaborators = (ids?: readonly string[]): string => trainersOf(ids).map(fullName).join(', ')

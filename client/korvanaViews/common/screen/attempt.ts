@@ -1,0 +1,25 @@
+import { alertMessage, alertTimed } from '@/client/platform/dialogs/alerts'
+import { toastError } from '@/client/platform/dialogs/toasts'
+import { reasonOf } from '@/client/platform/reason'
+
+/** Tells in an alert why something failed, and logs the error. */
+export function alertError(error: unknown): void {
+  console.error(error)
+  void alertMessage({ text: reasonOf(error), icon: 'error' })
+}
+
+/** Waits for a call and says how it went; tells whether it went well. */
+export async function attempt(
+  call: Promise<unknown>,
+  success: { title: string; text?: string },
+  tellFailure: (error: unknown) => void = toastError,
+): Promise<boolean> {
+  try {
+    await call
+  } catch (error) {
+    tellFailure(error)
+    return false
+  }
+  void alertTimed(success)
+  return true
+}

@@ -1,0 +1,12 @@
+import { computed } from 'vue'
+import { subscribe } from '@/client/platform/line/subscriptions'
+import { publicBrand } from '@/imports/startup/client/helpers/template/logos'
+import { shellState } from '@/imports/startup/client/state'
+
+/** The trainer whom the address of a checkout page names, with his logo. */
+export function useCheckoutBrand() {
+  // The router keeps the name in the address there, or stands in where there is none.
+  const subdomain = computed(() => shellState.subdomain ?? '')
+  const { ready } = subscribe('exposedProfessionalBySubdomain', () => [subdomain.value])
+  return { subdomain, trainer: computed(publicBrand), ready }
+}

@@ -1,0 +1,12 @@
+import type { SubscriptionPlan } from '@/collections/payments'
+import type { Professional } from '@/collections/professionals'
+
+/** The plan that a link names. Links that are about may outlive the sale of their plan. */
+export const planOf = (
+  trainer: Pick<Professional, 'paymentsData'> | undefined,
+  id: string | undefined,
+): SubscriptionPlan | undefined => trainer?.paymentsData?.products?.find((plan) => plan.id === id)
+
+/** How often a plan is charged, as read after its price. */
+export const periodText = ({ frecuency }: Pick<SubscriptionPlan, 'frecuency'>): string =>
+  Number(frecuency) === 1 ? 'al mes' : `cada ${frecuency} meses`

@@ -1,0 +1,93 @@
+import { isEmail, isPassword, passwordRule } from '@/both/rules'
+import type { FormStep } from '@/client/korvanaViews/common/fields/formStep'
+import { checkoutState } from './state'
+
+/** What a new client answers at the sign-up, as typed or chosen. The road to an account or a payment hands it on. */
+export interface SignUpAnswers extends Record<HealthField, 'si' | 'no'> {
+  name: string
+  surname: string
+  email: string
+  password: string
+  gender?: 'male' | 'female'
+  /** The goal, in words. */
+  target?: string
+  /** "YYYY-MM-DD" */
+  birthdate: string
+  /** Kilograms, with a point before the decimals. */
+  weight: string
+  /** Centimetres. */
+  height: string
+}
+
+/** The health questions, in their order. */
+export const healthFields = ['parq1', 'parq2', 'parq3', 'parq4', 'parq5', 'parq6', 'parq7'] as const
+export type HealthField = (typeof healthFields)[number]
+
+/** Fields that have to be filled in. */
+export type SignUpField = Exclude<keyof SignUpAnswers, 'gender' | 'target'>
+
+export interface SignUpStep extends FormStep<SignUpField> {
+  title: string
+}
+
+export const steps: readonly SignUpStep[] = [
+  {
+    id: '', title: 'Cuenta', heading: '¡Vamos a por ello!', text: 'Lo primero es crearte una cuenta',
+    fields: ['name', 'surname', 'email', 'password'],
+  },
+  {
+    id: 'genero', title: 'Género', heading: 'Antes de empezar necesito conocerte un poco más', text: 'Eres...',
+    fields: [], goesOnByItself: true,
+  },
+  { id: 'objetivo', title: 'Objetivo', heading: '¿Cúal es tu objetivo?', fields: [], goesOnByItself: true },
+  { id: 'edad', title: 'Edad', heading: '¿Cuál es tu fecha de nacimiento?', fields: ['birthdate'] },
+  { id: 'peso', title: 'Peso', heading: '¿Cuánto pesas?', fields: ['weight'] },
+  { id: 'altura', title: 'Altura', heading: '¿Cuánto mides?', fields: ['height'] },
+  { id: 'salud-1', title: 'PAR-Q 1', heading: 'Hablemos de tu estado de salud', fields: healthFields.slice(0, 2) },
+  { id: 'salud-2', title: 'PAR-Q 2', fields: healthFields.slice(2, 5) },
+  { id: 'salud-3', title: 'PAR-Q 3', fields: healthFields.slice(5) },
+]
+
+type Rule = readonly [holds: (text: string) => boolean, mistake: string]
+
+const isFilled = (text: string) => text.trim() !== ''
+const isPast = (day: string) => day <= new Date().toISOString().slice(0, 10)
+const isBetween = (least: number, most: number) => (text: string) => Number(text) >= least && Number(text) <= most
+const isAnswered: readonly Rule[] = [[isFilled, 'Por favor, es necesario responder esta pregunta']]
+
+const rules: Record<SignUpField, readonly Rule[]> = {
+  name: [[isFilled, 'Por favor, indica tu nombre']],
+  surname: [[isFilled, 'Por favor, indica tus apellidos']],
+  email: [
+    [isFilled, 'Necesito una dirección de email para contactarte'],
+    [isEmail, 'Tu email debe tener el formato nombre@ejemplo.com'],
+  ],
+  password: [[isFilled, 'Por favor, crea tu contraseña'], [isPassword, passwordRule]],
+  birthdate: [[isFilled, 'Por favor, indica tu fecha de nacimiento'], [isPast, 'Esta fecha aún no ha llegado']],
+  weight: [[isFilled, 'Por favor, indica tu peso'], [isBetween(20, 500), 'Escribe tu peso en kilos, por ejemplo 80,6']],
+  // Many give it in metres.
+  height: [
+    [isFilled, 'Por favor, indica tu altura'],
+    [isBetween(50, 260), 'Escribe tu altura en centímetros, por ejemplo 175'],
+  ],
+  parq1: isAnswered,
+  parq2: isAnswered,
+  parq3: isAnswered,
+  parq4: isAnswered,
+  parq5: isAnswered,
+  parq6: isAnswered,
+  parq7: isAnswered,
+}
+
+/** Of several mistakes in a field the first is told. */
+export const mistakeIn = (answers: Partial<SignUpAnswers>, field: SignUpField): string | undefined =>
+  rules[field].find(([holds]) => !holds(answers[field] ?? ''))?.[1]
+
+export const isComplete = (answers: Partial<SignUpAnswers>): answers is SignUpAnswers =>
+  steps.every(({ fields }) => fields.every((field) => !mistakeIn(answers, field)))
+
+/** Answers that wait for a payment. Once the account is there, nothing but its address is left of them. */
+export function waitingAnswers(): SignUpAnswers | undefined {
+  const kept = checkoutState.formCompleted
+  return kept && isComplete(kept) ? kept : undefined
+}

@@ -1,0 +1,34 @@
+import { fullName } from '@/client/platform/accounts/people'
+import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { toast, toastError } from '@/client/platform/dialogs/toasts'
+import { busyCall, call } from '@/client/platform/line/calls'
+import type { Client } from '@/collections/clients'
+
+/** What a trainer does with a client of his list. The client then stands in another tab, and it is told in which. */
+
+async function move(client: Client, moving: Promise<unknown>, place: string): Promise<void> {
+  try {
+    await moving
+    toast(`${fullName(client)} pasa a ${place}`, { kind: 'success' })
+  } catch (error) {
+    toastError(error)
+  }
+}
+
+export const archive = (client: Client) => move(client, busyCall('archiveClient', client._id), 'Archivados')
+
+export const reactivate = (client: Client) =>
+  move(client, busyCall('reactivateClient', client._id), 'tus clientes actuales')
+
+export const unassign = (client: Client) => move(client, busyCall('desassign', client._id), 'Pendientes de asignar')
+
+export async function remove(client: Client): Promise<void> {
+  const question = {
+    text: 'Esta accion es irreversible',
+    icon: 'error',
+    confirmText: 'Si, eliminar',
+    danger: true,
+  } as const
+  if (!await confirmWhile(question, () => call('deleteClient', client._id))) return
+  await alertTimed({ title: '¡Eliminado!', text: 'El cliente se ha eliminado correctamente' })
+}

@@ -1,0 +1,61 @@
+import dayjs from 'dayjs'
+import type { GridColumn } from '@/client/korvanaViews/common/grid/grid'
+import { getStringCollaborators } from '@/client/korvanaViews/common/people/trainerContext'
+import { fullName } from '@/client/platform/accounts/people'
+import type { Client } from '@/collections/clients'
+import type { Instant } from '@/collections/types'
+
+/** What the lists of clients say of each; `ClientGrid` draws the cells for which text is not enough. */
+
+export const dayOf = (instant: Instant) => dayjs(instant).format('DD-MM-YYYY')
+
+function lastActivityOf({ subscriptionData: { compliance } }: Client): string {
+  const last = compliance.lastCalEventCompleted
+  if (!last) return 'Nunca'
+  return dayjs(last).isSame(dayjs(), 'day') ? 'Hoy' : dayOf(last)
+}
+
+export const clientColumns = {
+  email: { id: 'email', header: 'Email', value: ({ personalData }) => personalData.email },
+  pix: { id: 'pix', phone: 'picture' },
+  name: { id: 'name', header: 'Nombre', value: fullName, phone: 'title' },
+  plan: { id: 'plan', header: 'Plan', value: ({ subscriptionData }) => subscriptionData.plan_name },
+  subscription: { id: 'subscription', header: 'Estado', value: ({ subscriptionData }) => subscriptionData.status },
+  collaborator: {
+    id: 'collaborator',
+    header: 'Entrenador',
+    value: ({ subscriptionData }) => getStringCollaborators(subscriptionData.collaboratorId),
+    phone: 'none',
+  },
+  createdAt: {
+    id: 'createdAt',
+    header: 'Activación',
+    value: ({ createdAt }) => createdAt,
+    text: ({ createdAt }) => dayOf(createdAt),
+    unsearched: true,
+    phone: 'none',
+  },
+  tags: { id: 'tags', header: 'Etiquetas', value: ({ tags }) => tags?.join(), unsearched: true, phone: 'none' },
+  complianceOrder: {
+    id: 'complianceOrder',
+    header: 'Cumplimiento',
+    value: ({ subscriptionData }) => subscriptionData.compliance.month,
+    unsearched: true,
+    phone: 'end',
+  },
+  lastCalEventCompleted: {
+    id: 'lastCalEventCompleted',
+    header: 'Última actividad',
+    value: ({ subscriptionData }) => subscriptionData.compliance.lastCalEventCompleted,
+    text: lastActivityOf,
+    unsearched: true,
+    phone: 'none',
+  },
+  unreadPurchases: {
+    id: 'unreadPurchases',
+    header: 'Compras recientes',
+    value: ({ subscriptionData }) => Number(subscriptionData.unreadPurchases ?? false),
+    unsearched: true,
+    phone: 'none',
+  },
+} satisfies Record<string, GridColumn<Client>>

@@ -1,0 +1,15 @@
+import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { call } from '@/client/platform/line/calls'
+
+const question = {
+  text: 'El bono se eliminará por completo',
+  cancelText: 'No, atras',
+  confirmText: 'Si, eliminar',
+  danger: true,
+}
+
+/** Asks, and takes a client's voucher away for good. */
+export async function removeVoucher(clientId: string, voucherId: string): Promise<void> {
+  if (!await confirmWhile(question, () => call('removeSessionVoucherToClient', clientId, voucherId))) return
+  await alertTimed({ title: '¡Correcto!', text: 'Bono eliminado con éxito' })
+}

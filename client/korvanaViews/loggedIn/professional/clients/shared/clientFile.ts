@@ -1,0 +1,13 @@
+import { computed } from 'vue'
+import { useRoute } from 'vue-router'
+import { Clients } from '@/client/platform/collections'
+import { subscribe } from '@/client/platform/line/subscriptions'
+
+/** The client whose file is open, whom the address names: nobody until his whole record has reached the page. */
+export function useClientFile() {
+  const route = useRoute()
+  const clientId = computed(() => String(route.params.clientId ?? ''))
+  const { ready } = subscribe('clientProfileByID', () => (clientId.value ? [clientId.value] : undefined))
+  const client = computed(() => (ready.value ? Clients.get(clientId.value) : undefined))
+  return { clientId, client, ready }
+}

@@ -1,0 +1,15 @@
+import { declareState, temporary } from '@/client/platform/state'
+import type { Client, SessionVoucher } from '@/collections/clients'
+import type { ClientForm } from '@/collections/forms'
+
+/** What the client list and a client's file hand to their dialogs. */
+export const clientsState = declareState({
+  'select-collaborator': temporary<string>(),
+  'clients-to-tag': temporary<string[]>(),
+  'clients-to-assign': temporary<string[]>(),
+  'clientsWithoutPlanification': temporary<Client[]>(),
+  'originForTags': temporary<'active' | 'assignation'>(),
+  'form-info': temporary<'initialForm' | ClientForm>(),
+  'edit-voucher': temporary<SessionVoucher>(),
+  'sessionVoucher': temporary<SessionVoucher>(),
+})

@@ -1,0 +1,41 @@
+import { computed } from 'vue'
+import { type GridColumn, sorted } from '@/client/korvanaViews/common/grid/grid'
+import { useClientFile } from '@/client/korvanaViews/loggedIn/professional/clients/shared/clientFile'
+import { FilesForClients } from '@/client/platform/collections'
+import { subscribe } from '@/client/platform/line/subscriptions'
+import type { FileForClients } from '@/collections/files'
+
+/** The team's documents, and which of them the client whose file is open can read. */
+
+const name: GridColumn<FileForClients> = { id: 'name', header: 'Nombre', value: (entry) => entry.name, phone: 'title' }
+
+export const documentColumns: GridColumn<FileForClients>[] = [
+  name,
+  { id: 'description', header: 'Descripción', value: ({ description }) => description },
+  {
+    id: 'visibility',
+    header: 'Visibilidad',
+    value: ({ visibleAllClients }) => (visibleAllClients ? 'Todos los clientes' : 'No visible por defecto'),
+    labelled: true,
+  },
+  { id: 'ownerName', header: 'Creador', value: ({ ownerName }) => ownerName, labelled: true },
+]
+
+export function useSharedDocuments() {
+  const { clientId, client, ready: clientReady } = useClientFile()
+  const subscriptions = [subscribe('allFilesForTrainer'), subscribe('docsForTrainer')]
+  const ready = computed(() => clientReady.value && subscriptions.every((each) => each.ready.value))
+
+  const entries = computed(() => sorted(FilesForClients.find(), name, false))
+  const forAll = computed(() => entries.value.filter(({ visibleAllClients }) => visibleAllClients))
+  const oneByOne = computed(() => entries.value.filter(({ visibleAllClients }) => !visibleAllClients))
+  const isGiven = ({ _id }: FileForClients) => client.value?.documents?.includes(_id)
+
+  return {
+    clientId,
+    client,
+    ready,
+    readable: computed(() => [...oneByOne.value.filter(isGiven), ...forAll.value]),
+    others: computed(() => oneByOne.value.filter((entry) => !isGiven(entry))),
+  }
+}

@@ -1,0 +1,52 @@
+import { computed, watch } from 'vue'
+import type { Role } from '@/collections/people'
+import { call } from '../line/calls'
+import { cache, currentLogin, keepLogin } from '../line/page'
+import { subscribe } from '../line/subscriptions'
+import { forgetAccount } from '../state'
+
+/** Who is signed in on this page, and with which roles. */
+
+const { ready } = subscribe('account')
+
+/** The signed-in user's account, once it has reached the page. */
+export const account = computed(() => cache.collection('accounts').findOne())
+export const userId = computed(() => account.value?._id)
+/** A login is being resumed and the server has not answered yet. */
+export const isSigningIn = () => !ready.value && currentLogin() !== undefined
+
+export const hasRole = (role: Role) => account.value?.roles.includes(role) ?? false
+/** Signed in, but nobody: the sign-up stopped half-way. */
+export const lacksRole = computed(() => account.value?.roles.length === 0)
+export const isTrainer = () => hasRole('professional') || hasRole('collaborator')
+
+/** Settles once the roles of the user are known; a visitor has none, and waits for nobody. */
+export const rolesReady = new Promise<void>((resolve) => {
+  if (!currentLogin()) resolve()
+  watch(ready, (now) => now && resolve(), { immediate: true })
+})
+
+type Heard = () => void
+const loginHooks = new Set<Heard>()
+const logoutHooks = new Set<Heard>()
+
+/** Runs at every sign-in of this page, that of a resumed login included. */
+export const onLogin = (heard: Heard) => void loginHooks.add(heard)
+/** Runs after every sign-out, before the state of the account is forgotten. */
+export const onLogout = (heard: Heard) => void logoutHooks.add(heard)
+
+// A login can also end without this page, by a change of password on another device for instance.
+watch(userId, (id, previous) => {
+  if (!id) {
+    keepLogin(undefined)
+    for (const heard of logoutHooks) heard()
+  }
+  if (previous) forgetAccount()
+  if (id) for (const heard of loginHooks) heard()
+}, { flush: 'sync' })
+
+export async function signIn(email: string, password: string): Promise<void> {
+  keepLogin(await call('login', email, password))
+}
+
+export const signOut = (): Promise<void> => call('logout')

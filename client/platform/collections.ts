@@ -1,0 +1,29 @@
+import { cache } from './line/page'
+
+/**
+ * The documents that this page has received, by collection. Reading is reactive; nothing is written here: every change
+ * is a method of the server.
+ */
+export const Addons = cache.collection('addons')
+export const CalEvents = cache.collection('calEvents')
+export const CalEventsProf = cache.collection('calEventsProf')
+export const Clients = cache.collection('clients')
+export const Conversations = cache.collection('conversations')
+export const Exercises = cache.collection('exercises')
+export const FilesForClients = cache.collection('filesForClients')
+export const Food = cache.collection('food')
+export const Guests = cache.collection('guests')
+export const LiveSessions = cache.collection('liveSessions')
+export const Messages = cache.collection('messages')
+export const NutritionPlans = cache.collection('nutritionPlans')
+export const Professionals = cache.collection('professionals')
+export const Programs = cache.collection('programs')
+export const RecentTasks = cache.collection('recentTasks')
+export const Recipes = cache.collection('recipes')
+export const VideoSessions = cache.collection('videoSessions')
+export const Workouts = cache.collection('workouts')
+
+/** Kept by the server alone; no page receives them. */
+export const Activity = cache.collection('activity')
+export const ConsentsLog = cache.collection('consentsLog')
+export const Leads = cache.collection('leads')

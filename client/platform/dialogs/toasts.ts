@@ -1,0 +1,53 @@
+import { shallowRef } from 'vue'
+import { reasonOf } from '../reason'
+
+export type ToastKind = 'success' | 'info' | 'warning' | 'error'
+export type ToastPosition = 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right'
+
+export interface Toast {
+  id: number
+  text: string
+  kind: ToastKind
+  position: ToastPosition
+  timer?: ReturnType<typeof setTimeout>
+}
+
+/** The toasts on screen, the oldest first; `AppToasts` shows them. */
+export const toasts = shallowRef<Toast[]>([])
+
+let usualPosition: ToastPosition = 'bottom-right'
+let count = 0
+
+export function setToastPosition(position: ToastPosition): void {
+  usualPosition = position
+}
+
+export function toast(
+  text: string,
+  { kind = 'info', position = usualPosition }: { kind?: ToastKind; position?: ToastPosition } = {},
+): void {
+  const shown = { id: ++count, text, kind, position }
+  toasts.value = [...toasts.value, shown]
+  dismissSoon(shown)
+}
+
+/** Tells why something failed, and logs the error. */
+export function toastError(error: unknown, position: ToastPosition = 'bottom-left'): void {
+  console.error(error)
+  toast(reasonOf(error), { kind: 'error', position })
+}
+
+export function dismiss(shown: Toast): void {
+  hold(shown)
+  toasts.value = toasts.value.filter((each) => each !== shown)
+}
+
+/** Leaves the time to read the text. */
+export function dismissSoon(shown: Toast): void {
+  shown.timer = setTimeout(() => dismiss(shown), 3000 + 60 * shown.text.length)
+}
+
+/** Stops the time, as while somebody points at the toast. */
+export function hold(shown: Toast): void {
+  clearTimeout(shown.timer)
+}

@@ -1,0 +1,46 @@
+import { ref, watch } from 'vue'
+import { userId } from '../accounts/accounts'
+import { call } from '../line/calls'
+import { online } from '../line/online'
+import { currentLogin } from '../line/page'
+
+/** A browser fetches pictures without the login, so the page keeps a key for files as a cookie. */
+
+/** Whether links to files can be followed: not while the key of somebody who signs in is on its way. */
+export const canFetchFiles = ref(!currentLogin())
+
+/** The account whose key this page has, or has asked for. */
+let holder: string | undefined
+
+watch(online, (now) => {
+  const login = currentLogin()
+  if (now && login) void renew(login.accountId)
+}, { immediate: true })
+
+watch(userId, (id) => {
+  if (!id) forget()
+  else if (id !== holder) void renew(id)
+}, { flush: 'sync' })
+
+async function renew(accountId: string): Promise<void> {
+  if (accountId !== holder) canFetchFiles.value = false
+  holder = accountId
+  try {
+    const { key, seconds } = await call('fileKey')
+    keep(key, seconds)
+  } catch {
+    // The login has ended, or the connection: then the next one brings the key.
+  } finally {
+    canFetchFiles.value = true
+  }
+}
+
+function forget(): void {
+  holder = undefined
+  keep('', 0)
+}
+
+function keep(key: string, seconds: number): void {
+  const secure = location.protocol === 'https:' ? '; Secure' : ''
+  document.cookie = `files=${key}; Path=/files; Max-Age=${seconds}; SameSite=Lax${secure}`
+}

@@ -1,0 +1,88 @@
+import { computed, getCurrentScope, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
+import type { Publications } from '@/server/declarations'
+import type { Publication } from '@/server/platform/declare'
+import { connection } from './page'
+
+export type PublicationName = keyof Publications
+type Input<N extends PublicationName> = Publications[N] extends Publication<infer I> ? I : never
+
+interface Shared {
+  ready: Ref<boolean>
+  users: number
+  close(): void
+}
+
+/** Screens that want the same share one subscription, and the next screen finds it still there. */
+const shared = new Map<string, Shared>()
+const linger = 3000
+
+interface Used {
+  ready: Ref<boolean>
+  release(): void
+}
+
+function use(name: string, args: readonly unknown[]): Used {
+  const key = JSON.stringify([name, args])
+  let subscription = shared.get(key)
+  if (!subscription) {
+    const ready = ref(false)
+    const close = connection.open(name, args, () => (ready.value = true))
+    shared.set(key, (subscription = { ready, users: 0, close }))
+  }
+  const { ready } = subscription
+  subscription.users++
+
+  function release(): void {
+    const held = shared.get(key)
+    if (!held) return
+    held.users--
+    setTimeout(() => {
+      if (held.users || shared.get(key) !== held) return
+      shared.delete(key)
+      held.close()
+    }, linger)
+  }
+  return { ready, release }
+}
+
+/**
+ * Subscribes a publication until the component (or effect scope) that asks for it ends. Arguments given as a function
+ * are followed: a change renews the subscription, and what it gave stays until the new documents are there. Nothing
+ * is subscribed while the function gives nothing.
+ */
+export function subscribe<N extends PublicationName>(
+  name: N,
+  // Not inferred from: so that a list written here is taken for the arguments that it is.
+  args?: NoInfer<Input<N> | (() => Input<N> | undefined)>,
+): { ready: Readonly<Ref<boolean>>; stop(): void } {
+  const wanted = typeof args === 'function' ? (args as () => Input<N> | undefined) : () => args ?? []
+  /** The subscription in use, after those that it replaces as soon as it is ready. */
+  const used = shallowRef<Used[]>([])
+  const ready = computed(() => used.value.at(-1)?.ready.value ?? false)
+
+  function keepLast(count: number): void {
+    const last = count ? used.value.slice(-count) : []
+    for (const subscription of used.value) if (!last.includes(subscription)) subscription.release()
+    used.value = last
+  }
+
+  const stopArguments = watch(
+    () => JSON.stringify(wanted()),
+    (text) => {
+      if (text === undefined) return keepLast(0)
+      used.value = [...used.value, use(name, JSON.parse(text) as unknown[])]
+      // Another screen may have it already.
+      if (ready.value) keepLast(1)
+    },
+    { immediate: true },
+  )
+  const stopReady = watch(ready, (now) => now && keepLast(1), { immediate: true })
+
+  function stop(): void {
+    stopArguments()
+    stopReady()
+    keepLast(0)
+  }
+  if (getCurrentScope()) onScopeDispose(stop)
+  return { ready, stop }
+}

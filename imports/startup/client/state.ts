@@ -1,0 +1,13 @@
+import { declareState, persistent, temporary } from '@/client/platform/state'
+import type { Role } from '@/collections/people'
+import type { Professional } from '@/collections/professionals'
+
+/** Whose brand the page wears, and who works with whom. */
+export const shellState = declareState({
+  'rol': temporary<Role>('device'),
+  'subdomain': persistent<string>('device'),
+  'colorBackground': temporary<string>(),
+  'colorText': temporary<string>(),
+  'team-professional': persistent<Professional>('device'),
+  'team-collaborators': persistent<Professional[]>(),
+})

@@ -1,0 +1,54 @@
+// The lint's rule of who may import whom.
+import { statSync } from 'node:fs'
+import { join, posix, relative } from 'node:path'
+import { root } from './prepare.mjs'
+
+/** From the ground up: each layer imports from itself and from those before it. */
+const shared = [/^collections\//, /^both\//]
+const sides = {
+  server: [...shared, /^server\/platform\//, /^server\/(?!demo\/)\w+\//, /^server\//],
+  page: [
+    ...shared,
+    /^client\/(platform|modules)\//,
+    /^(imports\/(?!templates)|client\/activeroute)/,
+    /^client\/korvanaViews\/common\//,
+    /^imports\/templates\//,
+    /^client\/korvanaViews\//,
+    /^client\//,
+  ],
+}
+
+const onServer = /^server\/(?!platform\/|demo\/)(\w+)\//
+const onPage = /^client\/korvanaViews\/(?:exposed|loggedIn\/(?:client|professional|collaborator))\/(\w+)\//
+const areaOf = (path) => (onServer.exec(path) ?? onPage.exec(path))?.[1]
+
+/** What is wrong with an import between two paths of the project, if anything. */
+function objection(from, to, isType) {
+  if (!/^(collections|both|server|client|imports)\//.test(from)) return undefined
+  const isPage = /^(client|imports)\//.test(from)
+  if (isPage && to.startsWith('server/')) return isType ? undefined : 'The page takes only types from the server.'
+
+  const layerOf = (path) => sides[isPage ? 'page' : 'server'].findIndex((layer) => layer.test(path))
+  if (layerOf(to) < 0 || layerOf(to) > layerOf(from)) return `This arrow points the wrong way: ${to}`
+
+  const isOfAnother = areaOf(from) && areaOf(to) && areaOf(from) !== areaOf(to)
+  if (isOfAnother && !to.includes('/shared/')) return `Other areas reach ${areaOf(to)} through its folder shared/.`
+  return undefined
+}
+
+function create(context) {
+  const from = relative(root, context.filename).replaceAll('\\', '/')
+  function check(node) {
+    const name = node.source?.value
+    if (typeof name !== 'string' || !/^(@\/|\.)/.test(name)) return
+    const path = name.startsWith('@/') ? name.slice(2) : posix.join(posix.dirname(from), name)
+    // A folder may stand for its index.
+    const to = statSync(join(root, path), { throwIfNoEntry: false })?.isDirectory() ? `${path}/index` : path
+    const message = objection(from, to, (node.importKind ?? node.exportKind) === 'type')
+    if (message) context.report({ node, message })
+  }
+  const kinds = ['ImportDeclaration', 'ImportExpression', 'ExportNamedDeclaration', 'ExportAllDeclaration']
+  return Object.fromEntries(kinds.map((kind) => [kind, check]))
+}
+
+export default { meta: { name: 'korvana' }, rules: { arrows: { create } } }

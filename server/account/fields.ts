@@ -1,0 +1,90 @@
+import type { Path } from '@/both/selector'
+import type { Professional } from '@/collections/professionals'
+
+/** Which fields of a trainer's record each audience receives. Whoever is not named here receives none. */
+
+type TrainerFields = readonly Path<Professional>[]
+
+/** Visitors of a trainer's public pages. */
+export const brandFields = [
+  'personalData.subdomain',
+  'personalData.business',
+  'personalData.images.logoId',
+  'personalData.colorBackground',
+  'personalData.colorText',
+  'personalData.linkToStores',
+  'personalData.adsPixel',
+  'personalData.fbPixel',
+  'paymentsData.products',
+  'paymentsData.stripe_user_id',
+  'landingInfo',
+] as const satisfies TrainerFields
+
+/** A trainer, of his own record. */
+export const ownTrainerFields = [
+  'userId',
+  'guestId',
+  'createdAt',
+  'personalData',
+  'subscriptionData',
+  'preferences',
+  'bookingPreferences',
+  'appFooterType',
+  'customMetrics',
+  'clientTags',
+  'exerciseTags',
+  'forms',
+  'paymentsData',
+  'landingInfo',
+  'calculatedClients',
+  'zoomData.connected',
+  'notifications',
+  'consents',
+] as const satisfies TrainerFields
+
+const brandAndName = [
+  'personalData.name',
+  'personalData.surname',
+  'personalData.business',
+  'personalData.subdomain',
+  'personalData.images',
+  'personalData.colorBackground',
+  'personalData.colorText',
+  'personalData.linkToStores',
+  'paymentsData.products',
+  'paymentsData.stripe_user_id',
+] as const satisfies TrainerFields
+
+/** The members of a team, of its owner. Their devices keep it after they have signed out. */
+export const managerFields = [
+  ...brandAndName,
+  'forms',
+  'clientTags',
+  'customMetrics',
+] as const satisfies TrainerFields
+
+/** The owner of a team, of its members. */
+export const memberFields = [
+  'createdAt',
+  'personalData.name',
+  'personalData.surname',
+  'personalData.email',
+  'personalData.images',
+  'subscriptionData.compliance',
+  'subscriptionData.lastActivity',
+] as const satisfies TrainerFields
+
+/** A client, of the owner of the team that trains him. */
+export const clientsTrainerFields = [
+  ...brandAndName,
+  'appFooterType',
+  'preferences.print',
+  'bookingPreferences',
+] as const satisfies TrainerFields
+
+/** A client, of the members of the team who are assigned to him. */
+export const assignedTrainerFields = [
+  'personalData.name',
+  'personalData.surname',
+  'personalData.images.profileId',
+] as const satisfies TrainerFields

@@ -1,0 +1,122 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { isEmail } from '@/both/rules'
+import type { Guest } from '@/collections/guests'
+import type { Professional } from '@/collections/professionals'
+import { now } from '@/collections/types'
+import { emailAddress, id, optional, text } from '@/server/platform/arguments'
+import { newId } from '@/server/platform/database/store'
+import { type Context, method, publication } from '@/server/platform/declare'
+import { logos, takeGuestPhoto } from '@/server/platform/files/methods'
+import { query } from '@/server/platform/live/liveQuery'
+import { brandOfTeam } from '@/server/platform/mail/brand'
+import { brandFields } from './fields'
+import { invitationLetter, joinedLetter, welcomeLetter } from './letters'
+import { addTrainer, newcomer } from './shared/newcomers'
+
+/** Trainers invite clients, and owners collaborators, who join the owner's team. */
+
+const invitation = z.object({
+  email: emailAddress.refine(isEmail),
+  name: text(100),
+  surname: text(100),
+  type: z.enum(['client', 'collaborator']),
+  /** Of clients: a plan of the team's, or "invitation" for none. */
+  plan: optional(text(100)),
+})
+
+export const invitationMethods = {
+  /** Mails an invitation. Answers with its link, which can be handed on by other ways too. */
+  addGuest: method('trainer', [invitation], async (context, { plan = 'invitation', ...invited }) => {
+    const { db, caller, settings, mail } = context
+    const isClient = invited.type === 'client'
+    if (!isClient && caller.role !== 'professional') throw new Refusal('No tienes permiso para hacer esto.')
+    const owner = await db.professionals.get(caller.teamId)
+    const isPlan = plan === 'invitation'
+      || owner?.paymentsData?.products?.some((product) => product.id === plan && !product.removed)
+    if (isClient && !isPlan) throw new Refusal('Selecciona un plan')
+
+    const guest: Guest = {
+      _id: newId(),
+      ...invited,
+      name: invited.name.toUpperCase(),
+      surname: invited.surname.toUpperCase(),
+      ...(isClient && { plan }),
+      professionalId: caller.trainerId,
+      createdAt: now(),
+    }
+    const { email, name, surname } = guest
+    const prefilled = new URLSearchParams({ product: plan, email, name, surname })
+    const path = isClient
+      ? `/checkout-form/${owner?.personalData.subdomain}?${prefilled}`
+      : `/invitacion-equipo/${guest._id}`
+    const url = settings.ROOT_URL + path
+    await mail.send({ to: email, ...invitationLetter(await brandOfTeam(context, caller.teamId), guest, url) })
+    await db.guests.insert(guest)
+    return { url }
+  }),
+
+  /** Makes the account that this page has just signed up a collaborator on the team that invited its address. */
+  createCollaborator: method('anyone', [id], async (context, guestId) => {
+    const { db } = context
+    const account = await newcomer(context)
+    const guest = await db.guests.get(guestId)
+    const isOpen = guest?.type === 'collaborator' && !guest.enrolledAt
+    if (!isOpen || guest.email.trim().toLowerCase() !== account.emailKey) {
+      throw new Refusal('Esta invitación ya no es válida.')
+    }
+
+    const { name, surname, email, professionalId } = guest
+    const joining: Professional = {
+      _id: newId(),
+      userId: account._id,
+      guestId,
+      personalData: { name, surname, email },
+      subscriptionData: { teamProfessional: professionalId, compliance: { day: 100, week: 100, month: 100 } },
+      notifications: { chat: false, task: false },
+      createdAt: now(),
+    }
+    const profileId = await takeGuestPhoto(context, guestId, joining)
+    if (profileId) joining.personalData.images = { profileId }
+    await addTrainer(context, account, 'collaborator', joining)
+    await db.guests.update(guestId, (accepted) => {
+      accepted.enrolledAt = now()
+    })
+    // Nobody waits for the mails, and the collaborator has joined without them.
+    collaboratorEnrollmentEmails(context, guest).catch((error: unknown) => console.error('Bienvenida:', error))
+  }),
+}
+
+/** Welcomes the new collaborator, and tells the trainer who invited him. */
+async function collaboratorEnrollmentEmails(context: Context, guest: Guest): Promise<void> {
+  const { db, mail, settings } = context
+  const inviting = await db.professionals.get(guest.professionalId)
+  const brand = await brandOfTeam(context, guest.professionalId)
+  await mail.send({ to: guest.email, ...welcomeLetter(brand, guest, `${settings.ROOT_URL}/login`) })
+  if (inviting) {
+    await mail.send({ to: inviting.personalData.email, ...joinedLetter(brand, guest, `${settings.ROOT_URL}/equipo`) })
+  }
+}
+
+export const invitationPublications = {
+  /** The invitation to a team, for whoever has its link. */
+  guestExposed: publication('anyone', [id], (_, guestId) => [
+    query('guests', { _id: guestId, type: 'collaborator' }, [
+      'name',
+      'surname',
+      'email',
+      'professionalId',
+      'enrolledAt',
+    ]),
+  ]),
+
+  /** The brand of the trainer who invites. */
+  profesionalExposedForGuest: publication('anyone', [id], async (context, guestId) => {
+    const [guest] = await context.follow<Pick<Guest, 'professionalId'>>(
+      query('guests', { _id: guestId, type: 'collaborator' }, ['professionalId']),
+    )
+    if (!guest) return []
+    const inviting = { _id: guest.professionalId }
+    return [query('professionals', inviting, brandFields), ...(await logos(context, inviting))]
+  }),
+}

@@ -1,0 +1,56 @@
+import type { Guest } from '@/collections/guests'
+import type { Brand } from '@/server/platform/mail/brand'
+import { type Letter, letter, proper } from '@/server/platform/mail/letter'
+
+/** The mails about invitations and passwords. */
+
+type Named = Pick<Guest, 'name' | 'surname'>
+
+export function invitationLetter(brand: Brand, guest: Pick<Guest, 'name' | 'type'>, link: string): Letter {
+  const isClient = guest.type === 'client'
+  return letter(brand, {
+    subject: isClient ? `${brand.name} te invita a entrenar` : `${brand.name} te invita a su equipo`,
+    greeting: `¡Hola, ${proper(guest.name)}!`,
+    paragraphs: [
+      isClient
+        ? `${brand.name} te espera para empezar a entrenar. Completa tu registro y tendrás `
+        + 'tus entrenamientos, tu nutrición y el chat con tu entrenador en un mismo sitio.'
+        : `${brand.name} quiere que formes parte de su equipo de entrenadores. `
+          + 'Elige una contraseña y tu cuenta estará lista.',
+    ],
+    button: { label: isClient ? 'Completar mi registro' : 'Unirme al equipo', link },
+    note: 'Si no esperabas esta invitación, puedes ignorar este email.',
+  })
+}
+
+/** To the collaborator who has just joined. */
+export const welcomeLetter = (brand: Brand, joined: Named, link: string): Letter =>
+  letter(brand, {
+    subject: `Te damos la bienvenida a ${brand.name}`,
+    greeting: `¡Te damos la bienvenida, ${proper(joined.name)}!`,
+    paragraphs: [
+      `Tu cuenta está lista y ya formas parte del equipo de ${brand.name}.`,
+      'Entra con tu email y la contraseña que has elegido, desde el ordenador o desde el móvil.',
+    ],
+    button: { label: 'Entrar', link },
+  })
+
+/** To the trainer who invited him. */
+export function joinedLetter(brand: Brand, joined: Named, link: string): Letter {
+  const name = proper(`${joined.name} ${joined.surname}`)
+  return letter(brand, {
+    subject: `${name} ya está en tu equipo`,
+    greeting: '¡Tu equipo crece!',
+    paragraphs: [`${name} ha aceptado tu invitación. Ya puedes asignarle clientes.`],
+    button: { label: 'Ver mi equipo', link },
+  })
+}
+
+export const resetLetter = (brand: Brand, link: string, hours: number): Letter =>
+  letter(brand, {
+    subject: 'Restablece tu contraseña',
+    greeting: '¿Has olvidado tu contraseña?',
+    paragraphs: ['No pasa nada: con este enlace eliges una nueva.'],
+    button: { label: 'Elegir contraseña', link },
+    note: `El enlace sirve una sola vez durante ${hours} horas. Si no lo has pedido tú, no tienes que hacer nada.`,
+  })

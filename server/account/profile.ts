@@ -1,0 +1,86 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { fullName } from '@/both/people'
+import { before } from '@/both/selector'
+import type { ImageMeta } from '@/collections/files'
+import type { Professional } from '@/collections/professionals'
+import { updateConversations } from '@/server/chat/shared/conversations'
+import { id, optional, text } from '@/server/platform/arguments'
+import { type Context, expectOwn, method } from '@/server/platform/declare'
+import { removeFile } from '@/server/platform/files/folder'
+
+/** What trainers tell about themselves, and the look of them and of their brand. */
+
+const filled = (longest: number) => text(longest).transform((typed) => typed.trim()).refine(Boolean)
+const colour = z.string().regex(/^#[\da-f]{6}$/i)
+
+const theme = z.object({ professionalId: optional(id), colorBackground: optional(colour), colorText: optional(colour) })
+const profile = theme.extend({
+  name: filled(100),
+  surname: filled(100),
+  phone: filled(50),
+  birthdate: z.iso.date(),
+  description: optional(text()),
+  businessNumber: optional(z.enum(['1-5', '6-15', '16-30', '31-50', '+50', 'noClients', 'noPorfessional'])),
+  mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
+})
+
+/** What a page does not send stays as it is. */
+const sent = <T extends object>(fields: T): Partial<T> =>
+  Object.assign({}, ...Object.entries(fields).map(([name, value]) => value !== undefined && { [name]: value }))
+
+/** The `Images` id of the picture for each place; none leaves the present one. */
+type Pictures = NonNullable<Professional['personalData']['images']>
+const places = [['profileId', 'profilePhoto'], ['logoId', 'logo']] as const
+
+/** Changes the caller's own record in one step, together with his pictures. */
+async function changeOwn(
+  context: Context<'trainer'>,
+  change: (trainer: Professional) => void,
+  pictures: Pictures = {},
+): Promise<void> {
+  const { db, caller: { trainerId } } = context
+  const uploads: ImageMeta[] = []
+  for (const [place, type] of places) {
+    if (!pictures[place]) continue
+    const meta = (await db.Images.get(pictures[place]))?.meta
+    const isRight = meta?.professionalId === trainerId && meta.type === type
+    if (!isRight) throw new Refusal('No encontramos la imagen. Vuelve a subirla.')
+    uploads.push(meta)
+  }
+
+  const trainer = await db.professionals.update(trainerId, (stored) => {
+    change(stored)
+    stored.personalData.images = { ...stored.personalData.images, ...sent(pictures) }
+  })
+  if (!trainer) throw new Refusal('No encontramos tu perfil.')
+
+  // The former picture goes, and so does whatever was tried on the way to this one.
+  for (const { type, createdAt } of uploads) {
+    const former = { 'meta.professionalId': trainerId, 'meta.type': type, 'meta.createdAt': before(createdAt) }
+    for (const { _id } of await db.Images.find(former)) await removeFile(context, 'Images', _id)
+  }
+  const partner = { Name: fullName(trainer), Image: trainer.personalData.images?.profileId }
+  await updateConversations(context, trainerId, partner)
+}
+
+export const profileMethods = {
+  updateProfessionalProfile: method(
+    'trainer',
+    [profile, optional(id), optional(id)],
+    async (context, { professionalId, mode, ...personal }, profileId, logoId) => {
+      expectOwn(professionalId, context.caller.trainerId)
+      const change = ({ personalData, subscriptionData }: Professional) => {
+        Object.assign(personalData, sent(personal))
+        Object.assign(subscriptionData, sent({ mode }))
+      }
+      await changeOwn(context, change, { profileId, logoId })
+    },
+  ),
+
+  updateTheme: method('trainer', [theme], async (context, { professionalId, ...colours }) => {
+    expectOwn(professionalId, context.caller.trainerId)
+    await changeOwn(context, ({ personalData }) => void Object.assign(personalData, sent(colours)))
+  }),
+
+}

@@ -1,0 +1,53 @@
+import { Refusal } from '@/both/caller'
+import { isBusinessName, shortestBusinessName, subdomainOf } from '@/both/rules'
+import { now } from '@/collections/types'
+import { text } from '@/server/platform/arguments'
+import { Taken } from '@/server/platform/database/store'
+import { type Context, method } from '@/server/platform/declare'
+import { addTrainer, newcomer } from './shared/newcomers'
+
+const unavailable = () => new Refusal('El nombre de negocio introducido no está disponible')
+
+async function checkFree({ db, settings }: Pick<Context, 'db' | 'settings'>, subdomain: string): Promise<void> {
+  const isTaken = isReserved(subdomain, settings)
+    || (await db.professionals.count({ 'personalData.subdomain': subdomain })) > 0
+  if (isTaken) throw unavailable()
+}
+
+/** Labels that lead to the platform itself: a trainer's brand under one of them would show on everybody's pages. */
+function isReserved(subdomain: string, { ROOT_URL, SUBDOMAIN }: Context['settings']): boolean {
+  const [host] = new URL(ROOT_URL).hostname.split('.')
+  return ['', 'app', 'www'].includes(subdomain) || (subdomain === host && subdomain !== SUBDOMAIN)
+}
+
+export const signUpMethods = {
+  /** An answer means that the subdomain is free. */
+  checkSubdomain: method('anyone', [text(100)], checkFree),
+
+  /** Makes the account that this page has just signed up the owner of a new business. */
+  createProfessional: method('anyone', [text(100)], async (context, business) => {
+    const account = await newcomer(context)
+    if (!isBusinessName(business) || business.length < shortestBusinessName) throw unavailable()
+    const subdomain = subdomainOf(business)
+    await checkFree(context, subdomain)
+    try {
+      await addTrainer(context, account, 'professional', {
+        userId: account._id,
+        personalData: {
+          business: business.toUpperCase(),
+          email: account.email,
+          subdomain,
+          // Not a colour: until the trainer chooses one, whoever paints takes the theme's.
+          colorBackground: '#00000',
+          colorText: '#ffffff',
+        },
+        subscriptionData: { compliance: { day: 100, week: 100, month: 100 } },
+        notifications: { chat: true, task: true },
+        consents: { terms: true, communications: true, updateDate: now() },
+        createdAt: now(),
+      })
+    } catch (error) {
+      throw error instanceof Taken ? unavailable() : error
+    }
+  }),
+}

@@ -1,0 +1,73 @@
+import { oneOf } from '@/both/selector'
+import { clientCounts } from '@/server/clients/shared/teamClients'
+import { id, optional, text } from '@/server/platform/arguments'
+import { pick } from '@/server/platform/database/changes'
+import { expectOwn, method, publication, type PublicationContext } from '@/server/platform/declare'
+import { logos } from '@/server/platform/files/methods'
+import { query } from '@/server/platform/live/liveQuery'
+import {
+  assignedTrainerFields,
+  brandFields,
+  clientsTrainerFields,
+  managerFields,
+  memberFields,
+  ownTrainerFields,
+} from './fields'
+
+const largestTeam = 500
+
+export const teamMethods = {
+  /** The owner of the caller's team, with whose brand and lists the team works. */
+  findTeamProf: method('trainer', [optional(id)], async ({ db, caller }, teamId) => {
+    expectOwn(teamId, caller.teamId)
+    const manager = await db.professionals.get(caller.teamId)
+    return manager && pick(manager, managerFields)
+  }),
+
+  /** The members of the caller's team, the oldest first, and how many clients each has. */
+  allCollaborators: method('owner', [optional(id)], async (context, accountId) => {
+    const { db, caller } = context
+    expectOwn(accountId, caller.accountId)
+    const ofTeam = { 'subscriptionData.teamProfessional': caller.teamId }
+    const [members, counts] = await Promise.all([
+      db.professionals.sorted(ofTeam, 'createdAt', largestTeam),
+      clientCounts(context, caller.teamId),
+    ])
+    const none = { activeClientsPay: 0, activeClientsGuest: 0 }
+    return members.map((member) => ({
+      ...pick(member, memberFields),
+      calculatedClients: counts.get(member._id) ?? none,
+    }))
+  }),
+}
+
+const subdomain = optional(text(100))
+
+/** A trainer as visitors see him, with his logo. */
+async function brand(context: PublicationContext, name: string | undefined) {
+  if (!name) return []
+  const named = { 'personalData.subdomain': name }
+  return [query('professionals', named, brandFields), ...(await logos(context, named))]
+}
+
+export const trainerPublications = {
+  professionalProfile: publication('trainer', [optional(id)], ({ caller }, accountId) =>
+    accountId === caller.accountId ? [query('professionals', { _id: caller.trainerId }, ownTrainerFields)] : []),
+
+  singleProfessionalForClient: publication('client', [], ({ caller }) => [
+    query('professionals', { _id: caller.teamId }, clientsTrainerFields),
+  ]),
+
+  singleCollaboratorForClient: publication('client', [], ({ caller }) => [
+    query(
+      'professionals',
+      { '_id': oneOf(caller.trainerIds), 'subscriptionData.teamProfessional': caller.teamId },
+      assignedTrainerFields,
+    ),
+  ]),
+
+  exposedProfessionalBySubdomain: publication('anyone', [subdomain], brand),
+  profesionalExposedLanding: publication('anyone', [subdomain], brand),
+  profLogoBySubdomain: publication('anyone', [subdomain], (context, name) =>
+    name ? logos(context, { 'personalData.subdomain': name }) : []),
+}

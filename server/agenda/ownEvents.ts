@@ -1,0 +1,20 @@
+import { z } from 'zod'
+import { bodies } from '@/both/agenda/bodies'
+import { count, flag, id, instant, text } from '@/server/platform/arguments'
+import { forTrainers } from '@/server/platform/bodies'
+
+/** What trainers note in their own agenda. */
+
+const agendaEntry = z.object({
+  title: text(500),
+  details: text(),
+  date: instant,
+  duration: z.union([z.literal(-1), count]),
+  visibilityPublic: flag,
+})
+
+export const ownEventMethods = {
+  createCalEventProf: forTrainers([agendaEntry], bodies.createCalEventProf),
+  editCalEventProf: forTrainers([id, agendaEntry], bodies.editCalEventProf),
+  deleteCalEventProf: forTrainers([id], bodies.deleteCalEventProf),
+}

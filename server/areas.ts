@@ -1,0 +1,16 @@
+/** Everything that the server is made of: a line for each area. */
+
+export { account } from './account'
+export { agenda } from './agenda'
+export { chat } from './chat'
+export { clients } from './clients'
+export { documents } from './documents'
+export { evolution } from './evolution'
+export { forms } from './forms'
+export { nutrition } from './nutrition'
+export { payments } from './payments'
+export { planning } from './planning'
+export { files } from './platform/files'
+export { programs } from './programs'
+export { training } from './training'
+export { videos } from './videos'

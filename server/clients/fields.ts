@@ -1,0 +1,69 @@
+import type { Path } from '@/both/selector'
+import type { Client } from '@/collections/clients'
+
+/** Which fields of a client's record each audience receives. Whoever is not named here receives none. */
+
+type ClientFields = readonly Path<Client>[]
+
+/** A client, of his own record, on every screen: all but what only a few screens draw and may be long. */
+export const ownClientFields = [
+  'userId',
+  'imgId',
+  'createdAt',
+  'updatedAt',
+  'tags',
+  'documents',
+  'personalData',
+  'subscriptionData',
+  'evolution.height',
+  'notifications',
+] as const satisfies ClientFields
+
+/** The trainers who reach a client, in lists of all their clients. */
+export const listedClientFields = [
+  'imgId',
+  'createdAt',
+  'updatedAt',
+  'tags',
+  'personalData.name',
+  'personalData.surname',
+  'personalData.email',
+  'personalData.demo',
+  'subscriptionData.professionalId',
+  'subscriptionData.collaboratorId',
+  'subscriptionData.archived',
+  'subscriptionData.mode',
+  'subscriptionData.compliance',
+  'subscriptionData.status',
+  'subscriptionData.plan_name',
+  'subscriptionData.planActive',
+  'subscriptionData.waitingForOfferedPlan',
+  'subscriptionData.current_period_end',
+  'subscriptionData.cancel_at_period_end',
+  'subscriptionData.canceled_at',
+  'subscriptionData.unreadPurchases',
+] as const satisfies ClientFields
+
+/** The trainers who reach a client, beside what he has paid. */
+export const payingClientFields = [
+  'personalData.name',
+  'personalData.surname',
+  'personalData.email',
+  'subscriptionData.professionalId',
+  'subscriptionData.stripeCustomer',
+] as const satisfies ClientFields
+
+/** A client of his own whole record, and the trainers who reach him. */
+export const wholeClientFields = [
+  'userId',
+  'imgId',
+  'createdAt',
+  'updatedAt',
+  'tags',
+  'documents',
+  'personalData',
+  'subscriptionData',
+  'evolution',
+  'nutrition',
+  'notifications',
+] as const satisfies ClientFields

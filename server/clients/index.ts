@@ -1,0 +1,33 @@
+import type { Area } from '@/server/platform/area'
+import { activityMethods, activityPublications } from './activity'
+import { archiveMethods } from './archive'
+import { assignmentMethods } from './assignment'
+import { listPublications } from './lists'
+import { clientProfileMethods } from './profile'
+import { purchaseMethods } from './purchases'
+import { recordPublications } from './record'
+import { insertRecentTask } from './shared/recentTasks'
+import { clientSignUpMethods } from './signUp'
+
+/** A trainer's work with his clients, and how they come to him. */
+export const clients = {
+  indexes: {
+    clients: {
+      unique: ['userId'],
+      fields: ['subscriptionData.professionalId'],
+      lists: ['subscriptionData.collaboratorId'],
+    },
+    leads: { fields: ['professionalId'] },
+    recentTasks: { dated: [['professionalId', 'date'], ['clientId', 'date']] },
+  },
+  methods: {
+    ...clientSignUpMethods,
+    ...clientProfileMethods,
+    ...assignmentMethods,
+    ...archiveMethods,
+    ...purchaseMethods,
+    ...activityMethods,
+  },
+  publications: { ...listPublications, ...recordPublications, ...activityPublications },
+  operations: { insertRecentTask },
+} satisfies Area

@@ -1,0 +1,42 @@
+import type { ClientPersonalData } from '@/collections/clients'
+import type { Brand } from '@/server/platform/mail/brand'
+import { type Letter, letter, proper } from '@/server/platform/mail/letter'
+
+/** The mails about a team's clients. */
+
+type Named = Pick<ClientPersonalData, 'name' | 'surname'>
+
+/** To the client who has just signed up. */
+export const newClientLetter = (brand: Brand, client: Named, link: string): Letter =>
+  letter(brand, {
+    subject: `Te damos la bienvenida a ${brand.name}`,
+    greeting: `¡Te damos la bienvenida, ${proper(client.name)}!`,
+    paragraphs: [
+      'Tu cuenta está lista.',
+      'Entra con tu email y la contraseña que has elegido, desde el móvil o desde el ordenador.',
+    ],
+    button: { label: 'Empezar', link },
+  })
+
+/** To a trainer who is to look after these clients from now on. */
+export function assignedLetter(brand: Brand, trainer: string, clients: Named[], link: string): Letter {
+  const isOne = clients.length === 1
+  return letter(brand, {
+    subject: isOne ? 'Tienes un cliente nuevo' : `Tienes ${clients.length} clientes nuevos`,
+    greeting: `¡Hola, ${proper(trainer)}!`,
+    paragraphs: [
+      isOne ? `${brand.name} te ha asignado un cliente:` : `${brand.name} te ha asignado estos clientes:`,
+      clients.map(({ name, surname }) => proper(`${name} ${surname}`)).join(', '),
+    ],
+    button: { label: isOne ? 'Ver el cliente' : 'Ver los clientes', link },
+  })
+}
+
+/** To a client whose trainer has redeemed a session of his voucher. */
+export const receiptLetter = (brand: Brand, name: string, paragraphs: string[], link: string): Letter =>
+  letter(brand, {
+    subject: 'Has canjeado una sesión de tu bono',
+    greeting: `¡Hola, ${proper(name)}!`,
+    paragraphs: paragraphs.filter(Boolean),
+    button: { label: 'Ver mis bonos', link },
+  })

@@ -1,0 +1,16 @@
+import { Refusal } from '@/both/caller'
+import { clientOf } from '@/both/rights'
+import type { Client } from '@/collections/clients'
+import type { Context } from '@/server/platform/declare'
+
+/** Changes a client whom the caller reaches, in one step; `change` may throw a refusal to leave all as it was. */
+export async function changeClient(
+  { db, caller }: Pick<Context<'member'>, 'db' | 'caller'>,
+  clientId: string,
+  change: (client: Client) => void,
+): Promise<Client> {
+  await clientOf(db, caller, clientId)
+  const changed = await db.clients.update(clientId, change)
+  if (!changed) throw new Refusal('Este cliente ya no existe.')
+  return changed
+}

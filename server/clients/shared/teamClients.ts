@@ -1,0 +1,83 @@
+import { fullName } from '@/both/people'
+import { from, missing, not, oneOf, type Selector } from '@/both/selector'
+import type { CalEvent } from '@/collections/calEvents'
+import type { Client } from '@/collections/clients'
+import type { Professional } from '@/collections/professionals'
+import { fieldSql, pickSql, SqlText, unpacked } from '@/server/platform/database/sql'
+import type { Services } from '@/server/platform/services'
+
+/** What is asked of all clients of a team at once: the database works it out, however many there are. */
+
+const ofTeam = (teamId: string): Selector<Client> => ({ 'subscriptionData.professionalId': teamId })
+
+/** Who takes up one of the places that a trainer offers. */
+const paying: Selector<Client> = {
+  'subscriptionData.archived': missing,
+  'subscriptionData.status': oneOf(['active', 'trialing', 'past_due']),
+}
+const guests: Selector<Client> = { 'subscriptionData.archived': missing, 'subscriptionData.status': 'activeGuest' }
+
+/** The elements of a list, one a row. */
+const elements = (path: string) => `jsonb_array_elements_text(coalesce(nullif(${fieldSql(path)}, 'null'), '[]'))`
+
+type Counts = NonNullable<Professional['calculatedClients']>
+
+/** How many clients each trainer of the team is assigned to. */
+export async function clientCounts(
+  { database }: Pick<Services, 'database'>,
+  teamId: string,
+): Promise<Map<string, Counts>> {
+  const sql = new SqlText()
+  const rows = await database.query<Counts & { trainer: string }>(
+    `SELECT trainer,
+      count(*) FILTER (WHERE ${sql.where(paying)})::int AS "activeClientsPay",
+      count(*) FILTER (WHERE ${sql.where(guests)})::int AS "activeClientsGuest"
+    FROM ${unpacked('clients', sql.where(ofTeam(teamId)))}, ${elements('subscriptionData.collaboratorId')} AS trainer
+    GROUP BY trainer`,
+    sql.values,
+  )
+  return new Map(rows.map(({ trainer, ...counts }) => [trainer, counts]))
+}
+
+export async function hasFreePlace({ db }: Pick<Services, 'db'>, owner: Professional): Promise<boolean> {
+  const places = owner.paymentsData?.maxActiveClients ?? -1
+  return places < 0 || (await db.clients.count({ ...ofTeam(owner._id), anyOf: [paying, guests] })) < places
+}
+
+/** Writes anew which tags the clients of the team have. */
+export async function gatherClientTags(
+  { db, database }: Pick<Services, 'db' | 'database'>,
+  teamId: string,
+): Promise<void> {
+  const sql = new SqlText()
+  const rows = await database.query<{ tag: string }>(
+    `SELECT DISTINCT tag FROM ${unpacked('clients', sql.where(ofTeam(teamId)))}, ${elements('tags')} AS tag`,
+    sql.values,
+  )
+  await db.professionals.update(teamId, (owner) => {
+    owner.clientTags = rows.map(({ tag }) => tag).sort()
+  })
+}
+
+const idleFields = ['imgId', 'personalData.name', 'personalData.surname', 'subscriptionData.plan_name']
+
+/**
+ * Those of the clients for whom nothing is planned, by name. Tasks are dated at midnight of their day in the client's
+ * time zone: whichever it is, today's are among those since `yesterday`.
+ */
+export async function withoutTasks(
+  { database }: Pick<Services, 'database'>,
+  clients: Selector<Client>,
+  yesterday = new Date(Date.now() - 24 * 3_600_000).toISOString(),
+): Promise<Client[]> {
+  const sql = new SqlText()
+  const upcoming: Selector<CalEvent> = { date: from(yesterday), removed: not(true), type: not('registerActivity') }
+  const idle = `${sql.where(clients)} AND NOT EXISTS (
+    SELECT FROM "calEvents" WHERE ${fieldSql('clientId')} = to_jsonb(clients.id) AND ${sql.where(upcoming)}
+  )`
+  const rows = await database.query<{ client: Client }>(
+    `SELECT ${pickSql(idleFields)} AS client FROM ${unpacked('clients', idle)}`,
+    sql.values,
+  )
+  return rows.map(({ client }) => client).sort((one, other) => fullName(one).localeCompare(fullName(other), 'es'))
+}

@@ -1,0 +1,63 @@
+import { Refusal } from '@/both/caller'
+import { not, oneOf, type Selector } from '@/both/selector'
+import type { Client } from '@/collections/clients'
+import type { FileForClients } from '@/collections/files'
+import { changeClient } from '@/server/clients/shared/change'
+import { id, optional } from '@/server/platform/arguments'
+import { method, publication, type PublicationContext } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+
+/** Documents that a team shares with all its clients, or with those who are given access one by one. */
+
+const entryFields = [
+  'name',
+  'description',
+  'visibleAllClients',
+  'docId',
+  'owner',
+  'ownerName',
+  'public',
+  'createdAt',
+] as const
+const fileFields = ['name', 'size', 'type', 'meta.createdAt'] as const
+
+export const documentMethods = {
+  newAccessToDocument: method('trainer', [id, id], async (context, entryId, clientId) => {
+    const entry = await context.db.filesForClients.get(entryId)
+    if (entry?.team !== context.caller.teamId || entry.removed) throw new Refusal('Este documento ya no existe.')
+    await changeClient(context, clientId, (client) => {
+      client.documents = [...new Set([...(client.documents ?? []), entryId])]
+    })
+  }),
+
+  removeAccessToDocument: method('trainer', [id, id], async (context, entryId, clientId) => {
+    await changeClient(context, clientId, (client) => {
+      client.documents = client.documents?.filter((each) => each !== entryId)
+    })
+  }),
+}
+
+const ofTeam = (team: string): Selector<FileForClients> => ({ team, removed: not(true) })
+
+async function readable({ caller, follow }: PublicationContext<'client'>): Promise<Selector<FileForClients>> {
+  const [own] = await follow<Pick<Client, 'documents'>>(query('clients', { _id: caller.clientId }, ['documents']))
+  return { ...ofTeam(caller.teamId), anyOf: [{ visibleAllClients: true }, { _id: oneOf(own?.documents ?? []) }] }
+}
+
+/** The files behind documents. */
+async function filesOf({ follow }: Pick<PublicationContext, 'follow'>, entries: Selector<FileForClients>) {
+  const named = await follow<Pick<FileForClients, 'docId'>>(query('filesForClients', entries, ['docId']))
+  return [query('Documents', { _id: oneOf(named.map(({ docId }) => docId)) }, fileFields)]
+}
+
+export const documentPublications = {
+  allFilesForTrainer: publication('trainer', [], ({ caller }) => [
+    query('filesForClients', ofTeam(caller.teamId), entryFields),
+  ]),
+  docsForTrainer: publication('trainer', [], (context) => filesOf(context, ofTeam(context.caller.teamId))),
+
+  allFilesForClient: publication('client', [optional(id)], async (context) => [
+    query('filesForClients', await readable(context), entryFields),
+  ]),
+  docsForClient: publication('client', [optional(id)], async (context) => filesOf(context, await readable(context))),
+}

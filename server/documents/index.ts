@@ -1,0 +1,11 @@
+import type { Area } from '@/server/platform/area'
+import { documentMethods, documentPublications } from './access'
+
+/** The documents that a team shares with its clients. */
+export const documents = {
+  indexes: {
+    filesForClients: { fields: ['team'] },
+  },
+  methods: documentMethods,
+  publications: documentPublications,
+} satisfies Area

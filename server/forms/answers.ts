@@ -1,0 +1,84 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import type { ClientPersonalData } from '@/collections/clients'
+import type { AnsweredQuestion, FormQuestion } from '@/collections/forms'
+import { now } from '@/collections/types'
+import { changeClient } from '@/server/clients/shared/change'
+import { insertRecentTask } from '@/server/clients/shared/recentTasks'
+import { id, text } from '@/server/platform/arguments'
+import { type Context, method } from '@/server/platform/declare'
+import { sendForm, type SentForm } from './shared/sendForm'
+
+/** Forms that trainers send and clients answer. An answer that was given stays as it is. */
+
+const question = z.object({ question: text() })
+const answered = z.object({ question: text(), answer: text(100_000) })
+const questions = z.array(question).min(1).max(500)
+const answers = z.array(answered).max(500)
+const name = text(500)
+
+/** Whether the client still has these very questions to answer. */
+function isAwaited(
+  { initialForm = [], initialFormCompleted, forms = [] }: ClientPersonalData,
+  { questions: asked }: SentForm,
+): boolean {
+  const pending = forms.filter(({ formCompleted }) => !formCompleted).map((form) => form.questions)
+  const wording = (list: FormQuestion[]) => JSON.stringify(list.map((each) => each.question))
+  return [...(initialFormCompleted ? [] : [initialForm]), ...pending].some((list) => wording(list) === wording(asked))
+}
+
+/** The questions are those that were sent, whatever comes back. */
+const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] =>
+  asked.map((each, index) => ({ question: each.question, answer: given[index]?.answer ?? '' }))
+
+const notPending = () => new Refusal('Este formulario ya no está pendiente.')
+
+const filledInForm = z.object({ name, questions: answers.min(1) })
+
+export const formMethods = {
+  sendInitialForm: method('trainer', [id, z.object({ name, questions })], async (context, clientId, form) => {
+    await changeClient(context, clientId, ({ personalData }) => {
+      if (isAwaited(personalData, form)) {
+        throw new Refusal('Este formulario ya está enviado, y el cliente todavía no lo ha respondido.')
+      }
+      sendForm(personalData, form, context.newId())
+    })
+  }),
+
+  /** A trainer has asked the client himself. */
+  sendCompletedFormFromPT: method('trainer', [id, filledInForm], async (context, clientId, form) => {
+    await changeClient(context, clientId, ({ personalData }) => {
+      const completed = { ...form, id: 'private', formCompleted: true, formCompletedDate: now() }
+      personalData.forms = [...(personalData.forms ?? []), completed]
+    })
+  }),
+
+  sendCompletedInitialForm: method('client', [id, answers], async (context, clientId, given) => {
+    await changeClient(context, clientId, ({ personalData }) => {
+      const { initialForm = [], initialFormCompleted } = personalData
+      if (initialFormCompleted !== false) throw notPending()
+      personalData.initialForm = fillIn(initialForm, given)
+      personalData.initialFormCompleted = true
+      personalData.initialFormCompletedDate = now()
+    })
+    await tellTrainers(context, 'Formulario inicial')
+  }),
+
+  sendCompletedForm: method('client', [id, z.object({ id, questions: answers })], async (context, clientId, given) => {
+    let title = ''
+    await changeClient(context, clientId, ({ personalData }) => {
+      const form = personalData.forms?.find((sent) => sent.id === given.id && !sent.formCompleted)
+      if (!form) throw notPending()
+      title = form.name
+      Object.assign(form, {
+        questions: fillIn(form.questions, given.questions),
+        formCompleted: true,
+        formCompletedDate: now(),
+      })
+    })
+    await tellTrainers(context, title)
+  }),
+}
+
+const tellTrainers = (context: Context<'client'>, form: string) =>
+  insertRecentTask(context, { _id: context.caller.clientId }, false, 'completedForm', form)

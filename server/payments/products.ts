@@ -1,0 +1,30 @@
+import { z } from 'zod'
+import { bodies } from '@/both/payments/bodies'
+import { not } from '@/both/selector'
+import { id, optional, text } from '@/server/platform/arguments'
+import { forTrainers } from '@/server/platform/bodies'
+import { publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+
+/** What a trainer sells. */
+
+const product = z.object({ name: text(500), description: text(), price: text(20), visibleAllClients: text(10) })
+
+export const productMethods = {
+  addAddonProduct: forTrainers([product], bodies.addAddonProduct),
+  updateAddonProduct: forTrainers([id, product], bodies.updateAddonProduct),
+  daleteAddonProduct: forTrainers([id], bodies.daleteAddonProduct),
+  updateRemovedPlanField: forTrainers([id], bodies.updateRemovedPlanField),
+}
+
+export const productPublications = {
+  allActiveAddonsForProfessional: publication('trainer', [], ({ caller }) => [
+    query('addons', { professionalId: caller.trainerId, removed: not(true) }),
+  ]),
+
+  /** A product, for whoever has its link. */
+  addonById: publication('anyone', [optional(id)], (_, addonId) =>
+    addonId
+      ? [query('addons', { _id: addonId, removed: not(true) }, ['name', 'description', 'price', 'professionalId'])]
+      : []),
+}

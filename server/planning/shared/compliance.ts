@@ -1,0 +1,38 @@
+import { from, not } from '@/both/selector'
+import type { CalEvent } from '@/collections/calEvents'
+import type { Compliance } from '@/collections/people'
+import { type Instant, now } from '@/collections/types'
+import type { Services } from '@/server/platform/services'
+
+const hours = (count: number) => count * 3_600_000
+
+/**
+ * A task is dated at midnight of its day, in the client's time zone, which the server does not know. Whichever it is,
+ * the last 24 hours hold today's midnight and no other.
+ */
+const spans = { day: hours(24), week: hours(7 * 24), month: hours(30 * 24) }
+
+const before = (at: Instant, span: number): Instant => new Date(Date.parse(at) - span).toISOString()
+
+/** The percentage of the planned tasks that are completed: of today, of the last 7 days and of the last 30. */
+export function complianceOf(tasks: Pick<CalEvent, 'date' | 'completed'>[], at: Instant): Compliance {
+  const percentage = (span: number) => {
+    const due = tasks.filter(({ date }) => date > before(at, span) && date <= at)
+    return due.length ? Math.round((100 * due.filter(({ completed }) => completed).length) / due.length) : 100
+  }
+  return { day: percentage(spans.day), week: percentage(spans.week), month: percentage(spans.month) }
+}
+
+export async function recalculateComplianceClient({ db }: Pick<Services, 'db'>, clientId: string): Promise<void> {
+  const at = now()
+  const tasks = await db.calEvents.find({
+    clientId,
+    date: from(before(at, spans.month)),
+    removed: not(true),
+    // What clients do unasked was never planned.
+    type: not('registerActivity'),
+  })
+  await db.clients.update(clientId, ({ subscriptionData }) => {
+    subscriptionData.compliance = { ...subscriptionData.compliance, ...complianceOf(tasks, at) }
+  })
+}

@@ -1,0 +1,22 @@
+import { z } from 'zod'
+
+/** The kinds of arguments that methods and publications take; whatever else a page sends is refused. */
+
+const storable = (value: string) => value.isWellFormed() && !value.includes('\0')
+
+export const id = z.string().regex(/^[\w-]{1,64}$/)
+export const text = (longest = 10_000) => z.string().max(longest).refine(storable)
+export const emailAddress = text(254)
+export const flag = z.boolean()
+export const count = z.number().int().nonnegative().max(1_000_000)
+export const instant = z.iso.datetime({ offset: true }).transform((value) => new Date(value).toISOString())
+
+/** An argument that a page may leave out. */
+export const optional = <T extends z.ZodType>(schema: T) => schema.nullish().transform((value) => value ?? undefined)
+
+export const tags = z.array(text(200)).max(200)
+
+/** What the items of every library have. */
+export const itemName = text(500)
+export const description = text(20_000)
+export const videoUrl = text(2000)

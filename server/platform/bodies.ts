@@ -1,0 +1,52 @@
+import type { z } from 'zod'
+import type { Body, ServerOperations } from '@/both/body'
+import type { Trainee, Trainer } from '@/both/caller'
+import { method } from './declare'
+import type { Services } from './services'
+
+/** The methods whose bodies also run at once on the page. */
+
+interface Callers {
+  trainer: Trainer
+  /** A trainer or a client. */
+  member: Trainer | Trainee
+}
+type Output<A extends readonly z.ZodType[]> = { [I in keyof A]: z.output<A[I]> }
+
+const shared =
+  <W extends keyof Callers>(who: W) =>
+    <const A extends readonly z.ZodType[], R>(
+      args: A,
+      body: (body: Body<Callers[W]>, ...args: Output<A>) => Promise<R>,
+      options?: { unordered?: boolean },
+    ) =>
+      method(who, args, (context, ...given) => runBody(context, body, ...given), options)
+
+export const forTrainers = shared('trainer')
+export const forMembers = shared('member')
+
+/** What bodies leave to the server, each from the area that it is about. No page can call these. */
+export type Operations = {
+  [K in keyof ServerOperations]: (services: Services, ...args: Parameters<ServerOperations[K]>) => Promise<void>
+}
+
+/** Runs the body of a shared method, then what it has left to the server, whose failure undoes nothing. */
+export async function runBody<C extends Trainer | Trainee, Args extends unknown[], Result>(
+  context: Services & Pick<Body<C>, 'caller' | 'newId'>,
+  body: (body: Body<C>, ...args: Args) => Promise<Result>,
+  ...args: Args
+): Promise<Result> {
+  const { db, caller, newId, operations } = context
+  const begun: Promise<void>[] = []
+  const begin = (operation: Promise<void>) => {
+    begun.push(operation.catch((error: unknown) => console.error('Después de guardar:', error)))
+  }
+  const server: ServerOperations = {
+    NtfGeneric: (...given) => begin(operations.NtfGeneric(context, ...given)),
+    recalculateComplianceClient: (...given) => begin(operations.recalculateComplianceClient(context, ...given)),
+    insertRecentTask: (...given) => begin(operations.insertRecentTask(context, ...given)),
+  }
+  const result = await body({ db, caller, newId, server }, ...args)
+  await Promise.all(begun)
+  return result
+}

@@ -1,0 +1,222 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { WebSocket } from 'ws'
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { newId, Taken } from './database/store'
+import { admits, type Context, type Method, type Publication } from './declare'
+import { Identity } from './identity'
+import { Subscription } from './live/subscription'
+import type { Services } from './services'
+
+export interface Declarations {
+  methods: Record<string, Method>
+  publications: Record<string, Publication>
+}
+
+const invalid = 'Los datos enviados no son válidos.'
+const mostSubscriptions = 200
+const mostWaitingCalls = 1000
+const mostUnsentBytes = 64 * 1024 * 1024
+const deepest = 60
+
+/** One page: its calls in the order sent, its subscriptions, and who is signed in there. */
+export class Connection {
+  readonly id = randomUUID()
+  readonly identity: Identity
+  /** The account that this page has just signed up, and that no role belongs to yet. */
+  signedUp?: string
+  private readonly subscriptions = new Map<number, Subscription>()
+  private outgoing: string[] = []
+  private turn: Promise<void> = Promise.resolve()
+  /** Those that have not been answered yet. */
+  private readonly calls = new Set<Promise<void>>()
+  private isFinishing = false
+  private unsettled = new Set<Promise<void>>()
+
+  constructor(
+    private readonly socket: WebSocket,
+    readonly address: string,
+    private readonly services: Services,
+    private readonly declarations: Declarations,
+  ) {
+    this.identity = new Identity(services, {
+      changed: () => this.refreshSubscriptions(),
+      settling: (work) => this.settling(work),
+      // The page comes back by itself, and signs in anew.
+      lost: () => socket.terminate(),
+    })
+    socket.on('message', (data: Buffer) => this.receive(data.toString()))
+    socket.on('error', () => socket.terminate())
+    socket.on('close', () => this.end())
+  }
+
+  /** Calls under way finish and are answered; new ones are not begun. */
+  async finish(): Promise<void> {
+    this.isFinishing = true
+    await Promise.all(this.calls)
+    this.end()
+    this.flush()
+    this.socket.close(1001)
+    // The answers are on their way until the page has closed its end.
+    for (let waits = 0; this.socket.readyState !== this.socket.CLOSED && waits < 100; waits++) await pause(10)
+  }
+
+  private end(): void {
+    this.identity.close()
+    for (const subscription of this.subscriptions.values()) subscription.close()
+    this.subscriptions.clear()
+  }
+
+  private receive(text: string): void {
+    if (this.isFinishing) return
+    const message = parse(text)
+    const [kind, id, name, args, seed] = Array.isArray(message) ? (message as unknown[]) : []
+    if (kind === 'ping') return this.post('["pong"]')
+    if (!isCount(id)) return this.misunderstood(text)
+    if (kind === 'close') return this.closeSubscription(id)
+    if (typeof name !== 'string' || !Array.isArray(args)) return this.misunderstood(text)
+    if (kind === 'open') return this.open(id, name, args)
+    if (kind === 'call') return this.call(id, name, args, isSeed(seed) ? seed : undefined)
+  }
+
+  /** Whoever made the call still learns that it has failed. */
+  private misunderstood(text: string): void {
+    const id = /^\["call",(\d{1,15})\b/.exec(text)?.[1]
+    if (id) this.post(`["refused",${id},${JSON.stringify(invalid)}]`)
+  }
+
+  private closeSubscription(id: number): void {
+    this.subscriptions.get(id)?.close()
+    this.subscriptions.delete(id)
+  }
+
+  private call(id: number, name: string, args: unknown[], seed?: string): void {
+    const method = own(this.declarations.methods, name)
+    const answer = () => this.answer(id, name, method, args, seed)
+    if (this.calls.size >= mostWaitingCalls) return this.post(`["refused",${id},"Demasiadas peticiones a la vez."]`)
+    const answered = this.turn.then(answer).then(() => void this.calls.delete(answered))
+    this.calls.add(answered)
+    if (!method?.unordered) this.turn = answered
+  }
+
+  private async answer(
+    id: number,
+    name: string,
+    method: Method | undefined,
+    args: unknown[],
+    seed?: string,
+  ): Promise<void> {
+    let message: string
+    try {
+      if (!method) throw new Refusal('Esta operación no existe.')
+      const { caller } = this.identity
+      if (!admits(method.who, caller)) throw new Refusal('No tienes permiso para hacer esto.')
+      const checked = check(method.args, args)
+      const context: Context = { ...this.services, caller, connection: this, newId: ids(seed) }
+      const running = method.run(context, ...(checked as never[]))
+      const value = running instanceof Promise ? await running : running
+      // What the method changed has reached this page's subscriptions before the answer.
+      while (this.unsettled.size) await Promise.all(this.unsettled)
+      message = value === undefined ? `["answer",${id}]` : `["answer",${id},${JSON.stringify(value)}]`
+    } catch (error) {
+      message = `["refused",${id},${JSON.stringify(reasonOf(error, name))}]`
+    }
+    this.post(message)
+    this.flush()
+  }
+
+  private open(id: number, name: string, args: unknown[]): void {
+    const publication = own(this.declarations.publications, name)
+    let checked: unknown[] | undefined
+    try {
+      checked = publication && check(publication.args, args)
+    } catch {
+      checked = undefined
+    }
+    if (!publication || !checked || this.subscriptions.size >= mostSubscriptions || this.subscriptions.has(id)) {
+      return this.post(`["ready",${id},[]]`)
+    }
+    const subscription = new Subscription(id, publication, checked, this.services, {
+      post: (message) => this.post(message),
+      settling: (work) => this.settling(work),
+      context: () => {
+        const { caller } = this.identity
+        return admits(publication.who, caller) ? { ...this.services, caller } : undefined
+      },
+    })
+    this.subscriptions.set(id, subscription)
+    // Calls sent before it, a sign-in above all, decide what it gives.
+    this.turn = this.turn.then(() => this.settling(subscription.refresh()))
+  }
+
+  private refreshSubscriptions(): void {
+    for (const subscription of this.subscriptions.values()) this.settling(subscription.refresh())
+  }
+
+  private settling(work: Promise<void>): void {
+    const settled = work
+      .catch((error: unknown) => console.error('Suscripción:', error))
+      .finally(() => this.unsettled.delete(settled))
+    this.unsettled.add(settled)
+  }
+
+  private post(message: string): void {
+    if (!this.outgoing.length) queueMicrotask(() => this.flush())
+    this.outgoing.push(message)
+  }
+
+  /** Everything that belongs together reaches the page at once. */
+  private flush(): void {
+    if (!this.outgoing.length) return
+    const frame = `[${this.outgoing.join(',')}]`
+    this.outgoing = []
+    if (this.socket.readyState !== this.socket.OPEN) return
+    if (this.socket.bufferedAmount > mostUnsentBytes) return this.socket.terminate()
+    this.socket.send(frame)
+  }
+}
+
+const own = <T>(record: Record<string, T>, name: string): T | undefined =>
+  Object.hasOwn(record, name) ? record[name] : undefined
+
+function check(schemas: z.ZodType[], args: unknown[]): unknown[] {
+  if (args.length > schemas.length) throw new Refusal(invalid)
+  return schemas.map((schema, index) => schema.parse(args[index]))
+}
+
+function reasonOf(error: unknown, name: string): string {
+  if (error instanceof Refusal) return error.reason
+  if (error instanceof z.ZodError) return invalid
+  if (error instanceof Taken) return 'Ya existe.'
+  console.error(`${name}:`, error)
+  return 'Algo ha ido mal. Inténtalo de nuevo.'
+}
+
+/** The page and the server count the same ids from one seed. */
+function ids(seed?: string): () => string {
+  if (!seed) return newId
+  let count = 0
+  return () => `${seed}${count++ || ''}`
+}
+
+const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
+const isSeed = (value: unknown): value is string => typeof value === 'string' && /^\w{10,30}$/.test(value)
+
+/** The message, or nothing when it is no JSON or nested beyond all use. */
+function parse(text: string): unknown {
+  try {
+    const value: unknown = JSON.parse(text)
+    return text.length > deepest && depth(value) > deepest ? undefined : value
+  } catch {
+    return undefined
+  }
+}
+
+function depth(value: unknown): number {
+  let levels = 0
+  for (let level = [value]; level.length && levels <= deepest; levels++) {
+    level = level.flatMap((item) => (typeof item === 'object' && item !== null ? Object.values(item) : []))
+  }
+  return levels
+}

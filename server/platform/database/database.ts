@@ -1,0 +1,109 @@
+import type { PGlite } from '@electric-sql/pglite'
+import type pg from 'pg'
+import { blame } from '../settings'
+
+export interface Row {
+  [column: string]: unknown
+}
+
+/** One SQL for both: PostgreSQL embedded in this process, or a server of its own. */
+export interface Database {
+  query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]>
+  /** Runs several statements as one. */
+  run(script: string): Promise<void>
+  /** Tells of each notice that another process sends on the channel; the embedded database has no other process. */
+  listen(channel: string, heard: (payload: string) => void): Promise<void>
+  readonly shared: boolean
+  close(): Promise<void>
+}
+
+export interface Where {
+  url?: string
+  folder?: string
+  /** What a new embedded database starts from, instead of being initialised. */
+  dump?: Blob
+  /** How this process is told from others on the same database. */
+  processName: string
+}
+
+/** Opens the database of `url`, or the embedded one in `folder`; without a folder it lives in memory only. */
+export async function openDatabase({ url, folder, dump, processName }: Where): Promise<Database> {
+  if (url) return serverDatabase((await import('pg')).default, url, processName)
+  const { PGlite } = await import('@electric-sql/pglite')
+  // The usual 128 MB for pages that the system keeps anyway would be more than all the rest of the server.
+  const startParams = [...PGlite.defaultStartParams, '-c', 'shared_buffers=32MB']
+  const opening = PGlite.create({ dataDir: folder, loadDataDir: dump, startParams })
+  return embeddedDatabase(await opening.catch(blame('DATA_DIR')))
+}
+
+function embeddedDatabase(database: PGlite): Database {
+  function failed(error: { severity?: string; params?: unknown }): never {
+    // What people store is nobody's business in a log.
+    delete error.params
+    if (error.severity !== 'PANIC') throw error
+    // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
+    console.error('La base de datos se ha detenido:', error)
+    process.exit(1)
+  }
+
+  return {
+    shared: false,
+    query: async <T extends Row>(sql: string, values: unknown[] = []) =>
+      (await database.query<T>(sql, values).catch(failed)).rows,
+    run: async (script) => void (await database.exec(script)),
+    listen: async () => {},
+    close: () => database.close(),
+  }
+}
+
+async function serverDatabase(
+  { Pool, Client }: typeof pg,
+  connectionString: string,
+  processName: string,
+): Promise<Database> {
+  // A server that has gone without a word is noticed.
+  const line = {
+    connectionString,
+    connectionTimeoutMillis: 30_000,
+    keepAlive: true,
+    keepAliveInitialDelayMillis: 30_000,
+  }
+  const pool = new Pool({ ...line, application_name: processName, max: 10 })
+  pool.on('error', (error) => console.error('Base de datos:', error.message))
+  await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
+  let closed = false
+  let listener: pg.Client | undefined
+
+  async function listen(channel: string, heard: (payload: string) => void): Promise<void> {
+    const client = new Client(line)
+    client.on('notification', ({ payload }) => heard(payload ?? ''))
+    client.on('error', (error) => console.error('Base de datos:', error.message))
+    try {
+      await client.connect()
+      await client.query(`LISTEN ${channel}`)
+    } catch (error) {
+      void client.end()
+      throw error
+    }
+    listener = client
+    client.once('end', listenAgain)
+    // What happened while nobody listened is unknown.
+    heard('')
+
+    function listenAgain(): void {
+      setTimeout(() => closed || listen(channel, heard).catch(listenAgain), 1000).unref()
+    }
+  }
+
+  return {
+    shared: true,
+    query: async <T extends Row>(sql: string, values: unknown[] = []) => (await pool.query<T>(sql, values)).rows,
+    run: async (script) => void (await pool.query(script)),
+    listen,
+    close: async () => {
+      closed = true
+      await listener?.end()
+      await pool.end()
+    },
+  }
+}

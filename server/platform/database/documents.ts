@@ -1,0 +1,38 @@
+import type { New } from '@/both/store'
+import type { Documents } from '@/collections/documents'
+import type { FileCollectionName } from '@/collections/files'
+import type { Role } from '@/collections/people'
+import type { Document, Instant } from '@/collections/types'
+
+/** A login account. It never leaves the server but for `_id`, `email` and `roles`. */
+export interface Account extends Document {
+  email: string
+  /** The address in lower case: what people sign in with. */
+  emailKey: string
+  password: string
+  roles: Role[]
+  createdAt: Instant
+  /** The devices that are signed in, by the hash of their token. A phone is known by its push id too. */
+  logins: { hash: string; createdAt: Instant; player?: string }[]
+  reset?: { hash: string; expiresAt: Instant }
+  lastActivity?: { at: Instant; userAgent: string; appVersion: string; timeZone: string }
+}
+
+/** What a trainer confides to the server, under the id of the trainer's record; texts are encrypted. */
+export interface Secrets extends Document {
+  activeCampaignKey?: string
+}
+
+/** A file that is on its way, or arrived a moment ago: the record that it gets, and who may go on with it. */
+export interface Upload<K extends FileCollectionName = FileCollectionName> extends Document {
+  collection: K
+  file: New<ServerDocuments[K]>
+  owner: string
+  createdAt: Instant
+}
+
+export interface ServerDocuments extends Documents {
+  accounts: Account
+  secrets: Secrets
+  uploads: Upload
+}

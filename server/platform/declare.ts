@@ -1,0 +1,99 @@
+import type { z } from 'zod'
+import { type Caller, type Newcomer, Refusal, type Trainee, type Trainer, type Visitor } from '@/both/caller'
+import type { Connection } from './connection'
+import type { Query } from './live/liveQuery'
+import type { Services } from './services'
+
+/** Who may call a method or open a publication. */
+interface Callers {
+  anyone: Caller
+  /** Signed in, with or without a record. */
+  account: Newcomer | Trainer | Trainee
+  trainer: Trainer
+  /** The owner of a team. */
+  owner: Trainer & { role: 'professional' }
+  client: Trainee
+  /** A trainer or a client. */
+  member: Trainer | Trainee
+}
+export type Who = keyof Callers
+
+const kinds: Record<Who, readonly Caller['kind'][]> = {
+  anyone: ['visitor', 'newcomer', 'trainer', 'client'],
+  account: ['newcomer', 'trainer', 'client'],
+  trainer: ['trainer'],
+  owner: ['trainer'],
+  client: ['client'],
+  member: ['trainer', 'client'],
+}
+
+export const admits = (who: Who, caller: Caller): boolean =>
+  kinds[who].includes(caller.kind) && (who !== 'owner' || (caller.kind === 'trainer' && caller.role === 'professional'))
+
+export interface Context<W extends Who = 'anyone'> extends Services {
+  caller: Callers[W]
+  connection: Connection
+  /** Ids for new documents: the page gives its provisional ones the same. */
+  newId(): string
+}
+
+export interface PublicationContext<W extends Who = 'anyone'> extends Services {
+  caller: Callers[W]
+  /**
+   * Reads documents that decide what is published. When one of them changes, the publication is worked out again:
+   * name the fields that matter.
+   */
+  follow<T>(query: Query): Promise<T[]>
+}
+
+type Output<A extends readonly z.ZodType[]> = { [I in keyof A]: z.output<A[I]> }
+type Input<A extends readonly z.ZodType[]> = Shortened<{ -readonly [I in keyof A]: z.input<A[I]> }>
+/** Arguments at the end that may be missing need not be passed. */
+type Shortened<T extends readonly unknown[]> = T extends [...infer Rest, infer Last]
+  ? undefined extends Last
+    ? T | Shortened<Rest>
+    : T
+  : T
+
+export interface Method<I extends readonly unknown[] = readonly unknown[], R = unknown> {
+  who: Who
+  args: z.ZodType[]
+  run(context: Context, ...args: never[]): Promise<R> | R
+  /** Later calls of the same connection need not wait for this one. */
+  unordered?: boolean
+  /** For types only: what a page passes. */
+  input?: I
+}
+
+/** A method that pages call by name. Its arguments are checked before it runs. */
+export function method<W extends Who, const A extends readonly z.ZodType[], R>(
+  who: W,
+  args: A,
+  run: (context: Context<W>, ...args: Output<A>) => Promise<R> | R,
+  options: { unordered?: boolean } = {},
+): Method<Input<A>, Awaited<R>> {
+  return { who, args: [...args], run: run as unknown as Method<Input<A>, Awaited<R>>['run'], ...options }
+}
+
+export interface Publication<I extends readonly unknown[] = readonly unknown[]> {
+  who: Who
+  args: z.ZodType[]
+  queries(context: PublicationContext, ...args: never[]): Promise<Query[]> | Query[]
+  input?: I
+}
+
+/** Documents that pages subscribe to by name. Whoever it is not for receives nothing. */
+export function publication<W extends Who, const A extends readonly z.ZodType[]>(
+  who: W,
+  args: A,
+  queries: (context: PublicationContext<W>, ...args: Output<A>) => Promise<Query[]> | Query[],
+): Publication<Input<A>> {
+  return { who, args: [...args], queries: queries as unknown as Publication['queries'] }
+}
+
+export const visitor: Visitor = { kind: 'visitor' }
+
+/** Pages name whose record they want; it has to be the one that the login allows. */
+export function expectOwn(named: string | undefined, own: string): void {
+  if (named !== undefined && named !== own) throw new Refusal('No tienes permiso para hacer esto.')
+}

@@ -1,0 +1,66 @@
+import { open } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { pipeline } from 'node:stream/promises'
+import type { StoredFile } from '@/collections/files'
+import { isShown } from './types'
+
+interface Sent {
+  file: StoredFile
+  path: string
+  /** Everybody may have it. */
+  isPublic: boolean
+  /** The file is to be saved, not shown. */
+  save: boolean
+}
+
+/** Sends a stored file, or the part of it that a player asks for. */
+export async function sendFile(request: IncomingMessage, response: ServerResponse, sent: Sent): Promise<void> {
+  const stored = await open(sent.path)
+  try {
+    const { size } = await stored.stat()
+    const tag = `"${sent.file._id}"`
+    const headers = { ...headersOf(sent), ETag: tag }
+    if (request.headers['if-none-match']?.includes(tag)) return void response.writeHead(304, headers).end()
+
+    const known = request.headers['if-range'] ?? tag
+    const range = known === tag ? rangeOf(request.headers.range, size) : undefined
+    const { start, end } = range ?? { start: 0, end: size - 1 }
+    if (start > end) return void response.writeHead(416, { 'Content-Range': `bytes */${size}` }).end()
+
+    response.writeHead(range ? 206 : 200, {
+      ...headers,
+      'Content-Length': end - start + 1,
+      ...(range && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
+    })
+    if (request.method === 'HEAD') return void response.end()
+    await pipeline(stored.createReadStream({ start, end, autoClose: false }), response)
+  } finally {
+    await stored.close()
+  }
+}
+
+/** The bytes asked for; the whole file where the request cannot be understood, such as one for several parts. */
+function rangeOf(asked: string | undefined, size: number): { start: number; end: number } | undefined {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(asked ?? '') ?? []
+  if (!from && !to) return undefined
+  if (!from) return { start: Math.max(size - Number(to), 0), end: size - 1 }
+  return { start: Number(from), end: to ? Math.min(Number(to), size - 1) : size - 1 }
+}
+
+function headersOf({ file, isPublic, save }: Sent): Record<string, string> {
+  const disposition = save || !isShown(file.type) ? 'attachment' : 'inline'
+  return {
+    'Content-Type': file.type,
+    'Content-Disposition': `${disposition}; filename*=UTF-8''${encodeName(file.name)}`,
+    'Accept-Ranges': 'bytes',
+    // What people upload must never act in their name, however a browser opens it.
+    'X-Content-Type-Options': 'nosniff',
+    'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
+    ...(isPublic
+      ? { 'Cache-Control': 'public, max-age=31536000, immutable' }
+      : { 'Cache-Control': 'private, max-age=3600', 'Vary': 'Cookie', 'Cross-Origin-Resource-Policy': 'same-origin' }),
+  }
+}
+
+const encodeName = (name: string) =>
+  encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)

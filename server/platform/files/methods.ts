@@ -1,0 +1,164 @@
+import { z } from 'zod'
+import { Refusal, type Trainee, type Trainer } from '@/both/caller'
+import { oneOf, type Selector } from '@/both/selector'
+import { type FileCollectionName, type ImageMeta, sizeProblem, type StoredFile } from '@/collections/files'
+import type { Professional } from '@/collections/professionals'
+import { now } from '@/collections/types'
+import { flag, id, optional, text } from '../arguments'
+import type { ServerStore } from '../database/store'
+import { method, publication, type PublicationContext } from '../declare'
+import { type Query, query } from '../live/liveQuery'
+import type { Services } from '../services'
+import { hashToken } from '../tokens'
+import { fileKey } from './callers'
+import { removeFile } from './folder'
+import { profilePhotos, reachesClient, recordOf } from './rights'
+import { expectFile } from './uploads'
+
+/**
+ * A page first says what it is about to send, and receives the id of the new file; the bytes then go to
+ * `/files/uploads/` and that id. Whom a file belongs to follows from the login: ids that the page names must agree.
+ */
+
+const described = z.object({ name: text(255), type: text(100), size: z.number().int().nonnegative() })
+
+function checked(collection: FileCollectionName, file: z.output<typeof described>) {
+  const problem = sizeProblem(collection, file.size)
+  if (problem) throw new Refusal(problem)
+  return file
+}
+
+const notAllowed = () => new Refusal('No tienes permiso para hacer esto.')
+
+/** Pictures of a trainer, by the record that they belong to: the trainer's own, or that of the team. */
+const trainerPictures = {
+  profilePhoto: 'trainerId',
+  logo: 'trainerId',
+  landingPhoto: 'trainerId',
+  exercisePhoto: 'teamId',
+  recipePhoto: 'teamId',
+} as const
+const clientPictures = ['profilePhoto', 'bodyPhoto', 'resultWorkoutPhoto'] as const
+
+const picture = z.object({
+  type: z.enum([...Object.keys(trainerPictures) as (keyof typeof trainerPictures)[], ...clientPictures]),
+  professionalId: optional(id),
+  clientId: optional(id),
+  team: optional(id),
+})
+type PictureType = z.output<typeof picture>['type']
+
+const isOfTrainer = (type: PictureType): type is keyof typeof trainerPictures => type in trainerPictures
+
+async function belonging(
+  db: ServerStore,
+  caller: Trainer | Trainee,
+  type: PictureType,
+  clientId?: string,
+): Promise<Pick<ImageMeta, 'professionalId' | 'clientId'>> {
+  if (caller.kind === 'trainer' && isOfTrainer(type)) return { professionalId: caller[trainerPictures[type]] }
+  const client = caller.kind === 'client' ? caller.clientId : clientId
+  const isClients = clientPictures.some((each) => each === type)
+  if (!client || !isClients || !(await reachesClient(db, caller, client))) throw notAllowed()
+  return type === 'profilePhoto' ? { clientId: client } : { clientId: client, professionalId: caller.teamId }
+}
+
+/** Partners are the trainers of one team, and for them the clients whom they look after. */
+async function isPartner(db: ServerStore, caller: Trainer | Trainee, partner: string): Promise<boolean> {
+  if (partner === caller.teamId) return true
+  if (await db.professionals.count({ '_id': partner, 'subscriptionData.teamProfessional': caller.teamId })) return true
+  return caller.kind === 'trainer' && reachesClient(db, caller, partner)
+}
+
+export const fileMethods = {
+  /** The key with which the page's browser fetches and sends files. */
+  fileKey: method('account', [], ({ caller, connection, secretKey }) =>
+    fileKey(secretKey, caller.accountId, connection.identity.login ?? '')),
+
+  uploadImage: method('member', [described, picture], async (context, file, { type, ...given }) => {
+    const { db, caller } = context
+    const meta = { type, team: caller.teamId, ...(await belonging(db, caller, type, given.clientId)), createdAt: now() }
+    const keys = ['professionalId', 'clientId', 'team'] as const
+    if (keys.some((key) => given[key] && given[key] !== meta[key])) throw notAllowed()
+    return expectFile(context, caller, 'Images', { ...checked('Images', file), meta })
+  }),
+
+  /** The photo of somebody who is just accepting an invitation to a team. A new one takes the place of the last. */
+  uploadGuestPhoto: method('anyone', [described, id], async (context, file, guestId) => {
+    const guest = await context.db.guests.get(guestId)
+    if (guest?.type !== 'collaborator' || guest.enrolledAt) throw new Refusal('Esta invitación ya no es válida.')
+    const photo = { ...checked('Images', file), meta: { createdAt: now() } }
+    await removeFile(context, 'Images', guestPhotoId(guestId))
+    return expectFile(context, { kind: 'visitor' }, 'Images', photo, guestPhotoId(guestId))
+  }),
+
+  uploadDocument: method(
+    'trainer',
+    [described, z.object({ visibleAllClients: flag, name: text(), description: text() })],
+    (context, file, given) => {
+      const meta = { ...given, team: context.caller.teamId, createdAt: now() }
+      return expectFile(context, context.caller, 'Documents', { ...checked('Documents', file), meta })
+    },
+  ),
+
+  uploadVoiceNote: method(
+    'member',
+    [described, z.object({ from: optional(id), to: id, duration: z.string().regex(/^\d{2}:\d{2}$/) })],
+    async (context, file, { from, to, duration }) => {
+      const own = recordOf(context.caller)
+      if ((from && from !== own) || !(await isPartner(context.db, context.caller, to))) throw notAllowed()
+      const meta = { from: own, to, duration, createdAt: now() }
+      return expectFile(context, context.caller, 'VoiceNotes', { ...checked('VoiceNotes', file), meta })
+    },
+  ),
+}
+
+/** An invitation has one photo. Its id does not give the invitation away. */
+const guestPhotoId = (guestId: string) => hashToken(guestId)
+
+/** Makes the photo that came with an invitation the profile photo of the trainer who has joined; gives its id. */
+export async function takeGuestPhoto(
+  { db }: Pick<Services, 'db'>,
+  guestId: string,
+  joined: Professional,
+): Promise<string | undefined> {
+  const { _id: professionalId, subscriptionData } = joined
+  const photo = await db.Images.update(guestPhotoId(guestId), (stored) => {
+    stored.meta = { ...stored.meta, type: 'profilePhoto', professionalId, team: subscriptionData.teamProfessional }
+  })
+  return photo?._id
+}
+
+const published = ['name', 'size', 'type', 'meta'] as const
+
+/** The records of pictures, as pages receive them. */
+export const pictures = (selector: Selector<StoredFile<ImageMeta>>): Query => query('Images', selector, published)
+
+/** The logos of the trainers asked for. Publications for public pages give them along with the trainer. */
+export async function logos(
+  { follow }: Pick<PublicationContext, 'follow'>,
+  selector: Selector<Professional>,
+): Promise<Query[]> {
+  const naming = query('professionals', selector, ['personalData.images.logoId'])
+  const trainers = await follow<Pick<Professional, 'personalData'>>(naming)
+  const ids = trainers.flatMap(({ personalData }) => personalData?.images?.logoId ?? [])
+  return ids.length ? [pictures({ _id: oneOf(ids) })] : []
+}
+
+export const filePublications = {
+  defaultLogo: publication('anyone', [], ({ settings: { LOGO_DEFAULT_ID } }) =>
+    LOGO_DEFAULT_ID ? [pictures({ _id: LOGO_DEFAULT_ID })] : []),
+
+  allProfileImages: publication('member', [], ({ caller }) => [pictures(profilePhotos(caller))]),
+
+  /** The logo of the user's team, and for a visitor that of the brand that the page was built for. */
+  profLogo: publication('anyone', [], async (context) => {
+    const { caller, settings } = context
+    const isMember = caller.kind === 'trainer' || caller.kind === 'client'
+    if (!isMember) return logos(context, { 'personalData.subdomain': settings.SUBDOMAIN })
+    const ofTeam = await logos(context, { _id: oneOf([caller.teamId, recordOf(caller)]) })
+    // A trainer already sees the one that he is about to choose.
+    const uploaded = { 'meta.professionalId': recordOf(caller), 'meta.type': 'logo' } as const
+    return caller.kind === 'trainer' ? [...ofTeam, pictures(uploaded)] : ofTeam
+  }),
+}

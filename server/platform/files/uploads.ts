@@ -1,0 +1,100 @@
+import { open } from 'node:fs/promises'
+import { Server } from '@tus/server'
+import type { Caller } from '@/both/caller'
+import { before, present } from '@/both/selector'
+import type { FileCollectionName } from '@/collections/files'
+import { now } from '@/collections/types'
+import type { Upload } from '../database/documents'
+import { newId, Taken } from '../database/store'
+import type { Services } from '../services'
+import type { FileCallers } from './callers'
+import { pathOf, removeFile, reserve } from './folder'
+import { isPicture, longestSignature, typeOf } from './types'
+
+/** Files arrive in chunks. An upload that breaks off goes on where it stopped, and gets its record when it is whole. */
+
+export const uploadPath = '/files/uploads'
+const keptFor = 24 * 60 * 60_000
+
+/** Makes ready for a file whose size and owner have been checked; gives the id that it will have. */
+export async function expectFile<K extends FileCollectionName>(
+  services: Services,
+  caller: Caller,
+  collection: K,
+  file: Upload<K>['file'],
+  id = newId(),
+): Promise<string> {
+  await services.db.uploads.insert({ _id: id, collection, file, owner: ownerOf(caller), createdAt: now() })
+  await reserve(services, id)
+  return id
+}
+
+/** An upload belongs to an account while that is on the same team; one for an invitation, to whoever has its id. */
+const ownerOf = (caller: Caller) => ('teamId' in caller ? `${caller.accountId} ${caller.teamId}` : '')
+
+export function receiveUploads(services: Services, callers: FileCallers): Server {
+  const { db, files } = services
+  return new Server({
+    path: uploadPath,
+    datastore: files,
+    allowedOrigins: [],
+    async onIncomingRequest(request, id) {
+      const upload = await db.uploads.get(id)
+      if (!upload) throw new Refused(404)
+      const caller = await callers.callerOf(request.headers.get('cookie'))
+      if (upload.owner && upload.owner !== ownerOf(caller)) throw new Refused(403)
+      // The server may have stopped between the last byte and the record.
+      const { offset, size } = await files.getUpload(id)
+      if (offset === size) await finish(services, upload)
+    },
+    async onUploadFinish(_, { id }) {
+      const upload = await db.uploads.get(id)
+      if (upload) await finish(services, upload)
+      return {}
+    },
+  })
+}
+
+class Refused extends Error {
+  readonly body: string
+  constructor(readonly status_code: number, reason = '') {
+    super(reason)
+    this.body = reason && JSON.stringify({ reason })
+  }
+}
+
+async function finish<K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> {
+  const { _id, collection, file } = upload
+  const type = typeOf(await startOf(pathOf(services, _id)), file.type)
+  const isForInvitation = collection === 'Images' && !('type' in file.meta)
+  if (isForInvitation && !isPicture(type)) {
+    await removeFile(services, collection, _id)
+    throw new Refused(415, 'La foto debe ser una imagen')
+  }
+  try {
+    await services.db[collection].insert({ ...file, _id, type })
+  } catch (error) {
+    if (!(error instanceof Taken)) throw error
+  }
+}
+
+async function startOf(path: string): Promise<Buffer> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read({ buffer: Buffer.alloc(longestSignature) })
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
+}
+
+/** Removes what nobody finished within a day, and photos for invitations that were not accepted. */
+export async function removeAbandoned(services: Services, at = Date.now()): Promise<void> {
+  const { db } = services
+  const old = await db.uploads.find({ createdAt: before(new Date(at - keptFor).toISOString()) })
+  for (const { _id, collection } of old) {
+    const isTakenUp = collection !== 'Images' || (await db.Images.count({ _id, 'meta.type': present })) > 0
+    if (isTakenUp && (await db[collection].get(_id))) await db.uploads.remove(_id)
+    else await removeFile(services, collection, _id)
+  }
+}

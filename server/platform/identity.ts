@@ -1,0 +1,120 @@
+import type { Caller } from '@/both/caller'
+import type { Client } from '@/collections/clients'
+import type { Professional } from '@/collections/professionals'
+import type { Account } from './database/documents'
+import { visitor } from './declare'
+import { LiveQuery, type Query, query } from './live/liveQuery'
+import type { Services } from './services'
+
+interface Audience {
+  changed(): void
+  /** The records are being read again; answers wait for it. */
+  settling(work: Promise<void>): void
+  /** The records cannot be read, so nobody knows any more who it is. */
+  lost(): void
+}
+
+/** Who is signed in on a connection. It follows the account and its record, so that a right that ends, ends at once. */
+export class Identity {
+  caller: Caller = visitor
+  private live: LiveQuery[] = []
+  private account?: Pick<Account, '_id' | 'logins' | 'roles'>
+  private professional?: Pick<Professional, '_id' | 'subscriptionData'>
+  private client?: Pick<Client, '_id' | 'subscriptionData'>
+  /** The hash of the login that this connection uses. */
+  login?: string
+  private closed = false
+
+  constructor(
+    private readonly services: Services,
+    private readonly audience: Audience,
+  ) {}
+
+  async signIn(accountId: string, login: string): Promise<void> {
+    this.forget()
+    this.login = login
+    const followed = Promise.all([
+      this.follow(query('accounts', { _id: accountId }, ['roles', 'logins']), (account?: typeof this.account) => {
+        this.account = account
+      }),
+      this.follow(
+        query('professionals', { userId: accountId }, ['subscriptionData.teamProfessional']),
+        (professional?: typeof this.professional) => {
+          this.professional = professional
+        },
+      ),
+      this.follow(
+        query('clients', { userId: accountId }, ['subscriptionData.professionalId', 'subscriptionData.collaboratorId']),
+        (client?: typeof this.client) => {
+          this.client = client
+        },
+      ),
+    ])
+    await followed.catch((error: unknown) => {
+      this.forget()
+      this.audience.lost()
+      throw error
+    })
+    // The page may have gone in the meantime.
+    if (this.closed) return this.forget()
+    this.decide()
+  }
+
+  signOut(): void {
+    this.forget()
+    this.decide()
+  }
+
+  close(): void {
+    this.closed = true
+    this.forget()
+  }
+
+  private forget(): void {
+    for (const live of this.live) live.close()
+    this.live = []
+    this.account = this.professional = this.client = this.login = undefined
+  }
+
+  private async follow<T>(followed: Query, keep: (document?: T) => void): Promise<void> {
+    const { database, changes } = this.services
+    let hasChanged = false
+    const change = (document?: T) => {
+      hasChanged = true
+      keep(document)
+      this.decide()
+    }
+    const live = new LiveQuery(followed, database, changes, {
+      send: (text) => change(JSON.parse(text) as T),
+      drop: () => change(),
+      settling: (work) => this.audience.settling(work.catch(() => this.audience.lost())),
+    })
+    this.live.push(live)
+    const [text] = await live.open()
+    // What has changed while it was being read is newer.
+    if (!hasChanged && text !== undefined) keep(JSON.parse(text) as T)
+  }
+
+  private decide(): void {
+    const caller = this.current()
+    if (JSON.stringify(caller) === JSON.stringify(this.caller)) return
+    this.caller = caller
+    this.audience.changed()
+  }
+
+  private current(): Caller {
+    const { account, professional, client } = this
+    if (!account?.logins.some(({ hash }) => hash === this.login)) return visitor
+    const accountId = account._id
+    const role = (['professional', 'collaborator'] as const).find((trainerRole) => account.roles.includes(trainerRole))
+    if (role && professional) {
+      const teamId = role === 'professional' ? professional._id : professional.subscriptionData.teamProfessional
+      if (teamId) return { kind: 'trainer', accountId, role, trainerId: professional._id, teamId }
+    }
+    if (account.roles.includes('client') && client) {
+      const { professionalId, collaboratorId = [] } = client.subscriptionData
+      return { kind: 'client', accountId, clientId: client._id, teamId: professionalId, trainerIds: collaboratorId }
+    }
+    return { kind: 'newcomer', accountId }
+  }
+}

@@ -1,0 +1,218 @@
+import { matcher, type Path, type Selector, valueAt } from '@/both/selector'
+import type { Document } from '@/collections/types'
+import type { Change, Changes, Fields, Watcher, Watchers } from '../database/changes'
+import type { Database, Row } from '../database/database'
+import type { ServerDocuments } from '../database/documents'
+import type { ServerCollection } from '../database/schema'
+import { orderSql, pickSql, SqlText, unpacked } from '../database/sql'
+
+/** Which documents somebody follows, and which of their fields. A limit needs the order that it cuts. */
+export interface Query {
+  collection: ServerCollection
+  selector: object
+  fields?: Fields
+  order?: string
+  limit?: number
+}
+
+interface Cut<T> {
+  /** A text or time field, descending with a leading "-". */
+  order: Path<T> | `-${Path<T>}`
+  limit: number
+}
+
+/** The documents that `selector` asks for, with the given fields only. */
+export function query<K extends ServerCollection>(
+  collection: K,
+  selector: Selector<ServerDocuments[K]>,
+  fields?: readonly Path<ServerDocuments[K]>[],
+  cut?: Cut<ServerDocuments[K]>,
+): Query {
+  return { collection, selector, fields, ...cut }
+}
+
+export interface Audience {
+  /** `text` is the document as JSON. */
+  send(text: string): void
+  drop(id: string): void
+  /** Something is being read again; answers wait for it. When that fails, the query is of no more use. */
+  settling(work: Promise<void>): void
+}
+
+interface Held {
+  version: number
+  /** The value that the query is ordered by. */
+  rank: string
+}
+
+interface SnapshotRow extends Row {
+  id: string
+  version: number
+  rank: string | null
+  text: string
+}
+
+/** A query that stays answered: what a change means for it follows from the changed document alone. */
+export class LiveQuery implements Watcher {
+  private readonly held = new Map<string, Held>()
+  private readonly matches: (document: Document) => boolean
+  private readonly watchers: Watchers
+  private readonly sql: string
+  private readonly values: unknown[]
+  /** Changes that arrive while the documents are being read. */
+  private waiting: Change[] | undefined
+  private reading: Promise<void> = Promise.resolve()
+  private closed = false
+
+  constructor(
+    private readonly query: Query,
+    private readonly database: Database,
+    changes: Changes,
+    private readonly audience: Audience,
+  ) {
+    this.matches = matcher(query.selector)
+    this.watchers = changes.watchers(query.collection)
+    const sql = new SqlText()
+    const { field, descending } = this.order
+    const cut = query.limit === undefined
+      ? ''
+      : ` ORDER BY ${orderSql(field, descending)} LIMIT ${sql.value(query.limit)}`
+    const rank = query.limit === undefined ? 'NULL' : `doc #>> '{${field.replaceAll('.', ',')}}'`
+    this.sql = `SELECT id, version, ${rank} AS rank,
+      (${pickSql(query.fields)})::text AS text FROM ${unpacked(query.collection, `${sql.where(query.selector)}${cut}`)}`
+    this.values = sql.values
+  }
+
+  private get order() {
+    const order = this.query.order ?? '_id'
+    return { field: order.replace(/^-/, ''), descending: order.startsWith('-') }
+  }
+
+  /** Starts to follow, and gives the documents that are there, each as JSON. After a failure it is to be closed. */
+  async open(): Promise<string[]> {
+    this.watchers.add(this, this.query.selector)
+    const opening = this.read()
+    this.reading = opening.then(() => {}, () => {})
+    const rows = await opening
+    if (this.closed) return []
+    for (const row of rows) this.hold(row.id, row)
+    this.catchUp()
+    return rows.map((row) => row.text)
+  }
+
+  close(): void {
+    this.closed = true
+    this.watchers.remove(this, this.held.keys())
+  }
+
+  consider(change: Change): void {
+    if (this.waiting) {
+      this.waiting.push(change)
+      return
+    }
+    const held = this.held.get(change.id)
+    if (held && change.version <= held.version) return
+    if (!change.document || !this.matches(change.document)) {
+      if (held) this.leave(change.id)
+      return
+    }
+    const rank = this.rankOf(change.document)
+    if (this.query.limit !== undefined && held?.rank !== rank) return this.place(change, rank)
+    this.hold(change.id, { version: change.version, rank })
+    const unchanged = held?.version === change.previous?.version
+      && change.previous?.text(this.query.fields) === change.text(this.query.fields)
+    if (!held || !unchanged) this.audience.send(change.text(this.query.fields)!)
+  }
+
+  reload(): void {
+    // One reading at a time: the one under way may have begun too early.
+    this.reading = this.reading.then(() => this.readAgain())
+    this.audience.settling(this.reading)
+  }
+
+  private leave(id: string): void {
+    const full = this.held.size === this.query.limit
+    this.held.delete(id)
+    this.watchers.release(this, id)
+    this.audience.drop(id)
+    if (full) this.reload()
+  }
+
+  /** A document comes into a limited query, or moves within it. */
+  private place(change: Change, rank: string): void {
+    const held = this.held.get(change.id)
+    const full = this.held.size === this.query.limit
+    const last = full ? this.last(change.id) : undefined
+    const inside = !full || (last !== undefined && this.precedes([change.id, rank], [last[0], last[1].rank]))
+    if (held && full && !inside) {
+      // It moved behind the last one, or there is no other: another document may take its place.
+      this.hold(change.id, { version: change.version, rank })
+      this.reload()
+      return
+    }
+    if (!inside) return
+    this.hold(change.id, { version: change.version, rank })
+    this.audience.send(change.text(this.query.fields)!)
+    if (!held && last) {
+      this.held.delete(last[0])
+      this.watchers.release(this, last[0])
+      this.audience.drop(last[0])
+    }
+  }
+
+  private last(except: string): [id: string, held: Held] | undefined {
+    let last: [string, Held] | undefined
+    for (const entry of this.held) {
+      if (entry[0] !== except && (!last || this.precedes([last[0], last[1].rank], [entry[0], entry[1].rank]))) {
+        last = entry
+      }
+    }
+    return last
+  }
+
+  private precedes([idA, rankA]: [string, string], [idB, rankB]: [string, string]): boolean {
+    const first = rankA === rankB ? idA < idB : rankA < rankB
+    return this.order.descending ? !first : first
+  }
+
+  private rankOf(document: Document): string {
+    return this.query.limit === undefined ? '' : String(valueAt(document, this.order.field) ?? '')
+  }
+
+  private hold(id: string, { version, rank }: { version: number; rank: string | null }): void {
+    if (!this.held.has(id)) this.watchers.hold(this, id)
+    this.held.set(id, { version, rank: rank ?? '' })
+  }
+
+  private async read(): Promise<SnapshotRow[]> {
+    this.waiting = []
+    this.watchers.reading.add(this)
+    return this.database.query<SnapshotRow>(this.sql, this.values)
+  }
+
+  private async readAgain(): Promise<void> {
+    if (this.closed) return
+    const rows = await this.read()
+    if (this.closed) return
+    const present = new Set(rows.map((row) => row.id))
+    for (const id of [...this.held.keys()]) {
+      if (present.has(id)) continue
+      this.held.delete(id)
+      this.watchers.release(this, id)
+      this.audience.drop(id)
+    }
+    for (const row of rows) {
+      this.hold(row.id, row)
+      this.audience.send(row.text)
+    }
+    this.catchUp()
+  }
+
+  private catchUp(): void {
+    const changes = this.waiting ?? []
+    this.waiting = undefined
+    this.watchers.reading.delete(this)
+    if (this.closed) return
+    for (const change of changes) this.consider(change)
+  }
+}

@@ -1,0 +1,37 @@
+import { readableText } from '@/both/readable'
+import type { Services } from '../services'
+
+/** In whose name a mail is written. */
+export interface Brand {
+  name: string
+  /** The address of a picture. */
+  logo: string
+  background: string
+  text: string
+}
+
+/** The brand of a team, by the id of its owner; Korvana's own wherever the owner has not chosen. */
+export async function brandOfTeam(
+  { db, settings }: Pick<Services, 'db' | 'settings'>,
+  teamId?: string,
+): Promise<Brand> {
+  const owner = teamId === undefined ? undefined : await db.professionals.get(teamId)
+  const { business, colorBackground, colorText, images } = owner?.personalData ?? {}
+  const isColour = (colour = '') => /^#[\da-f]{6}$/i.test(colour)
+  const [background, text] = isColour(colorBackground) ? [colorBackground!, colorText] : ['#0b5c46', '#e6ff85']
+  const logoId = images?.logoId || settings.LOGO_DEFAULT_ID
+  return {
+    name: business || 'Korvana',
+    logo: settings.ROOT_URL + (logoId ? `/files/Images/${logoId}` : '/img/logo-korvana-3.0.png'),
+    background,
+    text: readableText(background, isColour(text) ? text! : '#ffffff'),
+  }
+}
+
+/** The brand that the owner of an account works or trains with. */
+export async function brandOfAccount(services: Pick<Services, 'db' | 'settings'>, userId: string): Promise<Brand> {
+  const trainer = await services.db.professionals.findOne({ userId })
+  if (trainer) return brandOfTeam(services, trainer.subscriptionData.teamProfessional ?? trainer._id)
+  const client = await services.db.clients.findOne({ userId })
+  return brandOfTeam(services, client?.subscriptionData.professionalId)
+}

@@ -1,0 +1,72 @@
+import type { Brand } from './brand'
+import type { Mail } from './mailer'
+
+/** What Korvana writes to people, in the name of a trainer's brand. */
+
+export type Letter = Omit<Mail, 'to'>
+
+interface Content {
+  subject: string
+  greeting: string
+  paragraphs: string[]
+  button: { label: string; link: string }
+  note?: string
+}
+
+export function letter(brand: Brand, { subject, greeting, paragraphs, button, note = '' }: Content): Letter {
+  const text = [greeting, ...paragraphs, `${button.label}:\n${button.link}`, note, brand.name]
+    .filter(Boolean)
+    .join('\n\n')
+  return { subject, text, html: frame(brand, { subject, greeting, paragraphs, button, note }) }
+}
+
+/** Mail programs know tables and styles on the elements themselves, little else. */
+const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Content) => html`<!doctype html>
+<html lang="es">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<meta name="color-scheme" content="light">
+<title>${subject}</title>
+</head>
+<body style="margin:0;background:#f4f5f7">
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0"
+  style="background:#f4f5f7"><tr><td align="center" style="padding:32px 16px">
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0"
+  style="max-width:520px;background:#ffffff;border-radius:16px;
+  font:16px/1.5 system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif;color:#171c21"><tr><td style="padding:32px">
+<img src="${brand.logo}" alt="${brand.name}" height="40"
+  style="display:block;height:40px;max-width:200px;font-size:20px;font-weight:700">
+<h1 style="margin:32px 0 12px;font-size:24px;line-height:1.25">${greeting}</h1>
+${paragraphs.map((paragraph) => html`<p style="margin:0 0 12px">${paragraph}</p>`)}
+<table role="presentation" cellpadding="0" cellspacing="0" style="margin-top:24px"><tr><td
+  style="background:${brand.background};border-radius:12px">
+<a href="${button.link}"
+  style="display:inline-block;padding:14px 24px;color:${brand.text};
+  font-weight:600;text-decoration:none">${button.label}</a>
+</td></tr></table>
+${note && html`<p style="margin:24px 0 0;color:#5b6572;font-size:14px">${note}</p>`}
+</td></tr></table>
+</td></tr></table>
+</body>
+</html>`.markup
+
+class Markup {
+  constructor(readonly markup: string) {}
+}
+
+/** Every value that is put in is text, unless it was made here itself. */
+function html(parts: TemplateStringsArray, ...values: (string | Markup | Markup[] | undefined)[]): Markup {
+  const markup = (value: string | Markup | Markup[] = '') =>
+    typeof value === 'string'
+      ? value.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
+      : [value].flat().map((each) => each.markup).join('\n')
+  return new Markup(parts.reduce((whole, part, index) => whole + markup(values[index - 1]) + part))
+}
+
+const particles = ['de', 'del', 'la', 'las', 'los', 'y']
+
+/** Names are stored in capitals: MARÍA DE LA O is María de la O. */
+export const proper = (name: string) =>
+  name.toLocaleLowerCase('es').replace(/\p{L}+/gu, (word, start: number) =>
+    start > 0 && particles.includes(word) ? word : word.charAt(0).toLocaleUpperCase('es') + word.slice(1))

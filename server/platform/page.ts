@@ -1,0 +1,82 @@
+import { readFileSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import type { Readable } from 'node:stream'
+import sirv from 'sirv'
+import { hostsOf, servicesOn } from '@/both/outside'
+import { publicPart, type Settings } from './settings'
+
+/** Serves the page: its files as they were built, and for every other address the page itself, which has the routes. */
+export function servePage(
+  folder: string,
+  settings: Settings,
+): (request: IncomingMessage, response: ServerResponse) => void {
+  const files = sirv(folder, {
+    brotli: true,
+    gzip: true,
+    setHeaders: (response, path) => {
+      if (path.startsWith('/assets/')) response.setHeader('Cache-Control', 'public, max-age=31536000, immutable')
+    },
+  })
+  const told = JSON.stringify(publicPart(settings)).replaceAll('<', '\\u003c')
+  const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
+    '</head>',
+    () => `<script type="application/json" id="settings">${told}</script></head>`,
+  )
+
+  function sendPage(response: ServerResponse, path: string): void {
+    response.writeHead(200, {
+      ...pageHeaders(path, settings),
+      'Content-Type': 'text/html; charset=utf-8',
+      'Cache-Control': 'no-cache',
+    }).end(page)
+  }
+
+  return (request, response) => {
+    response.setHeader('X-Content-Type-Options', 'nosniff')
+    if (request.method !== 'GET' && request.method !== 'HEAD') {
+      response.writeHead(405).end()
+      return
+    }
+    const path = request.url?.split('?')[0] ?? '/'
+    if (path === '/' || path === '/index.html') return sendPage(response, path)
+    // Our files are small: nobody needs a part of one, and parts that are none would end the server.
+    delete request.headers.range
+    // So would a file that has gone since the start.
+    response.on('pipe', (file: Readable) => file.once('error', () => response.destroy()))
+    files(request, response, () => {
+      // Addresses of pages may hold a dot too, as the links of mails do.
+      const isFile = /\.\w+$/.test(path) && !request.headers.accept?.includes('text/html')
+      if (!isFile) return sendPage(response, path)
+      // Pages look whether their brand has an icon; it need not have one.
+      response.writeHead(path.startsWith('/favicon_') ? 204 : 404).end()
+    })
+  }
+}
+
+/** Pages load from Korvana alone, but for the outside services that a page is meant to have. */
+function pageHeaders(path: string, settings: Settings): Record<string, string> {
+  const services = servicesOn(path, settings)
+  const policy: Record<string, string[]> = {
+    'default-src': ["'self'"],
+    'script-src': ["'self'"],
+    // Widgets place themselves with style attributes.
+    'style-src': ["'self'", "'unsafe-inline'"],
+    'img-src': ["'self'", 'data:', 'blob:', 'https://img.youtube.com', 'https://i.ytimg.com'],
+    'media-src': ["'self'", 'blob:'],
+    'connect-src': ["'self'", settings.ROOT_URL.replace(/^http/, 'ws')],
+    // The icons that the page needs travel within their style sheet.
+    'font-src': ["'self'", 'data:'],
+    'frame-src': ['https://www.youtube.com', 'https://www.youtube-nocookie.com'],
+    'frame-ancestors': ["'none'"],
+    'base-uri': ["'none'"],
+    'form-action': ["'self'"],
+    'object-src': ["'none'"],
+  }
+  return {
+    'Content-Security-Policy': Object.entries(policy)
+      .map(([name, sources]) => [name, ...sources, ...hostsOf(services, name)].join(' '))
+      .join('; '),
+    'Referrer-Policy': 'strict-origin-when-cross-origin',
+  }
+}

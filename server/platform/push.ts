@@ -1,0 +1,52 @@
+import type { Operations } from './bodies'
+import type { Settings } from './settings'
+
+export interface Notice {
+  heading: string
+  text: string
+  /** The name of the page's route that opens when the notice is tapped. */
+  route: string
+}
+
+/** Rings phones, named by their push ids. Nobody waits for it. */
+export interface PushSender {
+  send(players: string[], notice: Notice): void
+}
+
+const service = 'https://api.onesignal.com/notifications'
+
+/** Sends by the push service of the settings; without one phones stay silent. */
+export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, address = service): PushSender {
+  const { PUSH_APP_ID, PUSH_KEY } = settings
+  if (!PUSH_APP_ID || !PUSH_KEY) return { send() {} }
+
+  async function post(players: string[], { heading, text, route }: Notice): Promise<void> {
+    const answer = await fetch(address, {
+      method: 'POST',
+      headers: { 'authorization': `Key ${PUSH_KEY}`, 'content-type': 'application/json' },
+      body: JSON.stringify({
+        app_id: PUSH_APP_ID,
+        include_subscription_ids: players,
+        // The service wants an English text; other languages fall back to it.
+        headings: { en: heading },
+        contents: { en: text },
+        data: { flowrouter: { route } },
+      }),
+      signal: AbortSignal.timeout(20_000),
+    })
+    if (!answer.ok) throw new Error(`${answer.status} ${await answer.text()}`)
+  }
+
+  return {
+    send(players, notice) {
+      post(players, notice).catch((error: unknown) => console.error('Notificación:', error))
+    },
+  }
+}
+
+/** Sends a notice to the phones of the account; who taps it lands on the route. */
+export const NtfGeneric: Operations['NtfGeneric'] = async ({ db, push }, accountId, _sender, heading, text, route) => {
+  const account = await db.accounts.get(accountId)
+  const players = new Set(account?.logins.flatMap(({ player }) => player ?? []))
+  if (players.size) push.send([...players], { heading, text, route })
+}

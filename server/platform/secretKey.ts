@@ -1,0 +1,79 @@
+import { createCipheriv, createDecipheriv, createHmac, hkdfSync, randomBytes, timingSafeEqual } from 'node:crypto'
+import { link, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type Settings, SettingsError } from './settings'
+
+const cipher = 'aes-256-gcm'
+const ivLength = 12
+const tagLength = 16
+
+/** Signs what leaves the server and comes back, and encrypts what people confide to it. */
+export class SecretKey {
+  constructor(private readonly master: Buffer) {}
+
+  /** A signature holds for its purpose only. */
+  sign(purpose: string, text: string): string {
+    return createHmac('sha256', this.derive(`sign ${purpose}`)).update(text).digest('base64url')
+  }
+
+  isSigned(purpose: string, text: string, signature: string): boolean {
+    const expected = Buffer.from(this.sign(purpose, text))
+    const given = Buffer.from(signature)
+    return expected.length === given.length && timingSafeEqual(expected, given)
+  }
+
+  encrypt(text: string): string {
+    const iv = randomBytes(ivLength)
+    const encryption = createCipheriv(cipher, this.derive('encrypt'), iv, { authTagLength: tagLength })
+    const encrypted = Buffer.concat([encryption.update(text, 'utf8'), encryption.final()])
+    return Buffer.concat([iv, encryption.getAuthTag(), encrypted]).toString('base64url')
+  }
+
+  /** Throws when the text was changed, or encrypted with another key. */
+  decrypt(encrypted: string): string {
+    const bytes = Buffer.from(encrypted, 'base64url')
+    const textStart = ivLength + tagLength
+    const iv = bytes.subarray(0, ivLength)
+    const decryption = createDecipheriv(cipher, this.derive('encrypt'), iv, { authTagLength: tagLength })
+    decryption.setAuthTag(bytes.subarray(ivLength, textStart))
+    return Buffer.concat([decryption.update(bytes.subarray(textStart)), decryption.final()]).toString('utf8')
+  }
+
+  private derive(use: string): Buffer {
+    return Buffer.from(hkdfSync('sha256', this.master, '', use, 32))
+  }
+}
+
+/** The key of the settings, else the one in the data folder, which is made at the first start. */
+export async function openSecretKey(settings: Pick<Settings, 'SECRET_KEY' | 'DATA_DIR'>): Promise<SecretKey> {
+  const hex = settings.SECRET_KEY || (await keyInFolder(settings.DATA_DIR))
+  return new SecretKey(Buffer.from(hex, 'hex'))
+}
+
+async function keyInFolder(folder: string): Promise<string> {
+  const path = join(folder, 'secret.key')
+  const stored = (await read(path)) ?? (await create(folder, path))
+  if (!/^[0-9a-f]{64}\s*$/.test(stored)) throw new SettingsError(`La clave guardada en ${path} está dañada`)
+  return stored
+}
+
+/** The file appears whole or not at all, and the first of several processes makes the key of all. */
+async function create(folder: string, path: string): Promise<string> {
+  await mkdir(folder, { recursive: true })
+  const draft = `${path}.${randomBytes(6).toString('hex')}`
+  try {
+    await writeFile(draft, randomBytes(32).toString('hex'), { mode: 0o600, flush: true })
+    await link(draft, path).catch(unless('EEXIST'))
+    return await readFile(path, 'utf8')
+  } finally {
+    await rm(draft, { force: true })
+  }
+}
+
+const read = (path: string) => readFile(path, 'utf8').catch(unless('ENOENT'))
+
+function unless(expected: string) {
+  return (error: NodeJS.ErrnoException): undefined => {
+    if (error.code !== expected) throw error
+  }
+}

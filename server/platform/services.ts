@@ -1,0 +1,22 @@
+import type { FileStore } from '@tus/file-store'
+import type { Operations } from './bodies'
+import type { Changes } from './database/changes'
+import type { Database } from './database/database'
+import type { ServerStore } from './database/store'
+import type { Mailer } from './mail/mailer'
+import type { PushSender } from './push'
+import type { SecretKey } from './secretKey'
+import type { Settings } from './settings'
+
+/** What the server's parts work with. */
+export interface Services {
+  db: ServerStore
+  database: Database
+  changes: Changes
+  mail: Mailer
+  push: PushSender
+  settings: Settings
+  secretKey: SecretKey
+  files: FileStore
+  operations: Operations
+}

@@ -1,0 +1,69 @@
+import { resolve } from 'node:path'
+import { z } from 'zod'
+
+const webAddress = z.url({ protocol: /^https?$/, error: 'una dirección http o https' })
+const text = z.string()
+
+/** What a page may know of the settings. */
+const publicSettings = {
+  APP_VERSION: text.regex(/^\d+(\.\d+)*$/, 'números separados por puntos').default('1.0.0'),
+  SUBDOMAIN: text.regex(/^[a-z0-9-]+$/, 'letras minúsculas, cifras y guiones').default('app'),
+  STRIPE_KEY: text.default(''),
+  STRIPE_CLIENT_ID: text.default(''),
+  LOGO_DEFAULT_ID: text.default(''),
+  INTERCOM: text.regex(/^\w*$/, 'letras y cifras').default(''),
+  STORE_ANDROID: webAddress.default(''),
+  STORE_IOS: webAddress.default(''),
+  TRAINER_TERMS_URL: webAddress.default('https://korvana.example/terminos'),
+  PRIVACY_URL: text.default('/privacy-policy'),
+  FACEBOOK_PIXEL: text.regex(/^\d*$/, 'solo cifras').default(''),
+  GOOGLE_ANALYTICS: text.regex(/^[\w-]*$/, 'letras, cifras y guiones').default(''),
+  GOOGLE_TAG_MANAGER: text.regex(/^[\w-]*$/, 'letras, cifras y guiones').default(''),
+}
+
+const serverSettings = {
+  PORT: z.coerce.number('un número').int('un número entero')
+    .min(0, 'de 0 a 65535').max(65535, 'de 0 a 65535').default(3000),
+  HOST: text.default('127.0.0.1'),
+  DATA_DIR: text.min(1, 'una carpeta').default('data'),
+  DATABASE_URL: text.regex(/^postgres(ql)?:\/\//, 'una dirección postgres://').default(''),
+  ROOT_URL: webAddress.default(''),
+  MAIL_URL: text.regex(/^smtps?:\/\//, 'una dirección smtp:// o smtps://').default(''),
+  MAIL_FROM: text.default('Korvana <hola@korvana.example>'),
+  /** The push service's id of the phone app, and the key to send with. */
+  PUSH_APP_ID: text.default(''),
+  PUSH_KEY: text.default(''),
+  SECRET_KEY: text.regex(/^([0-9a-f]{64})?$/, '64 cifras hexadecimales').default(''),
+}
+
+const schema = z.object({ ...serverSettings, ...publicSettings })
+
+export type Settings = z.infer<typeof schema>
+export type PublicSettings = Pick<Settings, keyof typeof publicSettings>
+
+/**
+ * Reads the settings from the environment; a wrong one is told in a line that says what it should be.
+ * Empty is none.
+ */
+export function readSettings(environment: Record<string, string | undefined>): Settings {
+  const given = Object.entries(environment).filter(([, value]) => value)
+  const { data, error } = schema.safeParse(Object.fromEntries(given))
+  if (error) {
+    const lines = error.issues.map(({ path, message }) => `${String(path[0])}: se espera ${message}`)
+    throw new SettingsError([...new Set(lines)].join('\n'))
+  }
+  return { ...data, DATA_DIR: resolve(data.DATA_DIR), ROOT_URL: data.ROOT_URL.replace(/\/$/, '') }
+}
+
+/** Whoever starts the server can mend it, so it is told in a line. */
+export class SettingsError extends Error {}
+
+/** Tells which settings led to a failure: `open(DATA_DIR).catch(blame('DATA_DIR'))`. */
+export const blame = (names: string) => (error: NodeJS.ErrnoException): never => {
+  throw error instanceof SettingsError ? error : new SettingsError(`${names}: ${error.message || error.code}`)
+}
+
+export function publicPart(settings: Settings): PublicSettings {
+  const names = Object.keys(publicSettings) as (keyof PublicSettings)[]
+  return Object.fromEntries(names.map((name) => [name, settings[name]])) as unknown as PublicSettings
+}

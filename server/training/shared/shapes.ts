@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import { description, flag, id, instant, itemName, text, videoUrl } from '@/server/platform/arguments'
+
+/** Workouts as trainers write them: nothing but the known fields is taken. */
+
+/** Numbers of sets and rounds, and seconds of rest; texts once a trainer has typed them. */
+const amount = z.union([z.number(), text(20)])
+const seconds = text(20)
+
+const media = { url: z.union([videoUrl, z.literal(false)]), images: z.union([z.array(id).max(20), z.literal(false)]) }
+const status = z.enum(['pending', 'completed', 'missed'])
+const result = z.object({ sets: z.array(z.object({ reps: text(100), weight: text(100) })).max(1000) }).optional()
+
+const workoutItem = z.discriminatedUnion('type', [
+  z.object({
+    type: z.literal('simple'),
+    exerciseId: id,
+    name_provisional: itemName,
+    url_provisional: media.url,
+    images_provisional: media.images,
+    sets: amount,
+    target: text(),
+    notes: text().optional(),
+    rest: seconds,
+    status,
+    result,
+  }),
+  z.object({
+    type: z.literal('superset'),
+    exerciseId: id,
+    rounds: amount,
+    supersetExercises: z.array(z.object({
+      supersetExerciseId: id,
+      supersetName_provisional: itemName,
+      supersetUrl_provisional: media.url,
+      supersetImages_provisional: media.images,
+      supersetTarget: text(),
+      supersetRest: seconds,
+      supersetNotes: text().optional(),
+      result,
+    })).max(100),
+    status,
+  }),
+  z.object({ type: z.literal('rest'), exerciseId: id, rest: seconds, status }),
+  z.object({ type: z.literal('block'), blockId: id, titleBlock: text(500), status: z.literal('pending') }),
+])
+
+export const workout = z.object({ name: itemName, description, exercises: z.array(workoutItem).max(500) })
+
+/** A workout inside a task may still say which one of the library it was. */
+export const workoutCopy = workout.extend({
+  _id: id.optional(),
+  owner: id.optional(),
+  ownerName: itemName.optional(),
+  team: id.optional(),
+  public: flag.optional(),
+  removed: flag.optional(),
+  createdAt: instant.optional(),
+  updatedAt: instant.optional(),
+})
+
+export const cardioGoal = {
+  activity: z.enum([
+    'Running', 'Walking', 'Cycling', 'Elliptical', 'Rower', 'Swimming', 'Stairclimber', 'Series', 'General', 'Otro',
+  ]),
+  cardioText: text(),
+}

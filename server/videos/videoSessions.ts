@@ -1,0 +1,20 @@
+import { z } from 'zod'
+import { bodies } from '@/both/videos/bodies'
+import { description, id, itemName, tags, videoUrl } from '@/server/platform/arguments'
+import { forTrainers } from '@/server/platform/bodies'
+
+/** Recorded classes, for all clients or for those with some tags. */
+
+const videoSession = z.object({
+  name: itemName,
+  url: videoUrl,
+  description,
+  tags,
+  visibility: z.union([z.literal(-1), tags]),
+})
+
+export const videoSessionMethods = {
+  addVideoSessionPrivate: forTrainers([videoSession], bodies.addVideoSessionPrivate),
+  updateVideoSession: forTrainers([videoSession.partial(), id], bodies.updateVideoSession),
+  removeVideoSession: forTrainers([id], bodies.removeVideoSession),
+}

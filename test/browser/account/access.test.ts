@@ -1,0 +1,150 @@
+import type { Page, WebSocketRoute } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { mailsTo } from '../../mails'
+import { startTestServer, testMember, testPage, unique } from '../../server/support'
+import { openAs, openPage, signIn } from '../support'
+
+const password = 'entrenar'
+let server: Awaited<ReturnType<typeof startTestServer>>
+
+beforeAll(async () => {
+  server = await startTestServer({ page: 'build/page' }, {
+    FACEBOOK_PIXEL: '123',
+    STORE_ANDROID: 'https://android.example/korvana',
+  })
+})
+afterAll(() => server.close())
+
+const open = (path: string, width?: number) => openPage({ address: server.address, path, width })
+const newEmail = () => `${unique('eva')}@example.com`
+const path = (page: Page) => new URL(page.url()).pathname
+const lastMail = (email: string) => mailsTo(email, server.folder).at(-1)!
+
+/** Somebody who has signed up already, on a page without a window. */
+async function owner() {
+  const [email, page] = [newEmail(), testPage(server)]
+  await page.call('userSignup', email, password)
+  await page.call('createProfessional', unique('Estudio'))
+  await page.signIn(email, password)
+  await page.call('updateProfessionalProfile', { name: 'Eva', surname: 'Ríos', phone: '600', birthdate: '1990-01-01' })
+  return { email, page }
+}
+
+describe('A trainer', () => {
+  it.each([390, 1280])('signs up on a window %i px wide and goes on signed in', async (width) => {
+    const page = await open('/login', width)
+    const outside: string[] = []
+    page.on('request', (request) => outside.push(new URL(request.url()).host))
+    await page.getByRole('link', { name: 'Regístrate' }).click()
+
+    await page.getByLabel('Tu email').fill(newEmail())
+    await page.getByLabel('Elige una contraseña').fill(password)
+    await page.getByLabel('Nombre como negocio').fill(unique('Mi Gym'))
+    await page.getByRole('button', { name: 'Registrarme' }).click()
+    await page.getByRole('dialog').getByText('Debes aceptar los términos').waitFor()
+    await page.getByRole('button', { name: 'OK' }).click()
+    // The operator's own tag is allowed here, though the page that led here has none.
+    await expect.poll(() => outside).toContain('connect.facebook.net')
+
+    await page.getByLabel('Acepto los').check()
+    await page.getByRole('button', { name: 'Registrarme' }).click()
+    await page.waitForURL('**/completar-perfil-profesional')
+    await page.reload()
+    await page.waitForLoadState('networkidle')
+    expect(path(page)).toBe('/completar-perfil-profesional')
+  })
+
+  it.each([
+    [599, '/clientes'],
+    [600, '/home-profesional'],
+  ])('signs in on a window %i px wide and sees %s', async (width, home) => {
+    const { email } = await owner()
+    const page = await open('/login-clientes', width)
+    await signIn(page, email, 'equivocada')
+    await page.getByText('Email o contraseña incorrectos').waitFor()
+    await signIn(page, email, password)
+    await page.waitForURL(`**${home}`)
+    await page.goto(`${server.address}/login`)
+    await expect.poll(() => path(page)).toBe('/home-profesional')
+  })
+
+  it('sets a new password with the mailed link, and is in', async () => {
+    const { email } = await owner()
+    const page = await open('/login')
+    await page.getByRole('link', { name: 'Recuperala aquí' }).click()
+    await page.getByPlaceholder('Introduce tu email').fill(email)
+    await page.getByRole('button', { name: 'Solicitar por email' }).click()
+    await page.getByText('¡Email enviado correctamente!').waitFor()
+    await page.waitForURL('**/login')
+
+    await page.goto(lastMail(email).links[0]!)
+    await page.getByLabel('Contraseña', { exact: true }).fill('otra clave')
+    await page.getByRole('button', { name: 'Cambiar' }).click()
+    await page.waitForURL('**/clientes')
+    expect((await server.services.db.accounts.findOne({ emailKey: email }))?.reset).toBeUndefined()
+  })
+})
+
+it('An invited collaborator joins the team with the mailed link', async () => {
+  const email = newEmail()
+  const { page: inviting } = await owner()
+  await inviting.call('addGuest', { email, name: 'Eva', surname: 'Ríos', type: 'collaborator' })
+  const [link = ''] = lastMail(email).links
+
+  const page = await openPage({ address: server.address, path: link })
+  await expect.poll(() => page.getByLabel('Nombre').inputValue()).toBe('EVA')
+  await page.locator('input[type=file]').setInputFiles('public/img/user-profile.png')
+  await page.getByLabel('Contraseña', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Crear cuenta' }).click()
+  await page.waitForURL('**/home-profesional')
+  const joined = await server.services.db.professionals.findOne({ 'personalData.email': email })
+  expect(await server.services.db.Images.get(joined?.personalData.images?.profileId ?? ''))
+    .toMatchObject({ type: 'image/png' })
+
+  const again = await openPage({ address: server.address, path: link })
+  await again.getByText('Esta invitación ya se ha aceptado').waitFor()
+})
+
+it('A login that has ended while the line was down leads to the login page', async () => {
+  const trainer = await testMember(server, 'professional', 'Ana')
+  const page = await openAs(trainer, { address: server.address, path: '/clientes' })
+  const lines: WebSocketRoute[] = []
+  await page.routeWebSocket(/\/socket$/, async (line) => {
+    if (lines.push(line) === 2) {
+      await server.services.db.accounts.update(trainer.accountId, (account) => void (account.logins = []))
+    }
+    line.connectToServer()
+  })
+  await page.reload()
+  await page.locator('#footerMobileId').waitFor()
+  await lines[0]!.close()
+  await page.waitForURL('**/login')
+  trainer.close()
+})
+
+const android = 'Mozilla/5.0 (Linux; Android 15)'
+it.each([
+  { userAgent: android, trainersApp: true, goal: 'https://android.example/estudio' },
+  { userAgent: android, trainersApp: false, goal: 'https://android.example/korvana' },
+  {
+    userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)',
+    trainersApp: true,
+    goal: 'https://ios.example/estudio',
+  },
+  { userAgent: 'Mozilla/5.0 (Windows Phone 10.0; Android 6.0.1)', trainersApp: true, goal: '/app-store' },
+  { userAgent: 'Mozilla/5.0 (X11; Linux x86_64)', trainersApp: true, goal: '/login-clientes' },
+])('The link to the app leads $userAgent to $goal', async ({ userAgent, trainersApp, goal }) => {
+  const { email } = await owner()
+  const { _id, personalData } = (await server.services.db.professionals.findOne({ 'personalData.email': email }))!
+  if (trainersApp) {
+    const linkToStores = { android: 'https://android.example/estudio', ios: 'https://ios.example/estudio' }
+    await server.services.db.professionals
+      .update(_id, (trainer) => void (trainer.personalData.linkToStores = linkToStores))
+  }
+  const page = await open('/login-clientes')
+  await page.route(/^https:\/\/\w+\.example/, (route) => route.fulfill({ body: 'The store' }))
+  await page.addInitScript((text) => Object.defineProperty(navigator, 'userAgent', { value: text }), userAgent)
+  await page.goto(`${server.address}/app-store?subdomain=${personalData.subdomain}`)
+  await page.waitForLoadState('networkidle')
+  await expect.poll(() => page.url().replace(server.address, '').replace(/\?.*/, '')).toBe(goal)
+})

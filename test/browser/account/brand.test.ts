@@ -1,0 +1,43 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
+import { openPage, signIn } from '../support'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ page: 'build/page' })
+})
+afterAll(() => server.close())
+
+const korvana = { colours: ['#0b5c46', '#e6ff85'], title: expect.stringMatching(/^Korvana - /) }
+
+it.each([
+  { brand: 'a usual one', chosen: ['#0f766e', '#ffffff'], shown: ['#0f766e', '#ffffff'] },
+  { brand: 'white on yellow', chosen: ['#ffe600', '#ffffff'], shown: ['#ffe600', '#171c21'] },
+  { brand: 'what a new trainer has', chosen: ['#00000', '#ffffff'], shown: korvana.colours },
+])('a page wears the colours of its user until he leaves: $brand', async ({ chosen, shown }) => {
+  const [colorBackground, colorText] = chosen
+  const subdomain = unique('vidal').toLowerCase()
+  const personalData = { name: 'Laura', business: 'VIDAL', subdomain, colorBackground, colorText }
+  const trainer = await testMember(server, 'professional', 'Laura', { personalData })
+  trainer.close()
+
+  const page = await openPage({ address: server.address, width: 1280, path: '/login' })
+  const look = () =>
+    page.evaluate(() => {
+      const style = getComputedStyle(document.documentElement)
+      return { colours: ['--brand', '--brand-text'].map((name) => style.getPropertyValue(name)), title: document.title }
+    })
+  const own = { colours: shown, title: 'VIDAL - Plataforma de entrenamiento personal' }
+  expect(await look()).toEqual(korvana)
+
+  await signIn(page, trainer.email, memberPassword)
+  await page.getByRole('button', { name: 'Laura' }).click()
+  await expect.poll(look).toEqual(own)
+
+  await page.getByRole('button', { name: 'Cerrar sesión' }).click()
+  await page.waitForURL('**/login')
+  await expect.poll(look).toEqual(korvana)
+
+  await page.goto(`/${subdomain}/landing`)
+  await expect.poll(look).toEqual(own)
+})

@@ -1,0 +1,81 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestServer, unique } from '../../server/support'
+import { openPage } from '../support'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ page: 'build/page' })
+})
+afterAll(() => server.close())
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const choosePicture = (page: Page, label: string, file: string) =>
+  page.getByLabel(label).setInputFiles(`server/demo/pictures/${file}`)
+const path = (page: Page) => new URL(page.url()).pathname
+const brand = (page: Page) =>
+  page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--brand'))
+
+it('A new trainer tells who he is, chooses his brand, and finds his studio in it', async () => {
+  const email = `${unique('laura')}@example.com`
+  const page = await openPage({ address: server.address, path: '/acceso-usuarios-plataforma' })
+  await page.getByLabel('Tu email').fill(email)
+  await page.getByLabel('Elige una contraseña').fill('entrenar')
+  await page.getByLabel('Nombre como negocio').fill(unique('Estudio'))
+  await page.getByLabel('Acepto los').check()
+  await press(page, 'Registrarme')
+  await page.getByText('Cuentanos más sobre ti').waitFor()
+
+  // Until he is through, his clients can wait.
+  const tab = await page.context().newPage()
+  await tab.goto('/clientes')
+  await tab.getByText('Cuentanos más sobre ti').waitFor()
+  await tab.close()
+
+  await page.getByLabel('Nombre').fill('Laura')
+  await page.getByLabel('Apellidos').fill('Vidal')
+  await press(page, 'Continuar')
+  await expect.poll(() => page.getByText('Por favor, selecciona una opción').count()).toBe(2)
+  await page.getByLabel('¿Cúantos clientes').selectOption('Aún no tengo clientes')
+  await page.getByLabel('¿Tipo de servicios?').selectOption('Ambos')
+  await press(page, 'Continuar')
+
+  await choosePicture(page, 'Seleccionar foto', 'laura.jpg')
+  // He need not wait for the upload.
+  await press(page, 'Continuar')
+
+  await choosePicture(page, 'Seleccionar logo', 'logo-vidal.png')
+  await page.locator('.theme-preview img[src^="/files/Images/"]').waitFor()
+  await page.getByRole('radio', { name: 'Lavanda' }).check()
+  // Nothing changes until one of the own colours does.
+  await page.getByRole('radio', { name: 'Crea tu propio tema' }).check()
+  await page.getByLabel('Color de texto', { exact: true }).fill('#FFFFFF')
+  await press(page, 'Continuar')
+
+  await press(page, 'Finalizar')
+  await page.getByText('Por favor, introduce un teléfono de contacto').waitFor()
+  await page.getByLabel('Teléfono').fill('600 123 456')
+  await page.getByLabel('Fecha de nacimiento').fill('1987-03-21')
+  await press(page, 'Atrás')
+  await page.getByText('Previsualización del tema').waitFor()
+  await press(page, 'Continuar')
+  await press(page, 'Finalizar')
+
+  await page.getByText('Tu primera experiencia en Korvana').waitFor()
+  await press(page, 'OK')
+  await page.getByText('Aún no tienes clientes reales').waitFor()
+  expect([path(page), await brand(page)]).toEqual(['/clientes', '#A159FF'])
+  expect(await server.services.db.professionals.findOne({ 'personalData.email': email })).toMatchObject({
+    personalData: {
+      name: 'Laura', surname: 'Vidal', businessNumber: 'noClients', phone: '600 123 456', birthdate: '1987-03-21',
+      colorBackground: '#A159FF', colorText: '#FFFFFF',
+      images: { profileId: expect.any(String), logoId: expect.any(String) },
+    },
+    subscriptionData: { mode: 'hybrid' },
+    exerciseTags: expect.arrayContaining(['Pierna']),
+  })
+
+  // The way back passes by what is done.
+  await page.goBack()
+  await page.getByText('Ya has iniciado sesión').waitFor()
+})

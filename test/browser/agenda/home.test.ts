@@ -1,0 +1,136 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestServer, testMember, unique } from '../../server/support'
+import { openAs } from '../support'
+
+type Member = Awaited<ReturnType<typeof testMember>>
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+let owner: Member
+
+beforeAll(async () => {
+  server = await startTestServer({ page: 'build/page' })
+  owner = await testMember(server, 'professional', 'Laura')
+})
+afterAll(async () => {
+  owner.close()
+  await server.close()
+})
+
+async function newClient(trainer: Member, name: string, week: number, more: object = {}): Promise<string> {
+  const client = {
+    userId: unique('user'),
+    personalData: { name, surname: 'Gil', email: 'x@example.com' },
+    subscriptionData: {
+      professionalId: trainer.id,
+      compliance: { day: 0, week, month: 70 },
+      plan_name: 'Online',
+      ...more,
+    },
+    createdAt: '2026-01-01T00:00:00.000Z',
+  }
+  return (await server.services.db.clients.insert(client as never))._id
+}
+
+const open = (trainer: Member, path: string, width?: number) =>
+  openAs(trainer, { address: server.address, path, width })
+
+/** The machine may have much else to do. */
+const inTime = { timeout: 5000 }
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+it('The home page names the clients who need the trainer, and follows them', async () => {
+  const { db } = server.services
+  const slow = await Promise.all(Array.from({ length: 21 }, (_, index) => newClient(owner, `Ana${index}`, 50)))
+  await newClient(owner, 'Aplicada', 51)
+  const canceled = { canceled_at: '2026-01-02T00:00:00.000Z', current_period_end: '2026-03-09T12:00:00.000Z' }
+  await newClient(owner, 'Antigua', 5, { ...canceled, archived: true })
+  const leaving = await newClient(owner, 'Elena', 90, canceled)
+
+  const page = await open(owner, '/home-profesional')
+  const card = (title: string) => page.locator('.card', { hasText: title })
+  const late = card('Clientes con tareas sin completar')
+  const counts = () => page.locator('#clientsStatus .card-header .badge').allInnerTexts()
+  await expect.poll(counts, inTime).toEqual(['21', '23', '1'])
+  expect(await late.getByRole('listitem').count()).toBe(20)
+  await late.getByRole('button', { name: 'Ver más' }).click()
+  expect(await late.getByRole('listitem').count()).toBe(21)
+  expect(await late.getByRole('button', { name: 'Ver más' }).count()).toBe(0)
+
+  const soon = card('Suscripciones a punto de finalizar').getByRole('listitem')
+  expect(await soon.allInnerTexts()).toEqual(['Elena Gil\n09 Marzo'])
+  await db.clients.update(slow[0]!, ({ subscriptionData }) => void (subscriptionData.compliance.week = 80))
+  await db.clients.update(leaving, ({ subscriptionData }) => void (subscriptionData.archived = true))
+  await expect.poll(counts, inTime).toEqual(['20', '23', '0'])
+  await soon.waitFor({ state: 'detached' })
+})
+
+it('The home page tells what clients have just done, the newest first', async () => {
+  const trainer = await testMember(server, 'professional', 'Eva')
+  const clientId = await newClient(trainer, 'Sol', 90)
+  const day = new Date(Date.now() - 24 * 3600_000).toISOString().slice(0, 10)
+  const tell = (type: 'workout' | 'bodyStats', text: string, hour: string) =>
+    server.services.db.recentTasks.insert({
+      clientId,
+      professionalId: trainer.id,
+      type,
+      text,
+      date: `${day}T${hour}:00.000Z`,
+    })
+  await tell('workout', 'Pierna', '10:00')
+  await tell('bodyStats', 'No se dice', '18:30')
+
+  const page = await open(trainer, '/home-profesional', 1280)
+  const said = () => page.locator('.feed li > div').evaluateAll((entries) =>
+    entries.map((entry) =>
+      [...entry.childNodes].slice(0, -1).map((node) => node.textContent?.trim()).filter(Boolean).join(' ')))
+  const before = ['Sol Gil completó sus medidas de progreso', 'Sol Gil completó el workout: Pierna']
+  await expect.poll(said, inTime).toEqual(before)
+  await tell('workout', 'Core', '19:00')
+  await expect.poll(said, inTime).toEqual(['Sol Gil completó el workout: Core', ...before])
+  trainer.close()
+})
+
+it('A client is given a document, and loses it again', async () => {
+  const { db } = server.services
+  const entry = (name: string, visibleAllClients: boolean) => db.filesForClients.insert({
+    name, description: '', visibleAllClients, docId: 'none', owner: owner.id, ownerName: 'Laura Gil', team: owner.id,
+    public: false, removed: false, createdAt: '2026-01-01T00:00:00.000Z', updatedAt: '2026-01-01T00:00:00.000Z',
+  })
+  await entry('Calentamiento', true)
+  const plan = await entry('Plan de carrera', false)
+  const clientId = await newClient(owner, 'Marta', 90)
+  const given = async () => (await db.clients.get(clientId))?.documents
+
+  const page = await open(owner, `/clientes/${clientId}/documentos`)
+  const names = () => page.locator('[data-row-id] .list-row-title').allInnerTexts()
+  await expect.poll(names, inTime).toEqual(['Calentamiento'])
+
+  await page.getByRole('link', { name: '+ Dar acceso a nuevos documentos' }).click()
+  await page.getByRole('heading', { name: 'Dar acceso a nuevo documento' }).waitFor()
+  await expect.poll(names, inTime).toEqual(['Plan de carrera'])
+  await press(page, 'Dar acceso')
+  await page.waitForURL('**/documentos')
+  await page.getByText('Acceso al documento concedido').waitFor({ state: 'hidden' })
+  await expect.poll(names, inTime).toEqual(['Plan de carrera', 'Calentamiento'])
+  expect(await given()).toEqual([plan._id])
+
+  const askToRemove = async () => {
+    await press(page, 'Acciones: Plan de carrera')
+    await page.getByRole('menuitem', { name: 'Quitar acceso' }).click()
+  }
+  await askToRemove()
+  await press(page, 'No, cancelar')
+  expect(await given()).toEqual([plan._id])
+  await askToRemove()
+  await press(page, 'Si, quitar acceso')
+  await page.getByText('Acceso al documento eliminado').waitFor()
+  await expect.poll(names, inTime).toEqual(['Calentamiento'])
+  expect(await given()).toEqual([])
+
+  // What everybody may read cannot be taken from one.
+  await page.getByText('Acceso al documento eliminado').waitFor({ state: 'hidden' })
+  await press(page, 'Acciones: Calentamiento')
+  expect(await page.getByRole('menuitem').allInnerTexts()).toEqual(['Ver'])
+})

@@ -1,0 +1,164 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { startTestServer, testMember, unique } from '../../server/support'
+import { openAs } from '../support'
+
+type Member = Awaited<ReturnType<typeof testMember>>
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+let owner: Member
+let mate: Member
+
+const habits = {
+  name: 'Hábitos',
+  automatic: false,
+  questions: [{ question: '¿Cuánto duermes?' }, { question: '¿Fumas?' }],
+}
+
+beforeAll(async () => {
+  server = await startTestServer({ page: 'build/page' })
+  owner = await testMember(server, 'professional', 'Laura', { forms: [habits] })
+  mate = await testMember(server, 'collaborator', 'Diego', { subscriptionData: { teamProfessional: owner.id } })
+})
+afterAll(async () => {
+  owner.close()
+  mate.close()
+  await server.close()
+})
+
+async function newClient(name: string, more: object = {}): Promise<string> {
+  const client = {
+    userId: unique('user'),
+    personalData: {
+      name,
+      surname: 'Gil',
+      email: 'x@example.com',
+      notes: '',
+      gender: 'female',
+      birthdate: '1990-05-17T00:00:00.000Z',
+      parQ: ['no', 'no', 'si'],
+    },
+    subscriptionData: {
+      professionalId: owner.id,
+      collaboratorId: [owner.id, mate.id],
+      compliance: {},
+      status: 'activeGuest',
+      plan_name: 'Invitado',
+    },
+    evolution: { height: '170', metrics: [] },
+    createdAt: '2026-01-01T00:00:00.000Z',
+    ...more,
+  }
+  return (await server.services.db.clients.insert(client as never))._id
+}
+const stored = async (id: string) => (await server.services.db.clients.get(id))!
+
+const openFile = (trainer: Member, clientId: string, expected?: RegExp): Promise<Page> =>
+  openAs(trainer, { address: server.address, path: `/clientes/${clientId}/informacion`, expected })
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+const told = (page: Page, text: string) => page.getByText(text).waitFor()
+
+describe('The profile editor', () => {
+  it('stores what was typed, one mode, and the tags for the whole team', async () => {
+    const id = await newClient('Ana', { tags: ['Online'] })
+    const page = await openFile(owner, id)
+    await press(page, 'Editar')
+    await page.getByLabel('Apellido').fill('lópez')
+    await press(page, 'Presencial')
+    await press(page, 'Mixto')
+    await press(page, 'Quitar Online')
+    await page.getByRole('combobox', { name: 'Etiquetas' }).fill('Fuerza')
+    await page.keyboard.press('Enter')
+    await press(page, 'Actualizar perfil')
+    await told(page, 'Perfil actualizado con éxito')
+
+    await page.getByText('Mixto (Presencial y Online)').waitFor()
+    expect(await stored(id)).toMatchObject({
+      tags: ['Fuerza'],
+      personalData: { name: 'ANA', surname: 'LÓPEZ' },
+      subscriptionData: { mode: 'hybrid' },
+    })
+    await expect.poll(async () => (await server.services.db.professionals.get(owner.id))?.clientTags)
+      .toEqual(['Fuerza'])
+  })
+
+  it('keeps what was typed when the server refuses it, and never takes it to another client', async () => {
+    const [id, other] = await Promise.all([newClient('Eva', { tags: ['Suya'] }), newClient('Sol')])
+    const page = await openFile(mate, id, /No tienes acceso/)
+    await press(page, 'Editar')
+    await page.getByLabel('Notas').fill('Entrena de noche')
+    await owner.call('deassignPt', mate.id, id)
+    await page.getByText('No encontramos a este cliente').waitFor({ state: 'attached' })
+    await press(page, 'Actualizar perfil')
+    await page.getByText('No tienes acceso a este cliente').waitFor()
+    expect(await page.getByLabel('Notas').inputValue()).toBe('Entrena de noche')
+
+    // Straight from one client's file to another's, as the browser's history can lead.
+    await page.keyboard.press('Escape')
+    await page.evaluate((path) => {
+      history.pushState(null, '', path)
+      history.pushState(null, '', '/')
+      history.back()
+    }, `/clientes/${other}/informacion`)
+    await press(page, 'Editar')
+    expect(await page.getByLabel('Notas').inputValue()).toBe('')
+    expect(await page.locator('#editClientProfileModal .badge').count()).toBe(0)
+  })
+})
+
+it('A voucher is used up, credited to a colleague, and active again', async () => {
+  const id = await newClient('Ana')
+  const page = await openFile(owner, id)
+  await page.getByRole('tab', { name: 'Plan y productos' }).click()
+  await press(page, '+ Añadir bono')
+  await page.getByLabel('Nombre del bono').fill('Bono de prueba')
+  await page.getByLabel('Número de sesiones').fill('1')
+  await press(page, 'Guardar')
+  await told(page, 'Bono añadido con éxito')
+
+  await press(page, 'Canjear sesión')
+  await page.getByLabel('Fecha de la sesión').fill('2026-03-10')
+  await page.getByLabel('Canjeada por:').selectOption('Diego Gil')
+  await page.getByLabel('Enviar recibo').uncheck()
+  await press(page, 'Confirmar')
+  await told(page, 'Sesión canjeada con éxito')
+  const session = {
+    sessionNumber: 1,
+    sessionDate: '2026-03-10T00:00:00.000Z',
+    comment: '',
+    professionalId: mate.id,
+    profName: 'Diego Gil',
+  }
+  expect((await stored(id)).subscriptionData.sessionVouchers)
+    .toMatchObject([{ consumedSessions: 1, redeemDates: [session] }])
+
+  await press(page, 'Historial')
+  await press(page, 'Eliminar última sesión y reactivar')
+  await press(page, 'Si, eliminar sesión y reactivar')
+  await told(page, 'Bono reactivado con éxito')
+  await page.getByText('Quedan 1 sesiones').waitFor()
+})
+
+it('A form that the trainer fills in can be read among those of the client', async () => {
+  const id = await newClient('Ana')
+  const page = await openFile(owner, id)
+  await press(page, 'Mostrar')
+  await press(page, 'Rellenar')
+  await page.getByLabel('¿Fumas?').fill('No')
+  await press(page, 'Guardar')
+  await press(page, 'Si, enviar')
+  await told(page, 'Formulario guardado correctamente')
+  await page.getByText('(completado por el profesional el').waitFor()
+  await press(page, 'Ver resultados')
+  const answers = page.getByRole('dialog', { name: 'Formulario Hábitos' }).locator('dt, dd')
+  await expect.poll(() => answers.allInnerTexts()).toEqual(['1 -- ¿Cuánto duermes?', '', '2 -- ¿Fumas?', 'No'])
+})
+
+it('A collaborator sees the owner of the team beside himself, and assigns nobody', async () => {
+  const page = await openFile(mate, await newClient('Ana'))
+  const trainers = page.locator('.card', { hasText: 'Entrenadores asignados' })
+  await expect.poll(() => trainers.getByRole('listitem').allInnerTexts()).toEqual(['Laura Gil'])
+  expect(await trainers.getByRole('button').count()).toBe(0)
+})

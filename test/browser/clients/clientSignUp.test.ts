@@ -1,0 +1,199 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
+import { openPage, signIn } from '../support'
+
+const password = 'entrenar'
+const plan = {
+  id: 'mensual',
+  name: 'Mensual',
+  description: '',
+  price: 49.9,
+  frecuency: '3',
+  stripePlan: '',
+  stripeProduct: '',
+  removed: true,
+}
+let server: Awaited<ReturnType<typeof startTestServer>>
+
+beforeAll(async () => {
+  // With card payment: its pages may use more services than others.
+  server = await startTestServer({ page: 'build/page' }, { STRIPE_KEY: 'pk_test' })
+})
+afterAll(() => server.close())
+
+const newEmail = () => `${unique('nora')}@example.com`
+const path = (page: Page) => page.url().slice(server.address.length)
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const isAt = (page: Page, step: string) => page.getByText(`${step} de 9`).waitFor()
+
+/** A trainer with so many places, and the page on which people become his clients. */
+async function trainer(maxActiveClients: number) {
+  const subdomain = unique('vera').toLowerCase()
+  const owner = await testMember(server, 'professional', 'Vera', {
+    personalData: { name: 'Vera', email: newEmail(), phone: '600', subdomain, business: 'VERA' },
+    paymentsData: { maxActiveClients, products: [plan] },
+  })
+  const setPlaces = (places: number) =>
+    server.services.db.professionals
+      .update(owner.id, ({ paymentsData }) => void (paymentsData!.maxActiveClients = places))
+  return { ...owner, subdomain, setPlaces, link: `/checkout-form/${subdomain}/` }
+}
+
+const open = (link: string, expected?: RegExp) => openPage({ address: server.address, path: link, expected })
+
+async function fillAccount(page: Page, email: string): Promise<void> {
+  await page.getByLabel('Nombre').fill('Nora')
+  await page.getByLabel('Apellidos').fill('Gil')
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Crea tu contraseña').fill(password)
+  await page.getByLabel('Acepto los').check()
+  await press(page, 'Continuar')
+}
+
+/** From the second step to the last one. */
+async function answer(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Mujer' }).click()
+  await page.getByRole('button', { name: 'Ganar músculo' }).click()
+  for (const [field, text] of [['birthdate', '1990-05-17'], ['weight', '80,6'], ['height', '175']]) {
+    await page.locator(`[name=${field}]`).fill(text!)
+    await press(page, 'Continuar')
+  }
+  for (const [questions, button] of [[[1, 2], 'Continuar'], [[3, 4, 5], 'Continuar'], [[6, 7], '']] as const) {
+    for (const question of questions) {
+      await page.locator(`[name=parq${question}][value=${question === 4 ? 'si' : 'no'}]`).click()
+    }
+    if (button) await press(page, button)
+  }
+}
+
+describe('An invited client', () => {
+  it('is told beside each field what is wrong, and loses nothing on the way back', async () => {
+    const { link } = await trainer(-1)
+    const email = newEmail()
+    const page = await open(`${link}?product=invitation&email=${email}&name=Nora`)
+    expect(await page.getByLabel('Email').getAttribute('readonly')).not.toBeNull()
+    await press(page, 'Continuar')
+    await page.getByText('Debes aceptar los términos y condiciones de uso').waitFor()
+    await page.getByLabel('Acepto los').check()
+    await page.getByLabel('Crea tu contraseña').fill('con_guion')
+    await press(page, 'Continuar')
+    await page.getByText('Por favor, indica tus apellidos').waitFor()
+    await page.getByText('Debe tener al menos 6 caracteres, sin guion bajo').waitFor()
+    expect(await page.getByText('Por favor, indica tu nombre').count()).toBe(0)
+
+    await page.getByLabel('Apellidos').fill('Gil')
+    await page.getByLabel('Crea tu contraseña').fill(password)
+    await press(page, 'Continuar')
+    await page.getByRole('button', { name: 'Mujer' }).click()
+    await page.getByRole('button', { name: 'Perder peso' }).click()
+    await press(page, 'Continuar')
+    await page.getByText('Por favor, indica tu fecha de nacimiento').waitFor()
+    await page.locator('[name=birthdate]').fill('1990-05-17')
+    await press(page, 'Continuar')
+    await page.locator('[name=weight]').fill('80,6')
+    await press(page, 'Continuar')
+    await page.locator('[name=height]').fill('1,75')
+    await press(page, 'Continuar')
+    await page.getByText('Escribe tu altura en centímetros').waitFor()
+
+    // By the phone's own way back, and by the button.
+    await page.goBack()
+    await isAt(page, '5')
+    expect(await page.locator('[name=weight]').inputValue()).toBe('80,6')
+    await press(page, 'Volver')
+    await isAt(page, '4')
+    expect(await page.locator('[name=birthdate]').inputValue()).toBe('1990-05-17')
+  })
+
+  it('has an account and is in the trainer’s list at once, also when the last place was briefly gone', async () => {
+    const { link, subdomain, subscribe, cache, setPlaces } = await trainer(1)
+    await subscribe('allClientsIncludingArchivedOnlyPersonalData')
+    const clients = () => cache.collection('clients').find().map(({ personalData, tags }) => [personalData.email, tags])
+    const email = newEmail()
+    const page = await open(`${link}?product=invitation&tags=Online&tags=Fuerza`, /Ya no quedan plazas/)
+    await fillAccount(page, email)
+    await answer(page)
+
+    await setPlaces(0)
+    await press(page, 'Finalizar')
+    await page.getByText('Ya no quedan plazas libres').waitFor()
+    expect([await page.getByText('¡Enhorabuena!').count(), clients()]).toEqual([0, []])
+
+    await setPlaces(1)
+    await press(page, 'Finalizar')
+    await page.getByText('Descarga la app para comenzar').waitFor()
+    expect(path(page)).toBe(`/checkout-completed/${subdomain}/`)
+    await page.getByText(`Usuario: ${email}`).waitFor()
+    await expect.poll(clients).toEqual([[email, ['Online', 'Fuerza']]])
+
+    await page.goto('/login-clientes')
+    await signIn(page, email, password)
+    await page.waitForURL('**/dashboard-cliente')
+  })
+
+  it('is turned away while there is no place, and remembered', async () => {
+    const { link, subdomain, id, email } = await trainer(0)
+    const page = await open(link)
+    await fillAccount(page, email)
+    await page.getByText('Esa dirección de email ya existe').waitFor()
+
+    const free = newEmail()
+    await page.getByLabel('Email').fill(free)
+    await press(page, 'Continuar')
+    await page.getByText('SIN PLAZAS DISPONIBLES').waitFor()
+    expect(path(page)).toBe(`/checkout-noVacancies/${subdomain}/`)
+    await expect.poll(() => server.services.db.leads.find({ professionalId: id }))
+      .toMatchObject([{ email: free, name: 'Nora' }])
+  })
+})
+
+describe('Whoever follows the link of a plan', () => {
+  it('starts as a visitor, and hands his answers to the payment, from which he can return', async () => {
+    const { link, subdomain, email } = await trainer(-1)
+    const page = await open('/login-clientes')
+    await signIn(page, email, memberPassword)
+    await page.waitForURL('**/clientes')
+    await page.goto(`${link}?product=mensual`)
+    await page.getByText('49.9 € cada 3 meses').waitFor()
+    await fillAccount(page, newEmail())
+    await answer(page)
+    await press(page, 'Finalizar')
+    await page.waitForURL(`**/checkout-pay/${subdomain}**`)
+    expect(path(page)).toContain('?product=mensual')
+
+    await page.goBack()
+    await isAt(page, '9')
+    expect(await page.locator('[name=parq6][value=no]').getAttribute('aria-pressed')).toBe('true')
+    // Nothing is kept of them beyond this page, and no address leads past the first step.
+    await page.reload()
+    await isAt(page, '1')
+    expect(await page.getByLabel('Nombre').inputValue()).toBe('')
+    await page.goto('/')
+    await page.waitForURL('**/login-clientes')
+  })
+})
+
+it('The link of a product takes a client straight to the payment, and asks a visitor who he is', async () => {
+  const { link, subdomain, id } = await trainer(-1)
+  const { db } = server.services
+  const product = {
+    name: 'Bono 10',
+    description: '',
+    price: '300',
+    visibleAllClients: true,
+    professionalId: id,
+    removed: false,
+  }
+  const { _id: addon } = await db.addons.insert({ ...product, createdAt: '2026-01-01T00:00:00.000Z' })
+  const page = await open(`${link}?addon=${addon}`)
+  await page.getByText('300 €').waitFor()
+  await isAt(page, '1')
+
+  const client = await testMember(server, 'client', 'Ana', { subscriptionData: { professionalId: id } })
+  await page.goto('/login-clientes')
+  await signIn(page, client.email, memberPassword)
+  await page.waitForURL('**/dashboard-cliente')
+  await page.goto(`${link}?addon=${addon}`)
+  await expect.poll(() => path(page)).toBe(`/checkout-pay-addon/${subdomain}/?addon=${addon}`)
+})

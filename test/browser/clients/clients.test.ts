@@ -1,0 +1,165 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { mailsTo } from '../../mails'
+import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
+import { openAs, openPage, signIn } from '../support'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
+})
+afterAll(() => server.close())
+
+type Member = Awaited<ReturnType<typeof testMember>>
+let owner: Member
+let mate: Member
+let subdomain: string
+
+/** Vera's team: she, Diego, and six clients. */
+beforeEach(async () => {
+  subdomain = unique('vera').toLowerCase()
+  const plan = { name: 'Mensual', description: '', price: 49.9, frecuency: '1', stripePlan: '', stripeProduct: '' }
+  owner = await testMember(server, 'professional', 'Vera', {
+    personalData: { name: 'Vera', surname: 'Gil', phone: '600', subdomain },
+    paymentsData: { products: [{ ...plan, id: 'now', removed: false }, { ...plan, id: 'old', removed: true }] },
+    subscriptionData: { compliance: { day: 0, week: 70, month: 80 } },
+    clientTags: ['Fuerza', 'Online'],
+  })
+  mate = await testMember(server, 'collaborator', 'Diego', {
+    subscriptionData: { teamProfessional: owner.id, compliance: { day: 0, week: 65, month: 60 } },
+  })
+
+  const clients: [name: string, trainers: string[], tags: string[], lastActivity?: string][] = [
+    ['Ana', [owner.id], ['Online'], '2026-01-02T10:00:00.000Z'],
+    ['Luis', [owner.id, mate.id], ['Fuerza', 'Online'], '2026-01-03T10:00:00.000Z'],
+    ['Rosa', [mate.id], ['Fuerza']],
+    ['Hugo', [], []],
+    ['Inés', [], []],
+    ['Leo', [], []],
+  ]
+  await Promise.all(clients.map(([name, collaboratorId, tags, lastCalEventCompleted], index) => {
+    const compliance = { day: 0, week: 0, month: 0, lastCalEventCompleted }
+    const plan = { status: 'activeGuest', plan_name: 'Invitado' }
+    return server.services.db.clients.insert({
+      userId: unique(name), tags, createdAt: `2026-01-0${index + 1}T00:00:00.000Z`, evolution: {},
+      personalData: { name, surname: 'Sanz', email: `${name}@example.com` },
+      subscriptionData: { ...plan, professionalId: owner.id, collaboratorId, compliance },
+    } as never)
+  }))
+})
+
+const openList = (member: Member, width: number): Promise<Page> =>
+  openAs(member, { address: server.address, path: '/clientes', width })
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+const open = (page: Page, tab: string) => page.getByRole('tab', { name: tab }).click()
+const boxOf = (page: Page, name: string) => page.getByRole('row', { name: `${name} Sanz` }).getByLabel('Seleccionar')
+
+/** Waits until the list shows these clients, in this order. */
+function lists(page: Page, ...names: string[]) {
+  const shown = () => page.locator('.data-grid .grid-link').allTextContents()
+  return expect.poll(shown).toEqual(names.map((name) => `${name} Sanz`))
+}
+
+it('An owner filters, tags, assigns, archives and brings back clients, and each sees his own at once', async () => {
+  const page = await openList(owner, 1280)
+  const phone = await openList(mate, 390)
+  await lists(page, 'Luis', 'Ana', 'Rosa')
+  await lists(phone, 'Luis', 'Rosa')
+  expect(await phone.getByRole('tab').allTextContents()).toEqual(['Activos 2', 'Archivados 0'])
+
+  const filter = page.getByLabel('Filtrar por etiquetas').and(page.locator('input'))
+  for (const tag of ['Fuerza', 'Online']) {
+    await filter.fill(tag)
+    await filter.press('Enter')
+  }
+  await lists(page, 'Luis', 'Ana', 'Rosa')
+  await page.getByText('Todas las etiquetas').click()
+  await lists(page, 'Luis')
+  await press(page, 'Quitar Fuerza')
+  await press(page, 'Quitar Online')
+  await page.getByLabel('Filtro de clientes por colaborador').selectOption('Diego Gil')
+  await lists(page, 'Luis', 'Rosa')
+  await page.getByLabel('Filtro de clientes por colaborador').selectOption('Todos')
+
+  await press(page, 'Etiquetar clientes')
+  await boxOf(page, 'Ana').check()
+  await boxOf(page, 'Rosa').check()
+  await press(page, 'Añadir etiquetas 2')
+  await page.getByRole('dialog').getByRole('combobox').fill('Verano')
+  await press(page, 'Asignar etiquetas')
+  await page.getByText('Etiquetas asignadas con éxito').waitFor()
+  await page.getByText('Etiquetas asignadas con éxito').waitFor({ state: 'hidden' })
+  await filter.fill('ver')
+  await page.getByRole('option', { name: 'Verano' }).click()
+  await lists(page, 'Ana', 'Rosa')
+  await press(page, 'Quitar Verano')
+
+  await open(page, 'Pendientes de asignar')
+  await lists(page, 'Hugo', 'Inés', 'Leo')
+  await boxOf(page, 'Hugo').check()
+  await boxOf(page, 'Inés').check()
+  await boxOf(page, 'Leo').check()
+  await boxOf(page, 'Inés').uncheck()
+  await press(page, 'Asignar clientes')
+  await page.getByRole('radio', { name: 'Diego' }).check()
+  await press(page, 'Asignar')
+  await page.getByText('¡Asignación realizada con éxito!').waitFor()
+  await lists(page, 'Inés')
+  await lists(phone, 'Luis', 'Rosa', 'Hugo', 'Leo')
+
+  await press(phone, 'Acciones: Hugo Sanz')
+  await phone.getByRole('menuitem', { name: 'Archivar' }).click()
+  await lists(phone, 'Luis', 'Rosa', 'Leo')
+  await open(page, 'Archivados')
+  await lists(page, 'Hugo')
+  await press(page, 'Reactivar')
+  await lists(page)
+  await open(page, 'Asignados')
+  await lists(page, 'Luis', 'Ana', 'Rosa', 'Leo', 'Hugo')
+  await lists(phone, 'Luis', 'Rosa', 'Leo', 'Hugo')
+})
+
+it('An owner invites clients by mail and by a link, and both ways lead to his sign-up', async () => {
+  const page = await openList(owner, 390)
+  await press(page, 'Añadir nuevo cliente')
+  await press(page, 'Confirmar')
+  await page.getByText('El email introducido no es válido!').waitFor()
+  await press(page, 'OK')
+
+  const email = `${unique('nora')}@example.com`
+  await page.getByLabel('Correo electrónico').fill(email)
+  await page.getByLabel('Nombre', { exact: true }).fill('nora')
+  await page.getByLabel('Apellido').fill('gil')
+  const plans = page.getByLabel('Invitar a un plan')
+  const none = 'NO ENVIAR INVITACION A PLAN DE PAGO*'
+  const offered = await plans.locator('option').allTextContents()
+  expect(offered.map((text) => text.trim())).toEqual(['Seleccionar', none, 'Mensual -- 49.9€ al mes'])
+  await plans.selectOption(none)
+  await press(page, /compartir un link/)
+  const shared = await page.locator('#linkInvitationText').textContent()
+  await press(page, 'Confirmar')
+  const told = await page.getByText('puedes compartirle directamente este link').textContent()
+  await press(page, 'OK')
+  await open(page, 'Invitados')
+  await page.getByRole('listitem').filter({ hasText: `NORA GIL${email}` }).getByText('Fecha activación: -').waitFor()
+
+  const [mailed] = mailsTo(email, server.folder)[0]!.links
+  expect(told).toContain(mailed)
+  for (const link of [shared, mailed]) {
+    const visitor = await openPage({ address: server.address, path: link! })
+    await visitor.getByText('1 de 9').waitFor()
+    expect(visitor.url()).toContain(`/checkout-form/${subdomain}?product=invitation`)
+  }
+})
+
+it('A phone app that is older than the server is to be updated', async () => {
+  const page = await openPage({ address: server.address, path: '/login' })
+  await page.addInitScript(() => {
+    const Plugins = { App: { addListener() {} }, AppSettings: { get: async () => ({}) } }
+    Object.assign(window, { Capacitor: { isNativePlatform: () => true, Plugins } })
+  })
+  await page.reload()
+  server.services.settings.APP_VERSION = '1.10.0'
+  await signIn(page, owner.email, memberPassword)
+  await page.getByText('Es necesario actualizar la app').waitFor()
+})

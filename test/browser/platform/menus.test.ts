@@ -1,0 +1,120 @@
+import type { Page } from 'playwright-core'
+import { expect, inject, it } from 'vitest'
+import type { Role } from '@/collections/people'
+import { paths, type RouteName, routeTable } from '@/imports/startup/client/routes'
+import {
+  clientFile,
+  clientTabs,
+  type Entry,
+  library,
+  type PhoneMenu,
+  phoneMenus,
+  trainerAccount,
+  trainerSections,
+  trainerTabs,
+} from '@/imports/templates/common/menus'
+import { emailOf, trainerEmails } from '@/server/demo/people'
+import { testPage } from '../../server/support'
+import { openPage, password } from '../support'
+
+/** Everybody walks through his menus, as their own tables and the route table tell them: no way may end nowhere. */
+
+const phone = 390
+const desk = 1280
+
+interface Menu {
+  list: string
+  entries: Entry[]
+  /** A screen that shows the menu. */
+  at: RouteName
+  /** What has to be pressed to see it. */
+  behind?: string
+}
+
+const phoneSections = Object.values<PhoneMenu>(phoneMenus).flatMap(({ entries }): Menu[] =>
+  entries?.[0] ? [{ list: '#topNavMobileMenu', entries, at: entries[0].route, behind: '.topNavMobile-title' }] : [])
+const trainersMenus: Record<number, Menu[]> = {
+  [phone]: [{ list: '#footerMobileId', entries: trainerTabs, at: 'dashboardProfessional' }, ...phoneSections],
+  [desk]: [
+    { list: '.headerNavbar', entries: trainerSections, at: 'dashboardProfessional' },
+    {
+      list: '.topnavbar .dropdown-menu',
+      entries: trainerAccount,
+      at: 'dashboardProfessional',
+      behind: '.topnavbar-account',
+    },
+    { list: '.sidebar-nav', entries: library, at: 'libraryExercises' },
+    { list: '.sidebar-nav', entries: clientFile, at: 'clientPlanification' },
+  ],
+}
+const clientsTabs = clientTabs.filter(({ footer }) => footer !== 'sessions')
+const clientsMenus: Menu[] = [{ list: '#footerMobileId', entries: clientsTabs, at: 'dashboardClient' }]
+
+const files = Object.keys(import.meta.glob('/client/korvanaViews/**/*.vue'))
+const routes = Object.values(routeTable).flatMap((group) => Object.values(group))
+/** A route may be there before its screen, which on phones brings the menu of its section. */
+const hasScreen = (path: string) =>
+  routes.some(([pattern, { content }]) => pattern === path && files.some((file) => file.endsWith(`/${content}.vue`)))
+
+async function signIn(page: Page, email: string): Promise<void> {
+  await page.locator('form input').first().fill(email)
+  await page.locator('input[type=password]').fill(password)
+  await page.locator('#at-btn').click()
+  await page.waitForURL((url) => !url.pathname.startsWith('/login'))
+}
+
+/** The id of the first client, whose file the trainers open. */
+async function clientOfBoth(): Promise<string> {
+  const page = testPage({ address: inject('address') })
+  const { accountId } = await page.signIn(emailOf({ name: 'Javier' }), password)
+  await page.subscribe('clientProfileByUserIdBasic', accountId)
+  page.close()
+  return page.cache.collection('clients').findOne()!._id
+}
+
+const pathOf = (route: RouteName, clientId: string) => paths[route]!.replace(':clientId', clientId)
+
+/** Takes every way that the menu offers, and tells where they led. */
+async function walk(page: Page, { list, at, behind }: Menu, clientId: string): Promise<string[]> {
+  const links = page.locator(`${list} a`)
+  const places: string[] = []
+  await page.goto(pathOf(at, clientId))
+  await links.first().waitFor({ state: 'attached' })
+
+  for (let index = 0; index < (await links.count()); index++) {
+    if (behind) await page.locator(behind).click()
+    const way = (await links.nth(index).getAttribute('href'))!
+    await links.nth(index).click()
+    await page.waitForURL((url) => decodeURI(url.pathname) === way)
+    places.push(way)
+
+    // The menu goes on, or the head of another section's screen does.
+    if (await links.count()) {
+      expect(await page.locator(`${list} [aria-current]`).getAttribute('href')).toBe(way)
+    } else {
+      if (hasScreen(way)) await page.locator('header:visible').first().waitFor()
+      await page.goBack()
+      await links.first().waitFor({ state: 'attached' })
+    }
+  }
+  return places
+}
+
+const people: [name: string, role: Role, email: string, login: string][] = [
+  ['Laura', 'professional', trainerEmails.laura, '/login'],
+  ['Diego', 'collaborator', trainerEmails.diego, '/login'],
+  ['Marta', 'client', emailOf({ name: 'Marta' }), '/login-clientes'],
+]
+const journeys = people.flatMap(([name, role, ...login]) =>
+  [phone, desk].map((width) => [name, role, width, ...login] as const))
+
+it.each(journeys)('%s, %s, walks through all menus at %i px', async (_name, role, width, email, login) => {
+  const page = await openPage({ width, path: login })
+  await signIn(page, email)
+  const clientId = await clientOfBoth()
+  for (const menu of role === 'client' ? clientsMenus : trainersMenus[width]!) {
+    if (phoneSections.includes(menu) && !hasScreen(paths[menu.at]!)) continue
+    const offered = menu.entries.filter(({ only }) => !only || only === role)
+    expect(await walk(page, menu, clientId)).toEqual(offered.map(({ route }) => pathOf(route, clientId)))
+  }
+})

@@ -1,0 +1,70 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestServer, testPage } from '../../server/support'
+import { openPage, signIn } from '../support'
+
+declare global {
+  interface Window {
+    /** What the page has asked of the phone app, and where the app can tell it something. */
+    shell: { calls: unknown[]; listeners: Record<string, (event?: unknown) => void> }
+  }
+}
+
+/** Stands in for what the phone app puts into the page. */
+function installShell(): void {
+  const shell: Window['shell'] = { calls: [], listeners: {} }
+  const addEventListener = (event: string, listener: () => void) => void (shell.listeners[event] = listener)
+  const note = (name: string) => (value: unknown) => void shell.calls.push([name, value])
+  Object.assign(window, {
+    shell,
+    Capacitor: {
+      isNativePlatform: () => true,
+      Plugins: {
+        App: { addListener: addEventListener },
+        AppSettings: { get: async () => ({ onesignalappid: 'app-of-the-trainer' }) },
+      },
+    },
+    plugins: {
+      OneSignal: {
+        Debug: { setLogLevel: note('log'), setAlertLevel: note('alert') },
+        initialize: note('initialize'),
+        Notifications: { addEventListener, requestPermission: async () => true },
+        User: { pushSubscription: { addEventListener, getIdAsync: async () => 'device-1' } },
+      },
+    },
+  })
+}
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ page: 'build/page' })
+})
+afterAll(() => server.close())
+
+it('In the phone app the server learns the device, and a notice opens the screen that it names', async () => {
+  const [email, password] = ['ana@example.com', 'entrenar']
+  const signUp = testPage(server)
+  await signUp.call('userSignup', email, password)
+  await signUp.call('createProfessional', 'Gimnasio')
+  signUp.close()
+
+  const page = await openPage({ address: server.address, path: '/login' })
+  await page.addInitScript(installShell)
+  await page.reload()
+  await signIn(page, email, password)
+  await page.waitForURL('**/completar-perfil-profesional')
+  expect(await page.evaluate(() => window.shell.calls))
+    .toEqual([['log', 6], ['alert', 0], ['initialize', 'app-of-the-trainer']])
+  const players = async () =>
+    (await server.services.db.accounts.findOne({ emailKey: email }))?.logins.map(({ player }) => player)
+  await expect.poll(players).toEqual(['device-1'])
+
+  const open = (additionalData?: object) =>
+    page.evaluate((data) => window.shell.listeners.click!({ notification: { additionalData: data } }), additionalData)
+  await open({ flowrouter: { route: 'clientPlanification', params: { clientId: 'somebody' } } })
+  await page.waitForURL('**/clientes/somebody/planificacion')
+  await open()
+  await open({ flowrouter: { route: 'noSuchScreen' } })
+  await page.evaluate(() => window.shell.listeners.resume!())
+  await open({ flowrouter: { route: 'Chat' } })
+  await page.waitForURL('**/chat')
+})

@@ -1,0 +1,225 @@
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { mailsTo } from '../../mails'
+import { type TestPage, testPage, testServer, unique } from '../support'
+
+const password = 'entrenar'
+const pages: TestPage[] = []
+let server: Awaited<ReturnType<typeof testServer>>
+
+beforeAll(async () => {
+  server = await testServer()
+})
+afterAll(async () => {
+  pages.forEach((page) => page.close())
+  await server.close()
+})
+
+function openPage(): TestPage {
+  const page = testPage(server)
+  pages.push(page)
+  return page
+}
+
+const newEmail = () => `${unique('ana')}@example.com`
+const accountOf = (email: string) => server.services.db.accounts.findOne({ emailKey: email.toLowerCase() })
+const refused = (reason: string) => ({ reason: expect.stringContaining(reason) as string })
+
+/** A page on which a new trainer is signed in. */
+async function trainer(email = newEmail()): Promise<TestPage> {
+  const page = openPage()
+  await page.call('userSignup', email, password)
+  await page.call('createProfessional', unique('Gimnasio'))
+  await page.signIn(email, password)
+  return page
+}
+
+describe('A login', () => {
+  it('takes the address in any letter case, and lasts over a lost line until the sign-out', async () => {
+    const email = newEmail()
+    await trainer(email)
+    const page = openPage()
+    await page.signIn(` ${email.toUpperCase()} `, password)
+    const logins = async () => (await accountOf(email))?.logins.length
+    const before = (await logins()) ?? 0
+    page.sockets().at(-1)!.terminate()
+    await page.subscribe('account')
+    expect(page.cache.collection('accounts').findOne()).toMatchObject({ email, roles: ['professional'] })
+
+    await page.call('logout')
+    expect(page.cache.collection('accounts').findOne()).toBeUndefined()
+    expect(await logins()).toBe(before - 1)
+  })
+
+  it('ends with a change of password made elsewhere', async () => {
+    const email = newEmail()
+    const [here, elsewhere] = [await trainer(email), openPage()]
+    await elsewhere.signIn(email, password)
+    await elsewhere.subscribe('account')
+
+    await expect(here.call('changePassword', 'incorrecta', 'otra clave'))
+      .rejects.toMatchObject(refused('actual no es correcta'))
+    await expect(here.call('changePassword', password, 'con_raya')).rejects.toMatchObject(refused('no son válidos'))
+    await here.call('changePassword', password, 'otra clave')
+    await expect(elsewhere.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
+    expect(elsewhere.cache.collection('accounts').findOne()).toBeUndefined()
+    await expect(here.call('fileKey')).resolves.toBeDefined()
+    await expect(elsewhere.signIn(email, password)).rejects.toMatchObject(refused('incorrectos'))
+    await elsewhere.signIn(email, 'otra clave')
+  })
+
+  it('leaves nothing behind when its page has gone before the answer', async () => {
+    const email = newEmail()
+    await trainer(email)
+    const followed = () => server.services.changes.watchers('accounts').size
+    const before = followed()
+    const page = openPage()
+    await page.subscribe('account')
+    const answer = page.signIn(email, password)
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    page.close()
+    await expect(answer).rejects.toMatchObject(refused('conexión'))
+    await expect.poll(async () => (await accountOf(email))?.logins.length).toBe(2)
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    await expect.poll(followed).toBe(before)
+  })
+
+  it('has to wait after many wrong passwords, and then even the right one', async () => {
+    const email = newEmail()
+    const other = newEmail()
+    await trainer(email)
+    await trainer(other)
+    const page = openPage()
+    const stopped = vi.spyOn(Date, 'now').mockReturnValue(Date.now())
+    const tries = await Promise.allSettled(Array.from({ length: 9 }, () => openPage().signIn(email, 'incorrecta')))
+    const reasons = tries.map((attempt) =>
+      attempt.status === 'rejected' && (attempt.reason as { reason: string }).reason)
+    expect(reasons.filter((reason) => reason === 'Email o contraseña incorrectos')).toHaveLength(5)
+    await expect(page.signIn(email, password)).rejects.toMatchObject(refused('Demasiados intentos'))
+    await page.signIn(other, password)
+    stopped.mockRestore()
+    await expect.poll(() => page.signIn(email, password).then(() => true, () => false), { timeout: 5000 }).toBe(true)
+  })
+
+  it('reports activity for the own account alone', async () => {
+    const email = newEmail()
+    const page = await trainer(email)
+    const { _id } = (await accountOf(email))!
+    await page.call('registerActivityInApp', _id, 'Browser', '1.0.0_7', 'Europe/Madrid')
+    expect((await accountOf(email))?.lastActivity).toMatchObject({ timeZone: 'Europe/Madrid' })
+    const foreign = page.call('registerActivityInApp', 'somebodyElse', 'Browser', '1.0.0_7', 'Europe/Madrid')
+    await expect(foreign).rejects.toMatchObject(refused('No tienes permiso'))
+  })
+})
+
+describe('A forgotten password', () => {
+  it('is replaced with the mailed link, which serves once and for a day', async () => {
+    const email = newEmail()
+    const signedIn = await trainer(email)
+    const page = openPage()
+    await expect(page.call('sendResetPwdEmail', newEmail())).rejects.toMatchObject(refused('ninguna cuenta'))
+
+    async function mailedToken(): Promise<string> {
+      await page.call('sendResetPwdEmail', email.toUpperCase())
+      const { origin, pathname, searchParams } = new URL(mailsTo(email, server.folder).at(-1)!.links[0]!)
+      expect([origin, searchParams.get('email')]).toEqual([server.address, email])
+      return pathname.split('/').at(-1)!
+    }
+
+    const token = await mailedToken()
+    await expect(page.call('sendResetPwdEmail', email)).rejects.toMatchObject(refused('Espera un minuto'))
+    await expect(page.call('resetPassword', `${token}x`, 'nueva clave'))
+      .rejects.toMatchObject(refused('ya no es válido'))
+    await page.call('resetPassword', token, 'nueva clave')
+    await expect(page.call('resetPassword', token, 'otra más')).rejects.toMatchObject(refused('ya no es válido'))
+    await expect(signedIn.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
+    await page.signIn(email, 'nueva clave')
+
+    const late = await mailedToken()
+    await server.services.db.accounts.update((await accountOf(email))!._id, ({ reset }) => {
+      reset!.expiresAt = new Date(Date.now() - 1).toISOString()
+    })
+    await expect(page.call('resetPassword', late, 'otra más')).rejects.toMatchObject(refused('ya no es válido'))
+  })
+})
+
+describe('A sign-up', () => {
+  it('makes the owner of a business, once, and only for the account that the same page has created', async () => {
+    const [email, business] = [newEmail(), `Mi ${unique('Gym')} 24`]
+    const page = openPage()
+    await expect(page.call('createProfessional', business)).rejects.toMatchObject(refused('Crea primero tu cuenta'))
+    await page.call('userSignup', email, password)
+    await expect(openPage().call('createProfessional', business))
+      .rejects.toMatchObject(refused('Crea primero tu cuenta'))
+    await expect(openPage().call('userSignup', email.toUpperCase(), 'otra clave'))
+      .rejects.toMatchObject(refused('Ya existe'))
+
+    await page.call('createProfessional', business)
+    await expect(page.call('createProfessional', unique('Otro')))
+      .rejects.toMatchObject(refused('Crea primero tu cuenta'))
+    const account = (await accountOf(email))!
+    expect(account.roles).toEqual(['professional'])
+    expect(await server.services.db.professionals.findOne({ userId: account._id })).toMatchObject({
+      personalData: { email, business: business.toUpperCase(), subdomain: business.replaceAll(' ', '').toLowerCase() },
+    })
+    await expect(page.call('checkSubdomain', business.replaceAll(' ', '')
+      .toLowerCase())).rejects.toMatchObject(refused('disponible'))
+  })
+
+  it.each(['', 'app', 'www', 'localhost'])('does not give away the platform\'s own name "%s"', async (subdomain) => {
+    await expect(openPage().call('checkSubdomain', subdomain)).rejects.toMatchObject(refused('no está disponible'))
+  })
+
+  it('can be taken up again after the name was refused', async () => {
+    const [email, page] = [newEmail(), openPage()]
+    await page.call('userSignup', email, password)
+    await expect(page.call('createProfessional', 'App')).rejects.toMatchObject(refused('no está disponible'))
+    await expect(openPage().call('userSignup', email, 'adivinada')).rejects.toMatchObject(refused('Ya existe'))
+    await page.call('userSignup', email, password)
+    await page.call('createProfessional', unique('Gimnasio'))
+    expect((await accountOf(email))?.roles).toEqual(['professional'])
+  })
+})
+
+describe('An invitation to a team', () => {
+  const invited = (email: string) => ({ email, name: 'Zoë <b>', surname: 'O\'Hara', type: 'collaborator' as const })
+
+  it('lets the invited address join the team of whoever sent it, once', async () => {
+    const { db } = server.services
+    const ownerEmail = newEmail()
+    const owner = await trainer(ownerEmail)
+    const email = newEmail()
+    const { url } = await owner.call('addGuest', invited(email))
+    expect(mailsTo(email, server.folder)).toMatchObject([{ links: [url] }])
+    expect(mailsTo(email, server.folder)[0]!.body).not.toContain('<b>')
+    const guestId = url.split('/').at(-1)!
+
+    const visitor = openPage()
+    await visitor.subscribe('guestExposed', guestId)
+    await visitor.subscribe('profesionalExposedForGuest', guestId)
+    expect(visitor.cache.collection('guests').findOne()).toMatchObject({ name: 'ZOË <B>', email })
+    const inviting = visitor.cache.collection('professionals').findOne()
+    expect(inviting?.personalData).not.toHaveProperty('email')
+
+    const stranger = openPage()
+    await stranger.call('userSignup', newEmail(), password)
+    await expect(stranger.call('createCollaborator', guestId)).rejects.toMatchObject(refused('ya no es válida'))
+
+    await visitor.call('userSignup', email.toUpperCase(), password)
+    await visitor.call('createCollaborator', guestId)
+    const account = (await accountOf(email))!
+    expect(account.roles).toEqual(['collaborator'])
+    const joined = (await db.professionals.findOne({ userId: account._id }))!
+    expect(joined).toMatchObject({ guestId, subscriptionData: { teamProfessional: inviting?._id } })
+    await expect.poll(() => mailsTo(ownerEmail, server.folder).length).toBe(1)
+    expect(mailsTo(email, server.folder)).toHaveLength(2)
+
+    await visitor.signIn(email, password)
+    await expect(visitor.call('addGuest', invited(newEmail()))).rejects.toMatchObject(refused('No tienes permiso'))
+
+    // Removed from the team, he cannot come back by the same link.
+    await db.professionals.remove(joined._id)
+    await db.accounts.update(account._id, (stored) => void (stored.roles = []))
+    await visitor.call('userSignup', email, password)
+    await expect(visitor.call('createCollaborator', guestId)).rejects.toMatchObject(refused('ya no es válida'))
+  })
+})

@@ -1,0 +1,64 @@
+import { describe, expect, it } from 'vitest'
+import { longAgo, testTeam } from '../team'
+
+const { server, db, owner, collaborator, stranger, client, read } = await testTeam()
+
+describe('the own record', () => {
+  const metric = { id: 'pulse', name: 'Pulso', unit: 'ppm', date: longAgo }
+  const changes: [name: string, args: unknown[], after: object][] = [
+    ['newCustomMetricForProfessional', [metric], { customMetrics: [metric] }],
+    ['deleteCustomMetricForProfessional', ['pulse'], { customMetrics: [] }],
+    ['chatPreferences', ['no'], { preferences: { chat: { withAll: 'no' } } }],
+    ['chatWelcomeMsg', ['¡Hola!'], { preferences: { chat: { withAll: 'no', welcomeMsg: '¡Hola!' } } }],
+    ['chatWelcomeMsg', [''], { preferences: { chat: { withAll: 'no', welcomeMsg: false } } }],
+    [
+      'printConfig',
+      [true, false],
+      { preferences: { chat: { withAll: 'no' }, print: { workout: true, nutriPlan: false } } },
+    ],
+    ['notifyConfig', [true], { preferences: { notify: { calEvent: true } } }],
+    ['insertPixelAds', [' 123 '], { personalData: { adsPixel: '123' } }],
+    ['deletePixelAds', [], { personalData: { adsPixel: '' } }],
+    ['insertPixelFb', ['456'], { personalData: { fbPixel: '456' } }],
+    ['deletePixelFb', [], { personalData: { fbPixel: '' } }],
+  ]
+
+  it.each(changes)('%s %j', async (name, args, after) => {
+    const others = () => Promise.all([read('professionals', collaborator.id), read('professionals', stranger.id)])
+    const before = await others()
+    await owner.connection.call(name, args)
+    expect(await read('professionals', owner.id)).toMatchObject(after)
+    expect(await others()).toEqual(before)
+    await expect(client.connection.call(name, args)).rejects.toHaveProperty('reason')
+  })
+
+  it('keeps scripts out of pixel ids', async () => {
+    await expect(owner.call('insertPixelFb', `1');alert('1`)).rejects.toHaveProperty('reason')
+  })
+
+  it('names the marketing account, whose key stays with the server', async () => {
+    const closings = [await owner.subscribe('account'), await owner.subscribe('professionalProfile', owner.accountId)]
+    const shown = () => owner.cache.collection('professionals').get(owner.id)?.personalData.activeCampaign
+    const wrong = [
+      '', 'http://a.api-us1.com', 'https://127.0.0.1/a.api-us1.com', 'https://a.api-us1.com.evil.example',
+      'https://a.api-us1.com@evil.example', 'https://a.api-us1.com:22/',
+    ]
+    for (const address of wrong) {
+      await expect(owner.call('insertActiveCampaign', address, 'clave'), address).rejects.toHaveProperty('reason')
+    }
+    const saved = owner.call('insertActiveCampaign', 'https://estudio.api-us1.com/', 'clave-secreta')
+    await Promise.resolve()
+    expect(shown()).toEqual({ URL: 'https://estudio.api-us1.com' })
+    await saved
+    expect(shown()).toEqual({ URL: 'https://estudio.api-us1.com' })
+    expect(JSON.stringify(await read('professionals', owner.id))).not.toContain('clave-secreta')
+    const { secretKey } = server.services
+    const { activeCampaignKey = '' } = (await db.secrets.get(owner.id)) ?? {}
+    expect(activeCampaignKey).not.toContain('clave-secreta')
+    expect(secretKey.decrypt(activeCampaignKey)).toBe('clave-secreta')
+    await owner.call('deleteActiveCampaign')
+    expect(await db.secrets.get(owner.id)).not.toHaveProperty('activeCampaignKey')
+    expect((await db.professionals.get(owner.id))?.personalData.activeCampaign).toEqual({})
+    closings.forEach((close) => close())
+  })
+})

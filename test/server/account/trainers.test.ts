@@ -1,0 +1,86 @@
+import { expect, it } from 'vitest'
+import { fieldsOf, unique } from '../support'
+import { testTeam } from '../team'
+
+const subdomain = unique('marca').toLowerCase()
+
+/** Owner and collaborator have the same fields, so that each list below says what is left out on purpose. */
+const trainer = (more: object) => ({
+  guestId: 'g',
+  personalData: {
+    name: 'Laura', surname: 'Vidal', email: 'laura@example.com', phone: '600', birthdate: '1990-01-01',
+    description: 'd', business: 'VIDAL', businessNumber: '1-5', images: { profileId: 'p', logoId: 'l' },
+    colorBackground: '#0f766e', colorText: '#ffffff', linkToStores: { android: 'a' },
+    adsPixel: '1', fbPixel: '2', activeCampaign: { URL: 'u' }, ...more,
+  },
+  preferences: { chat: { withAll: 'no' }, print: { workout: true }, notify: { calEvent: true } },
+  bookingPreferences: { bookSince: 'all' },
+  appFooterType: 'sessions',
+  customMetrics: [{ id: 'm' }], clientTags: ['t'], exerciseTags: ['t'], forms: [{ name: 'f' }],
+  paymentsData: { stripe_user_id: 's', products: [{ id: 'p' }], maxActiveClients: 5 },
+  landingInfo: { h1: 'h' },
+  calculatedClients: { activeClientsPay: 1 },
+  zoomData: { connected: true, refresh_token: 'SECRETO' },
+  notifications: { chat: true }, consents: { terms: true },
+  internal: 'SECRETO',
+})
+const compliance = { day: 100, week: 100, month: 100 }
+
+const lastActivity = '2026-01-02T00:00:00.000Z'
+const { owner, collaborator, client, visitor } = await testTeam({
+  owner: { ...trainer({ subdomain }), subscriptionData: { compliance } },
+  collaborator: { ...trainer({}), subscriptionData: { compliance, lastActivity } },
+})
+const people = { owner, collaborator, client, visitor: visitor() }
+
+const visitorsBrand =
+  '_id; landingInfo; paymentsData: products stripe_user_id; '
+  + 'personalData: adsPixel business colorBackground colorText fbPixel images linkToStores subdomain'
+const brandAndName = 'personalData: business colorBackground colorText images linkToStores name subdomain surname'
+
+/** What is published of whom, to whom. */
+const published: [name: string, to: keyof typeof people, of: 'owner' | 'collaborator', fields: string][] = [
+  ['exposedProfessionalBySubdomain', 'visitor', 'owner', visitorsBrand],
+  ['profesionalExposedLanding', 'visitor', 'owner', visitorsBrand],
+  [
+    'professionalProfile', 'owner', 'owner',
+    '_id; appFooterType; bookingPreferences: bookSince; calculatedClients: activeClientsPay; clientTags; '
+    + 'consents: terms; createdAt; customMetrics; exerciseTags; forms; guestId; landingInfo; notifications: chat; '
+    + 'paymentsData: maxActiveClients products stripe_user_id; '
+    + 'personalData: activeCampaign adsPixel birthdate business businessNumber colorBackground colorText '
+    + 'description email fbPixel images linkToStores name phone subdomain surname; '
+    + 'preferences: chat notify print; subscriptionData: compliance; userId; zoomData: connected',
+  ],
+  [
+    'singleProfessionalForClient', 'client', 'owner',
+    '_id; appFooterType; bookingPreferences: bookSince; paymentsData: products stripe_user_id; '
+    + `${brandAndName}; preferences: print`,
+  ],
+  ['singleCollaboratorForClient', 'client', 'collaborator', '_id; personalData: images name surname'],
+]
+
+/** Each publication names a record in its own way. */
+function argumentsFor(name: string, accountId: string): string[] {
+  if (name.startsWith('single')) return []
+  return [name.includes('xposed') ? subdomain : accountId]
+}
+
+it.each(published)('publishes by %s to the %s of the %s no more than needed', async (name, to, of, fields) => {
+  const [page, person] = [people[to], people[of]]
+  const close = await page.subscribe(name as never, ...(argumentsFor(name, person.accountId) as never[]))
+  const records = page.cache.collection('professionals').find()
+  expect(records.map(({ _id }) => _id)).toEqual([person.id])
+  expect(fieldsOf(records[0])).toBe(fields)
+  close()
+})
+
+it('tells a team what its members need of each other', async () => {
+  expect(fieldsOf(await collaborator.call('findTeamProf', owner.id))).toBe(
+    `_id; clientTags; customMetrics; forms; paymentsData: products stripe_user_id; ${brandAndName}`,
+  )
+  const team = await owner.call('allCollaborators', owner.accountId)
+  expect(team.map(fieldsOf)).toEqual([
+    '_id; calculatedClients: activeClientsGuest activeClientsPay; createdAt; '
+    + 'personalData: email images name surname; subscriptionData: compliance lastActivity',
+  ])
+})

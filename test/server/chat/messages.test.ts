@@ -1,0 +1,70 @@
+import { expect, it, vi } from 'vitest'
+import { type Member, testTeam } from '../team'
+
+const { db, owner, collaborator, stranger, client, newClient, insert, read, givePhone, pushed } = await testTeam()
+
+const conversations = (clientId: string) => db.conversations.find({ clientId })
+
+it('Messages of two who write at once are one conversation, and ring the phone', async () => {
+  const own = await newClient('Marta', [collaborator])
+  await givePhone(own, 'phone')
+  pushed.length = 0
+  // Both have found no conversation before either of them makes one.
+  let looking = 2
+  let go = () => {}
+  const bothHaveLooked = new Promise<void>((resolve) => (go = resolve))
+  const look = vi.spyOn(db.conversations, 'findOne').mockImplementation(async () => {
+    if (!--looking) go()
+    await bothHaveLooked
+    return undefined
+  })
+  await Promise.all([
+    collaborator.call('addMessage', '¡Hola!', own.id, 'clients'),
+    own.call('addMessage', '¿Qué tal?', collaborator.id),
+  ])
+  look.mockRestore()
+  const [conversation, ...more] = await conversations(own.id)
+  expect(more).toEqual([])
+  expect(conversation).toMatchObject({
+    professionalId: collaborator.id,
+    clientName: 'Marta Gil',
+    professionalName: 'Diego Gil',
+    active: true,
+  })
+  expect(pushed).toEqual([[['phone'], { heading: '💬Diego Gil', text: '¡Hola!', route: 'Chat' }]])
+
+  const note = { type: 'audio', id: 'note', duration: '00:07' } as const
+  await own.call('addMessage', note, collaborator.id)
+  expect(await conversations(own.id))
+    .toMatchObject([{ type: 'audio', lastMessageText: note, clientRead: true, professionalRead: false }])
+  expect(await read('professionals', collaborator.id)).toMatchObject({ notifications: { chat: true } })
+  await collaborator.call('addMessage', 'Vale', own.id, 'clients', true)
+  const [after] = await conversations(own.id)
+  expect(after).toMatchObject({ lastMessageText: 'Vale', clientRead: false, professionalRead: true })
+  expect(after).not.toHaveProperty('type')
+  expect(pushed).toHaveLength(1)
+  const messages = await db.messages.find({ 'from._id': own.id })
+  expect(messages.map(({ content, type }) => [content, type]))
+    .toEqual(expect.arrayContaining([['¿Qué tal?', undefined], ['note', 'audio']]))
+})
+
+it('Messages go within a team, and to nobody else', async () => {
+  const known = await insert('conversations', { managerId: owner.id, collaboratorId: collaborator.id })
+  await owner.call('addMessage', 'Reunión', collaborator.id, 'team')
+  await collaborator.call('addMessage', 'Voy', owner.id, 'team')
+  expect(await db.conversations.find({ managerId: owner.id })).toMatchObject([
+    { _id: known, lastMessageText: 'Voy', collaboratorRead: true, managerRead: false },
+  ])
+  const refused: [Member, string, ('clients' | 'team')?][] = [
+    [stranger, client.id, 'clients'],
+    [stranger, collaborator.id, 'team'],
+    [collaborator, stranger.id, 'team'],
+    [client, stranger.id],
+    [owner, client.id],
+  ]
+  const before = await db.messages.count({})
+  for (const [{ call }, partner, tab] of refused) {
+    await expect(call('addMessage', 'Hola', partner, tab)).rejects.toHaveProperty('reason')
+  }
+  expect(await db.messages.count({})).toBe(before)
+})

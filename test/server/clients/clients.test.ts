@@ -1,0 +1,296 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, it } from 'vitest'
+import type { Client } from '@/collections/clients'
+import { mailsTo } from '../../mails'
+import { unique } from '../support'
+import { longAgo, type Member, refused, testTeam } from '../team'
+
+const { server, db, owner, collaborator, stranger, newOwner, newCollaborator, newClient, absentClient, visitor } =
+  await testTeam({ owner: { customMetrics: [{ id: 'pulse', name: 'Pulso', unit: 'ppm', date: longAgo }] } })
+
+const password = 'entrenar'
+const stored = async (id: string) => (await db.clients.get(id))!
+const newEmail = () => `${unique('eva')}@example.com`
+
+/** The clients that a trainer's list shows, by first name. */
+async function listOf({ cache, subscribe }: Member): Promise<() => string[]> {
+  await subscribe('allClientsIncludingArchivedOnlyPersonalData')
+  return () => cache.collection('clients').find().map(({ personalData }) => personalData.name).sort()
+}
+
+describe('A free sign-up', () => {
+  const healthy = { parq1: 'no', parq2: 'si', parq3: 'no', parq4: 'no', parq5: 'no', parq6: 'no', parq7: 'no' } as const
+  const answers = {
+    name: 'Eva',
+    surname: 'Sanz',
+    gender: 'female',
+    target: 'Correr',
+    birthdate: '1990-05-17',
+    weight: '80.6',
+    height: '175',
+    ...healthy,
+  } as const
+
+  async function signUp(professionalId: string, email = newEmail(), tags?: string[]): Promise<Client> {
+    const page = visitor()
+    await page.call('userSignup', email, password)
+    await page.call('createClient', answers, professionalId, tags)
+    const account = (await db.accounts.findOne({ emailKey: email.toLowerCase() }))!
+    return (await db.clients.findOne({ userId: account._id }))!
+  }
+
+  it('makes nothing but a guest of the trainer, whatever the page sends', async () => {
+    const [email, page] = [newEmail(), visitor()]
+    await expect(page.call('createClient', answers, owner.id)).rejects.toMatchObject(refused('Crea primero tu cuenta'))
+    await page.call('userSignup', email, password)
+    await expect(page.call('createClient', answers, collaborator.id)).rejects.toMatchObject(refused('No encontramos'))
+
+    const forged = {
+      ...answers, _id: owner.id, userId: owner.accountId, email: 'otra@example.com', role: 'professional',
+      subscriptionData: { status: 'active', planActive: true, collaboratorId: [stranger.id] },
+    }
+    await page.connection.call('createClient', [forged, owner.id, ['b', 'a']])
+    const account = (await db.accounts.findOne({ emailKey: email }))!
+    const client = (await db.clients.findOne({ userId: account._id }))!
+    expect([account.roles, client._id === owner.id]).toEqual([['client'], false])
+    expect(client).toMatchObject({
+      tags: ['b', 'a'],
+      personalData: {
+        name: 'Eva', email, birthdate: '1990-05-17T00:00:00.000Z', gender: 'female',
+        notes: 'Objetivo en formulario de registro: Correr', parQ: ['no', 'si', 'no', 'no', 'no', 'no', 'no'],
+      },
+      evolution: {
+        height: '175',
+        metrics: [{ id: 'nfdskjnfds83', current: '80.6', data: [{ y: '80.6' }] }, { id: 'pulse', unit: 'ppm' }],
+      },
+    })
+    expect(client.subscriptionData).toEqual({
+      professionalId: owner.id, collaboratorId: [], status: 'activeGuest', plan_name: 'Invitado',
+      compliance: { day: 100, week: 100, month: 100 },
+    })
+    expect(await db.professionals.get(owner.id)).toHaveProperty('clientTags', ['a', 'b'])
+    await expect(page.call('createClient', answers, stranger.id))
+      .rejects.toMatchObject(refused('Crea primero tu cuenta'))
+    expect(await page.call('checkEmailNotExist', email.toUpperCase())).toBe(false)
+  })
+
+  it('greets the client, sends the automatic forms, and is at once in the list of a lone trainer', async () => {
+    const questions = [{ question: '¿Duermes bien?' }]
+    const alone = await newOwner('Sola', {
+      preferences: { chat: { welcomeMsg: '¡Hola!' } },
+      forms: [
+        { name: 'Hábitos', automatic: true, questions },
+        { name: 'Suelto', automatic: false, questions },
+        { name: 'Comidas', automatic: true, questions: [{ question: '¿Desayunas?' }] },
+        { name: 'Repetido', automatic: true, questions },
+      ],
+    })
+    const names = await listOf(alone)
+    const client = await signUp(alone.id)
+    await expect.poll(names).toEqual(['Eva'])
+    expect(client.subscriptionData.collaboratorId).toEqual([alone.id])
+    expect(client.notifications).toMatchObject({ chat: true })
+    expect(client.personalData).toMatchObject({
+      initialForm: [{ question: '¿Duermes bien?', answer: '' }], initialFormCompleted: false,
+      forms: [{ name: 'Comidas', formCompleted: false }, { name: 'Repetido' }],
+    })
+    expect(await db.messages.find({ 'to._id': client._id }))
+      .toMatchObject([{ content: '¡Hola!', from: { _id: alone.id } }])
+    await expect.poll(() => mailsTo(client.personalData.email, server.folder)).toHaveLength(1)
+  })
+
+  it('brings an invited client to the collaborator who has invited him', async () => {
+    const email = newEmail()
+    const invitation = { name: 'Eva', surname: 'Sanz', type: 'client', plan: 'invitation' } as const
+    await collaborator.call('addGuest', { ...invitation, email: email.toUpperCase() })
+    await collaborator.call('addGuest', { ...invitation, email: newEmail() })
+    const names = await listOf(collaborator)
+    await collaborator.subscribe('allGuests', 'client')
+    const client = await signUp(owner.id, email)
+    expect(client.subscriptionData.collaboratorId).toEqual([collaborator.id])
+    await expect.poll(names).toContain('Eva')
+    const guests = () => collaborator.cache.collection('guests').find()
+    await expect.poll(() => guests().map(({ enrolledAt }) => !!enrolledAt).sort()).toEqual([false, true])
+  })
+
+  it('gives the last place to one of those who want it, and the other can try again', async () => {
+    const busy = await newOwner('Llena', { paymentsData: { maxActiveClients: 2 } })
+    await absentClient('Una', [], {}, busy)
+    await busy.call('archiveClient', await absentClient('Antigua', [], {}, busy))
+    const pages = [visitor(), visitor(), visitor()]
+    expect(await pages[0]!.call('checkVacancies', busy.id)).toBe(true)
+    const emails = pages.map(() => newEmail())
+    await Promise.all(pages.map((page, index) => page.call('userSignup', emails[index]!, password)))
+    const tries = await Promise.allSettled(pages.map((page) => page.call('createClient', answers, busy.id)))
+    expect(tries.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+    expect(await pages[0]!.call('checkVacancies', busy.id)).toBe(false)
+
+    for (let count = 0; count < 2; count++) {
+      await pages[0]!.call('saveLead', 'lead@example.com', 'Ana', '', busy.id, { id: 'none' })
+    }
+    expect(await db.leads.find({ professionalId: busy.id })).toMatchObject([{ email: 'lead@example.com', name: 'Ana' }])
+
+    await db.professionals.update(busy.id, ({ paymentsData }) => void (paymentsData!.maxActiveClients = -1))
+    const again = tries.findIndex(({ status }) => status === 'rejected')
+    await pages[again]!.call('userSignup', emails[again]!, password)
+    await pages[again]!.call('createClient', answers, busy.id)
+    await pages[again]!.signIn(emails[again]!, password)
+  })
+})
+
+describe('An assignment', () => {
+  it('shows the client to the collaborator and to nobody else, until it is taken back', async () => {
+    const team = await newOwner('Marta')
+    const ana = await newCollaborator('Ana', {}, team)
+    const ben = await newCollaborator('Ben', { createdAt: '2026-01-02T00:00:00.000Z' }, team)
+    const [one, two] = [await absentClient('Uno', [], {}, team), await absentClient('Dos', [], {}, team)]
+    const foreign = await absentClient('Tres', [], {}, stranger)
+    const [ofTeam, ofAna, ofBen] = [await listOf(team), await listOf(ana), await listOf(ben)]
+    expect([ofTeam(), ofAna(), ofBen()]).toEqual([['Dos', 'Uno'], [], []])
+
+    await expect(ana.call('assignClientToCollaborator', ana.id, [one]))
+      .rejects.toMatchObject(refused('No tienes permiso'))
+    await expect(team.call('assignClientToCollaborator', collaborator.id, [one]))
+      .rejects.toMatchObject(refused('no es de tu equipo'))
+    await expect(team.call('assignClientToCollaborator', ana.id, [one, foreign]))
+      .rejects.toMatchObject(refused('No tienes acceso'))
+    expect(ofAna()).toEqual([])
+
+    await team.call('assignClientToCollaborator', ana.id, [one, two])
+    await team.call('assignClientToCollaborator', ana.id, [one])
+    await team.call('assignClientToCollaborator', team.id, [one])
+    expect((await stored(one)).subscriptionData.collaboratorId).toEqual([ana.id, team.id])
+    await expect.poll(() => [ofAna(), ofBen()]).toEqual([['Dos', 'Uno'], []])
+    const { email } = (await db.accounts.get(ana.accountId))!
+    await expect.poll(() => mailsTo(email, server.folder).map(({ subject }) => subject).sort())
+      .toEqual(['Tienes 2 clientes nuevos', 'Tienes un cliente nuevo'])
+    expect(await team.call('allCollaborators')).toMatchObject([
+      { _id: ana.id, calculatedClients: { activeClientsPay: 0, activeClientsGuest: 2 } },
+      { _id: ben.id, calculatedClients: { activeClientsPay: 0, activeClientsGuest: 0 } },
+    ])
+
+    await team.call('deassignPt', ana.id, one)
+    await team.call('desassign', two)
+    await expect.poll(ofAna).toEqual([])
+    expect((await stored(one)).subscriptionData.collaboratorId).toEqual([team.id])
+    await expect(ana.call('archiveClient', one)).rejects.toMatchObject(refused('No tienes acceso'))
+  })
+})
+
+describe('A client who leaves', () => {
+  it('is archived, comes back, and is deleted with everything of his', async () => {
+    const { files } = server.services
+    const [leaving, staying] = [await newClient('Sale', [collaborator]), await newClient('Sigue', [collaborator])]
+    await leaving.call('addMessage', 'Hola', collaborator.id)
+    await staying.call('addMessage', 'Hola', collaborator.id)
+    const partner = () => db.conversations.findOne({ clientId: leaving.id })
+
+    await expect(collaborator.call('deleteClient', leaving.id)).rejects.toMatchObject(refused('Archiva primero'))
+    await collaborator.call('archiveClient', leaving.id)
+    expect([(await stored(leaving.id)).subscriptionData.archived, await partner()])
+      .toMatchObject([true, { clientArchived: true }])
+    await collaborator.call('reactivateClient', leaving.id)
+    expect((await stored(leaving.id)).subscriptionData).not.toHaveProperty('archived')
+    expect(await partner()).not.toHaveProperty('clientArchived')
+    await collaborator.call('archiveClient', leaving.id)
+
+    const photos: string[] = []
+    for (const { id: clientId } of [leaving, staying]) {
+      const task = { clientId, title: 'Correr', date: longAgo, completed: false, removed: false, createdAt: longAgo }
+      await db.calEvents.insert({ ...task, type: 'bodyPhoto' })
+      await db.recentTasks.insert({ clientId, professionalId: owner.id, type: 'workout', text: '', date: longAgo })
+      const meta = { createdAt: longAgo, clientId, type: 'bodyPhoto' as const }
+      const photo = { name: 'a', size: 1, type: 'image/png', meta }
+      photos.push(join(files.directory, (await db.Images.insert(photo))._id))
+      writeFileSync(photos.at(-1)!, 'a')
+    }
+    const session = await db.liveSessions.insert({ team: owner.id, participants: [leaving.id, staying.id] } as never)
+
+    await db.clients.update(leaving.id, ({ subscriptionData }) => {
+      Object.assign(subscriptionData, { stripeSubscription: 'sub', status: 'active' })
+    })
+    await expect(collaborator.call('deleteClient', leaving.id)).rejects.toMatchObject(refused('Cancela primero'))
+    await db.clients.update(leaving.id, ({ subscriptionData }) => void (subscriptionData.status = 'canceled'))
+    await expect(stranger.call('deleteClient', leaving.id)).rejects.toMatchObject(refused('No tienes acceso'))
+    await collaborator.call('deleteClient', leaving.id)
+
+    const left = async (clientId: string) => Promise.all([
+      db.clients.count({ _id: clientId }),
+      db.calEvents.count({ clientId }),
+      db.recentTasks.count({ clientId }),
+      db.conversations.count({ clientId }),
+      db.messages.count({ 'from._id': clientId }),
+      db.Images.count({ 'meta.clientId': clientId }),
+    ])
+    expect([await left(leaving.id), await left(staying.id)]).toEqual([[0, 0, 0, 0, 0, 0], [1, 1, 1, 1, 1, 1]])
+    expect((await db.liveSessions.get(session._id))!.participants).toEqual([staying.id])
+    expect(photos.map(existsSync)).toEqual([false, true])
+    await expect(leaving.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
+  })
+})
+
+describe('A profile', () => {
+  it('keeps mode, tags and photo unless they are sent, and leaves mode and tags to the trainers', async () => {
+    const client = await newClient('Iris', [collaborator], { tags: ['a'] })
+    async function photoOf(clientId: string): Promise<string> {
+      const meta = { createdAt: longAgo, clientId, type: 'profilePhoto' as const }
+      return (await db.Images.insert({ name: 'a', size: 1, type: 'image/png', meta }))._id
+    }
+    const [own, foreign] = [await photoOf(client.id), await photoOf('other')]
+    const typed = { _id: client.id, name: 'josé', surname: 'lópez', notes: '', phone: '600', height: '181' }
+    const after = async () => {
+      const { tags, imgId, subscriptionData: { mode } } = await stored(client.id)
+      return { tags, imgId, mode }
+    }
+
+    await collaborator.call('updateClientAccount', { ...typed, mode: 'hybrid' }, false, ['b', 'b'])
+    expect(await after()).toEqual({ tags: ['b'], mode: 'hybrid' })
+    await expect(client.call('updateClientAccount', typed, foreign))
+      .rejects.toMatchObject(refused('no es de este cliente'))
+    await client.call('updateClientAccount', { ...typed, mode: 'remote' }, own, ['vip'])
+    expect(await after()).toEqual({ tags: ['b'], mode: 'hybrid', imgId: own })
+    await owner.call('updateClientAccount', typed, undefined, [])
+    expect(await after()).toEqual({ tags: [], mode: 'hybrid', imgId: own })
+    expect(await stored(client.id)).toMatchObject({
+      personalData: { name: 'JOSÉ', surname: 'LÓPEZ', phone: '600' },
+      evolution: { height: '181' },
+    })
+  })
+})
+
+describe('Activity', () => {
+  const day = (offset: number) => new Date(new Date().setHours(offset * 24, 0, 0, 0)).toISOString()
+
+  it('finds the clients for whom nothing is planned', async () => {
+    const coach = await newOwner('Nadia')
+    const tasks: [name: string, event: object | undefined, isIdle: boolean][] = [
+      ['Sin nada', undefined, true],
+      ['Hoy', { date: day(0) }, false],
+      ['Mañana', { date: day(1) }, false],
+      ['Pasado', { date: day(-2) }, true],
+      ['Borrada', { date: day(1), removed: true }, true],
+      ['Libre', { date: day(0), type: 'registerActivity' }, true],
+    ]
+    for (const [name, event] of tasks) {
+      const clientId = await absentClient(name, [], {}, coach)
+      if (event) await db.calEvents.insert({ clientId, type: 'workout', removed: false, ...event } as never)
+    }
+    await coach.call('archiveClient', await absentClient('Archivada', [], {}, coach))
+    const idle = await coach.call('getClientsWithoutPlanification')
+    expect(idle.map(({ personalData }) => personalData.name))
+      .toEqual(tasks.filter(([, , isIdle]) => isIdle).map(([name]) => name).sort())
+    expect(idle[0]).toMatchObject({ subscriptionData: { plan_name: 'Invitado' } })
+  })
+
+  it('is told to the trainers only when it is stored', async () => {
+    const client = await newClient('Sara')
+    const activity = { title: 'Pádel', date: day(0) }
+    await client.call('registerActivityTaskForClient', client.id, activity)
+    expect(await db.recentTasks.count({ clientId: client.id })).toBe(0)
+    await db.calEvents.insert({ ...activity, clientId: client.id, type: 'registerActivity' } as never)
+    await client.call('registerActivityTaskForClient', client.id, activity)
+    expect(await db.recentTasks.find({ clientId: client.id }))
+      .toMatchObject([{ type: 'registerActivity', text: 'Pádel' }])
+  })
+})

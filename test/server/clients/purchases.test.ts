@@ -1,0 +1,91 @@
+import { expect, it, vi } from 'vitest'
+import { longAgo, type Member, testTeam } from '../team'
+
+const record = {
+  tags: ['b', 'a'],
+  subscriptionData: {
+    unreadPurchases: true,
+    privateAddonsOffered: [{ addon: 'old', offerDate: longAgo }],
+    sessionVouchers: [{ id: 'voucher', name: 'Bono', sessions: '5', consumedSessions: 2, createdAt: longAgo }],
+  },
+}
+const { server, db, owner, collaborator, stranger, client, ...team } = await testTeam({ client: record })
+const { absentClient, read, givePhone, pushed } = team
+
+const trainee = (trainers: Member[]) => absentClient('Eva', trainers, record)
+const product = { name: 'Nuevo', description: '', price: '25', visibleAllClients: 'no' }
+const voucher = { name: 'Nuevo', sessions: '10', expirationDate: '2026-12-31' }
+
+const bought = (fields: object) => ({ subscriptionData: fields })
+const changes: [name: string, args: (id: string) => unknown[], after: object][] = [
+  ['addMultiTagsClient', (id) => [['a', 'Z'], [id]], { tags: ['Z', 'a', 'b'] }],
+  ['removeOfferedAddon', (id) => [id, 'old'], bought({ privateAddonsOffered: [] })],
+  ['clearUnreadPurchases', (id) => [id], bought({ unreadPurchases: false })],
+  [
+    'addSessionVoucherToClient',
+    (id) => [id, voucher],
+    bought({ sessionVouchers: [{ ...voucher, consumedSessions: 0 }, { id: 'voucher' }] }),
+  ],
+  [
+    'updateVoucher',
+    (id) => [id, 'voucher', voucher],
+    bought({ sessionVouchers: [{ ...voucher, consumedSessions: 2, createdAt: longAgo }] }),
+  ],
+  ['removeSessionVoucherToClient', (id) => [id, 'voucher'], bought({ sessionVouchers: [] })],
+]
+
+it.each(changes)('%s: by his own trainers only', async (name, args, after) => {
+  const [assigned, unassigned] = [await trainee([collaborator]), await trainee([])]
+  const before = await read('clients', unassigned)
+  for (const { connection } of [collaborator, stranger, client]) {
+    await expect(connection.call(name, args(unassigned))).rejects.toHaveProperty('reason')
+  }
+  expect(await read('clients', unassigned)).toEqual(before)
+  await Promise.all([owner.connection.call(name, args(unassigned)), collaborator.connection.call(name, args(assigned))])
+  expect(await read('clients', unassigned)).toMatchObject(after)
+  expect(await read('clients', assigned)).toMatchObject(after)
+})
+
+it('A client is not tagged when another one of the call is out of reach', async () => {
+  const unassigned = await trainee([])
+  await expect(collaborator.call('addMultiTagsClient', ['x'], [client.id, unassigned])).rejects.toHaveProperty('reason')
+  expect(await read('clients', client.id)).toHaveProperty('tags', ['b', 'a'])
+})
+
+it('A client is offered a product of the team, and told so', async () => {
+  await givePhone(client, 'phone')
+  const own = await owner.call('addAddonProduct', product)
+  const foreignProduct = await stranger.call('addAddonProduct', product)
+  await expect(collaborator.call('offerPrivateAddonToClient', client.id, foreignProduct._id))
+    .rejects.toHaveProperty('reason')
+  pushed.length = 0
+  expect(await collaborator.call('offerPrivateAddonToClient', client.id, own._id)).toBe(1)
+  expect(await read('clients', client.id))
+    .toMatchObject(bought({ privateAddonsOffered: [{ addon: 'old' }, { addon: own._id }] }))
+  expect(pushed).toMatchObject([[['phone'], { text: 'Nuevo', route: 'viewAddons' }]])
+})
+
+it('A client redeems each session of a voucher once, in the name of a trainer of the team', async () => {
+  const personalData = { name: 'EVA', email: 'eva@example.com' }
+  const id = await absentClient('Eva', [collaborator], { ...record, personalData })
+  const mails = vi.spyOn(server.services.mail, 'send')
+  const stored = async () => (await db.clients.get(id))!.subscriptionData.sessionVouchers![0]!
+  const session = (professionalId: string) => ({ sessionDate: longAgo, comment: '', professionalId })
+  for (const professionalId of [stranger.id, owner.id]) {
+    await expect(collaborator.call('redeemSessionVoucherToClient', id, 'voucher', session(professionalId)))
+      .rejects.toHaveProperty('reason')
+  }
+  const redeemed = await Promise.allSettled([
+    owner.call('redeemSessionVoucherToClient', id, 'voucher', session(collaborator.id), true),
+    owner.call('redeemSessionVoucherToClient', id, 'voucher', session(owner.id)),
+    collaborator.call('redeemSessionVoucherToClient', id, 'voucher', session(collaborator.id)),
+    collaborator.call('redeemSessionVoucherToClient', id, 'voucher', session(collaborator.id)),
+  ])
+  expect(redeemed.filter(({ status }) => status === 'rejected')).toHaveLength(1)
+  expect((await stored()).redeemDates!.map(({ sessionNumber }) => sessionNumber)).toEqual([3, 4, 5])
+  const text = expect.stringMatching(/¡Hola, Eva!.*«Bono».*Sesión \d de 5, 1 de enero de 2026/s) as string
+  await expect.poll(() => mails.mock.calls).toMatchObject([[{ to: 'eva@example.com', text }]])
+  await collaborator.call('redeemSessionVoucherToClient', id, 'voucher', false)
+  expect(await stored())
+    .toMatchObject({ consumedSessions: 4, redeemDates: [{ sessionNumber: 3 }, { sessionNumber: 4 }] })
+})

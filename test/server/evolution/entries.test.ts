@@ -1,0 +1,98 @@
+import { expect, it, vi } from 'vitest'
+import { longAgo, type Member, testTeam } from '../team'
+
+const weight = 'nfdskjnfds83'
+const record = {
+  evolution: { metrics: [{ id: weight, name: 'Peso corporal', unit: 'kg', current: '70' }] },
+}
+const { db, owner, collaborator, stranger, client, ...team } = await testTeam({ client: record })
+const { newClient, absentClient, insert, read } = team
+
+const trainee = (trainers: Member[]) => absentClient('Eva', trainers, record)
+const stats = {
+  chest: '', neck: '', shoulders: '', waist: '80', hips: '', leftBiceps: '', rightBiceps: '', leftForearm: '',
+  rightForearm: '', leftThigh: '', rightThigh: '', leftCalf: '', rightCalf: '', metrics: {},
+}
+
+const changes: [name: string, args: (id: string) => unknown[], after: object][] = [
+  ['newBodyStats', (id) => [id, false, stats, longAgo], { evolution: { checks: [{ waist: '80' }] } }],
+  [
+    'newPhotosForClient',
+    (id) => [id, 'front', null, 'back', false, longAgo],
+    { evolution: { photos: [{ front: 'front', back: 'back' }] } },
+  ],
+]
+
+it.each(changes)('%s: by his own trainers only', async (name, args, after) => {
+  const [assigned, unassigned] = [await trainee([collaborator]), await trainee([])]
+  const before = await read('clients', unassigned)
+  for (const { connection } of [collaborator, stranger, client]) {
+    await expect(connection.call(name, args(unassigned))).rejects.toHaveProperty('reason')
+  }
+  expect(await read('clients', unassigned)).toEqual(before)
+  await Promise.all([owner.connection.call(name, args(unassigned)), collaborator.connection.call(name, args(assigned))])
+  expect(await read('clients', unassigned)).toMatchObject(after)
+  expect(await read('clients', assigned)).toMatchObject(after)
+})
+
+it('A client loses nothing when trainers and client write at once', async () => {
+  const voucher = { name: 'Bono', sessions: '10', expirationDate: '2026-12-31' }
+  const sessionVouchers = [{ ...voucher, id: 'voucher', consumedSessions: 2, createdAt: longAgo }]
+  const before = { ...record, tags: ['b', 'a'], subscriptionData: { sessionVouchers } }
+  const own = await newClient('Eva', [collaborator], before)
+  const day = '2026-02-01T00:00:00.000Z'
+  // All in one millisecond, which is what tells checks of one day apart.
+  vi.useFakeTimers({ toFake: ['Date'] })
+  await Promise.all([
+    ...[owner, collaborator, own].flatMap(({ call }) =>
+      Array.from({ length: 5 }, () => call('newBodyStats', own.id, false, stats, day))),
+    ...[owner, collaborator].flatMap(({ call, id }) => [
+      call('addSessionVoucherToClient', own.id, voucher),
+      call('addMultiTagsClient', [id], [own.id]),
+    ]),
+  ]).finally(() => vi.useRealTimers())
+  const stored = await db.clients.get(own.id)
+  const dates = stored!.evolution.checks!.map(({ date }) => date)
+  expect(new Set(dates).size).toBe(15)
+  expect(dates.every((date) => date.startsWith('2026-02-01T00:00:00.'))).toBe(true)
+  expect(stored!.subscriptionData.sessionVouchers).toHaveLength(3)
+  expect(stored!.tags).toHaveLength(4)
+  await own.call('removeCheckForClient', own.id, dates[3]!)
+  const left = (await db.clients.get(own.id))!.evolution.checks!
+  expect(left.map(({ date }) => date)).toEqual(dates.filter((_, index) => index !== 3))
+})
+
+it('A client keeps the weight of the newest check, in their order', async () => {
+  const id = await trainee([])
+  const weigh = (day: string, value: string) =>
+    owner.call('newBodyStats', id, false, { ...stats, metrics: { [weight]: value } }, `${day}T00:00:00.000Z`)
+  const current = async () => (await db.clients.get(id))!.evolution.metrics[0]!.current
+  await weigh('2026-03-10', '68')
+  await weigh('2026-03-01', '72')
+  expect(await current()).toBe('68')
+  await weigh('2026-03-20', '')
+  await weigh('2026-03-12', '67')
+  expect(await current()).toBe('67')
+  const { checks } = (await db.clients.get(id))!.evolution
+  expect(checks!.map(({ date }) => date.slice(8, 10))).toEqual(['20', '12', '10', '01'])
+})
+
+it('A client completes the task that asked for a check: his trainers see it', async () => {
+  const today = new Date(new Date().setHours(0, 0, 0, 0)).toISOString()
+  const planned = { clientId: client.id, title: 'Medidas', date: today, completed: false, removed: false }
+  const task = await insert('calEvents', { ...planned, type: 'bodyStats' })
+  await insert('calEvents', { ...planned, type: 'workout' })
+  await insert('calEvents', { ...planned, type: 'registerActivity', completed: true })
+  const foreignTask = await insert('calEvents', { ...planned, clientId: 'other', type: 'bodyStats' })
+  const before = await read('clients', client.id)
+  await expect(client.call('newBodyStats', client.id, foreignTask, stats)).rejects.toHaveProperty('reason')
+  expect(await read('clients', client.id)).toEqual(before)
+
+  await client.call('newBodyStats', client.id, task, stats)
+  expect(await read('calEvents', task)).toMatchObject({ completed: true, result: { waist: '80' } })
+  const { compliance } = (await db.clients.get(client.id))!.subscriptionData
+  const lastCalEventCompleted = expect.any(String) as string
+  expect(compliance).toMatchObject({ day: 50, week: 50, month: 50, lastCalEventCompleted })
+  const feed = await db.recentTasks.find({ clientId: client.id })
+  expect(feed).toMatchObject([{ professionalId: owner.id, type: 'bodyStats', text: 'Medidas' }])
+})

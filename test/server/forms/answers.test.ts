@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest'
+import { refused, testTeam } from '../team'
+
+const { db, owner, collaborator, newClient } = await testTeam()
+
+const stored = async (id: string) => (await db.clients.get(id))!
+const form = (name: string, ...questions: string[]) =>
+  ({ name, automatic: false, questions: questions.map((question) => ({ question })) })
+const answer = (text: string) => [{ question: 'inventada', answer: text }]
+
+it('A form is answered once, and nothing that is sent later touches the answer', async () => {
+  const client = await newClient('Nora', [collaborator])
+  await collaborator.subscribe('allRecentTasks')
+  const first = form('Primero', '¿Duermes?')
+  await owner.call('sendInitialForm', client.id, first)
+  await expect(collaborator.call('sendInitialForm', client.id, first)).rejects.toMatchObject(refused('ya está enviado'))
+  await client.call('sendCompletedInitialForm', client.id, answer('Ocho horas'))
+  await expect(client.call('sendCompletedInitialForm', client.id, answer('')))
+    .rejects.toMatchObject(refused('ya no está pendiente'))
+
+  await collaborator.call('sendInitialForm', client.id, first)
+  const visit = { name: 'Visita', questions: [{ question: '¿Dolor?', answer: 'No' }] }
+  await collaborator.call('sendCompletedFormFromPT', client.id, visit)
+  const pending = (await stored(client.id)).personalData.forms![0]!
+  await client.call('sendCompletedForm', client.id, { ...pending, questions: answer('Nueve') })
+  await expect(client.call('sendCompletedForm', client.id, { ...pending, questions: answer('') }))
+    .rejects.toMatchObject(refused('ya no está'))
+  await expect(client.call('sendCompletedForm', client.id, { id: 'private', questions: answer('') }))
+    .rejects.toMatchObject(refused('ya no está'))
+
+  expect((await stored(client.id)).personalData).toMatchObject({
+    initialForm: [{ question: '¿Duermes?', answer: 'Ocho horas' }], initialFormCompleted: true,
+    forms: [
+      { name: 'Primero', formCompleted: true, questions: [{ question: '¿Duermes?', answer: 'Nueve' }] },
+      { name: 'Visita', id: 'private', formCompleted: true, questions: [{ question: '¿Dolor?', answer: 'No' }] },
+    ],
+  })
+  const feed = () => collaborator.cache.collection('recentTasks')
+    .find(({ clientId }) => clientId === client.id)
+    .map(({ type, text }) => `${type} ${text}`)
+  await expect.poll(() => feed().sort()).toEqual(['completedForm Formulario inicial', 'completedForm Primero'])
+})

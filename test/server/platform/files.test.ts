@@ -1,0 +1,297 @@
+import { existsSync } from 'node:fs'
+import { request } from 'node:http'
+import { join } from 'node:path'
+import { Upload } from 'tus-js-client'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { FileCollectionName, ImageMeta } from '@/collections/files'
+import type { Role } from '@/collections/people'
+import { hashPassword } from '@/server/account/passwords'
+import { takeGuestPhoto } from '@/server/platform/files/methods'
+import { removeAbandoned } from '@/server/platform/files/uploads'
+import { type TestPage, testPage, testServer, unique } from '../support'
+
+const names = ['owner', 'collaborator', 'client', 'otherClient', 'stranger', 'strangersClient', 'visitor'] as const
+type Name = (typeof names)[number]
+const ids = Object.fromEntries(names.map((name) => [name, unique(name)])) as Record<Name, string>
+
+/** Everybody's page, and the cookie of everybody's browser. */
+const pages = {} as Record<Name, TestPage>
+const cookies = {} as Record<Name, string>
+let server: Awaited<ReturnType<typeof testServer>>
+
+const password = 'contraseña'
+const createdAt = '2026-01-01T00:00:00.000Z'
+const png = Buffer.from('\x89PNG\r\n\x1a\n…', 'latin1')
+const wav = Buffer.from('RIFF\0\0\0\0WAVEfmt 0123456789', 'latin1')
+const markup = Buffer.from('<script>alert(1)</script>')
+const diet = { visibleAllClients: true, name: 'Dieta', description: '' }
+
+async function signUp(name: Name, role: Role, subscriptionData: object): Promise<void> {
+  const { db } = server.services
+  const email = `${ids[name].toLowerCase()}@example.com`
+  const known = { email, emailKey: email, password: await hashPassword(password) }
+  const account = await db.accounts.insert({ ...known, roles: [role], logins: [], createdAt })
+  const record = { _id: ids[name], userId: account._id, personalData: { email }, subscriptionData, createdAt }
+  await db[role === 'client' ? 'clients' : 'professionals'].insert(record as never)
+  await pages[name].signIn(email, password)
+  cookies[name] = `files=${(await pages[name].call('fileKey')).key}`
+}
+
+beforeAll(async () => {
+  server = await testServer()
+  for (const name of names) pages[name] = testPage(server)
+  await signUp('owner', 'professional', {})
+  await signUp('collaborator', 'collaborator', { teamProfessional: ids.owner })
+  await signUp('client', 'client', { professionalId: ids.owner, collaboratorId: [ids.collaborator] })
+  await signUp('otherClient', 'client', { professionalId: ids.owner })
+  await signUp('stranger', 'professional', {})
+  await signUp('strangersClient', 'client', { professionalId: ids.stranger })
+})
+afterAll(async () => {
+  for (const page of Object.values(pages)) page.close()
+  await server.close()
+})
+
+const fetchFile = (name: Name, path: string, headers: Record<string, string> = {}) =>
+  fetch(`${server.address}/files/${path}`, { headers: { Cookie: cookies[name] ?? '', ...headers } })
+
+/** Sends the bytes of a file that the server expects, as the page does it. */
+function send(name: Name, id: string, bytes: Buffer): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const uploadUrl = `${server.address}/files/uploads/${id}`
+    const headers = { Cookie: cookies[name] ?? '' }
+    new Upload(bytes, { uploadUrl, headers, chunkSize: 1_000_000, onSuccess: () => resolve(), onError: reject }).start()
+  })
+}
+
+const told = (bytes: Buffer, type = '') => ({ name: 'Señal "1".png', type, size: bytes.length })
+
+type Meta = ImageMeta & { type: string }
+const bodyPhotoOf = (client: Name) => ({ type: 'bodyPhoto', clientId: ids[client] }) as const
+const uploadImage = (name: Name, meta: Omit<Meta, 'createdAt'>, bytes = png, type = '') =>
+  pages[name].call('uploadImage', told(bytes, type), meta)
+
+async function sendImage(name: Name, meta: Omit<Meta, 'createdAt'>, bytes = png, type = ''): Promise<string> {
+  const id = await uploadImage(name, meta, bytes, type)
+  await send(name, id, bytes)
+  return id
+}
+
+async function sendDocument(visibleAllClients?: boolean): Promise<string> {
+  const id = await pages.owner.call('uploadDocument', told(markup), diet)
+  await send('owner', id, markup)
+  if (visibleAllClients === undefined) return id
+  const entry = { docId: id, team: ids.owner, visibleAllClients, name: 'Dieta', removed: false }
+  const { _id } = await server.services.db.filesForClients.insert(entry as never)
+  if (visibleAllClients) return id
+  await server.services.db.clients.update(ids.client, (client) => {
+    client.documents = [_id]
+  })
+  return id
+}
+
+const uploadVoiceNote = (to: string) => pages.collaborator.call('uploadVoiceNote', told(wav), { to, duration: '00:07' })
+
+async function sendVoiceNote(): Promise<string> {
+  const id = await uploadVoiceNote(ids.client)
+  await send('collaborator', id, wav)
+  return id
+}
+
+async function sendSharedPicture(): Promise<string> {
+  const id = await sendImage('stranger', { type: 'exercisePhoto' })
+  await server.services.db.exercises.insert({ name: 'Sentadilla', public: true, images: [id] } as never)
+  return id
+}
+
+const team: Name[] = ['owner', 'collaborator']
+const wholeTeam: Name[] = [...team, 'client', 'otherClient']
+const members = names.filter((name) => name !== 'visitor')
+
+it.each<[what: string, collection: FileCollectionName, send: () => Promise<string>, seenBy: readonly Name[]]>([
+  ['a logo', 'Images', () => sendImage('owner', { type: 'logo' }), names],
+  ['a landing picture', 'Images', () => sendImage('owner', { type: 'landingPhoto' }), names],
+  ["the owner's photo", 'Images', () => sendImage('owner', { type: 'profilePhoto' }), wholeTeam],
+  ["a collaborator's photo", 'Images', () => sendImage('collaborator', { type: 'profilePhoto' }), [...team, 'client']],
+  ["a client's photo", 'Images', () => sendImage('client', { type: 'profilePhoto' }), [...team, 'client']],
+  ['a progress photo', 'Images', () => sendImage('owner', bodyPhotoOf('client')), [...team, 'client']],
+  [
+    'a progress photo of a client whom the owner alone looks after',
+    'Images',
+    () => sendImage('owner', bodyPhotoOf('otherClient')),
+    ['owner', 'otherClient'],
+  ],
+  ['an exercise picture', 'Images', () => sendImage('collaborator', { type: 'exercisePhoto' }), wholeTeam],
+  ['a picture of the shared catalogue', 'Images', sendSharedPicture, members],
+  ['a document for all clients', 'Documents', () => sendDocument(true), wholeTeam],
+  ['a document for one client', 'Documents', () => sendDocument(false), [...team, 'client']],
+  ['a document that no record names', 'Documents', () => sendDocument(), []],
+  ['a voice note', 'VoiceNotes', sendVoiceNote, ['collaborator', 'client']],
+])('gives %s to those who may see it', async (_, collection, sendFile, seenBy) => {
+  const id = await sendFile()
+  const statuses = await Promise.all(names.map(async (name) => (await fetchFile(name, `${collection}/${id}`)).status))
+  expect(names.filter((_name, index) => statuses[index] === 200)).toEqual(seenBy)
+  expect(new Set([200, 404, ...statuses]).size).toBe(2)
+})
+
+it('brings the pictures of people to the pages of those who may see them', async () => {
+  const photo = await sendImage('otherClient', { type: 'profilePhoto' })
+  await Promise.all(names.map((name) => pages[name].subscribe('allProfileImages')))
+  const seeing = names.filter((name) => pages[name].cache.collection('Images').get(photo))
+  expect(seeing).toEqual(['owner', 'collaborator', 'otherClient'])
+})
+
+it.each<[what: string, ask: () => Promise<string>]>([
+  ['a visitor', () => uploadImage('visitor', { type: 'logo' })],
+  ["another client's photo", () => uploadImage('client', { type: 'profilePhoto', clientId: ids.otherClient })],
+  ["a client's logo", () => uploadImage('client', { type: 'logo' })],
+  ["a photo of another team's client", () => uploadImage('owner', bodyPhotoOf('strangersClient'))],
+  ["another trainer's picture", () => uploadImage('owner', { type: 'logo', professionalId: ids.stranger })],
+  ["a client's document", () => pages.client.call('uploadDocument', told(png), diet)],
+  ['a voice note to a stranger', () => uploadVoiceNote(ids.strangersClient)],
+])('refuses %s', async (_, ask) => {
+  await expect(ask()).rejects.toMatchObject({ reason: 'No tienes permiso para hacer esto.' })
+})
+
+it.each([
+  ['Images', 5_485_760, 'Por favor, sube un archivo de tamaño menor de 5MB'],
+  ['Documents', 31_457_280, 'Por favor, sube un archivo de tamaño menor de 30MB'],
+  ['VoiceNotes', 31_457_280, 'Por favor, sube un archivo de tamaño menor de 30MB'],
+] as const)('takes files for %s up to %i bytes', async (collection, largest, reason) => {
+  const announce = {
+    Images: (size: number) => pages.owner.call('uploadImage', { name: 'a', type: '', size }, { type: 'logo' }),
+    Documents: (size: number) =>
+      pages.owner.call('uploadDocument', { name: 'a', type: '', size }, diet),
+    VoiceNotes: (size: number) =>
+      pages.owner.call('uploadVoiceNote', { name: 'a', type: '', size }, { to: ids.client, duration: '00:07' }),
+  }[collection]
+  await send('owner', await announce(largest), Buffer.alloc(largest))
+  await expect(announce(largest + 1)).rejects.toMatchObject({ reason })
+  await expect(announce(0)).rejects.toMatchObject({ reason: 'El archivo está vacío' })
+})
+
+const patch = (name: Name, id: string, offset: number, body: Buffer) =>
+  fetch(`${server.address}/files/uploads/${id}`, {
+    method: 'PATCH',
+    headers: {
+      'Cookie': cookies[name],
+      'Tus-Resumable': '1.0.0',
+      'Upload-Offset': String(offset),
+      'Content-Type': 'application/offset+octet-stream',
+    },
+    body: new Uint8Array(body),
+  })
+
+it('takes no more bytes than were announced, and only from whoever announced them', async () => {
+  const id = await uploadImage('owner', { type: 'logo' })
+  expect((await patch('collaborator', id, 0, png)).status).toBe(403)
+  expect((await patch('owner', id, 0, Buffer.concat([png, png]))).status).toBe(413)
+  expect(await server.services.db.Images.get(id)).toBeUndefined()
+})
+
+it('goes on with an upload where the connection broke off', async () => {
+  const bytes = Buffer.concat([png, Buffer.from(Array.from({ length: 3_000_000 }, (_, index) => index % 251))])
+  const id = await uploadImage('owner', { type: 'logo' }, bytes)
+  const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
+  const url = `${server.address}/files/uploads/${id}`
+  await new Promise<void>((resolve) => {
+    const broken = request(url, {
+      method: 'PATCH',
+      headers: {
+        ...headers,
+        'Upload-Offset': 0,
+        'Content-Type': 'application/offset+octet-stream',
+        'Content-Length': bytes.length,
+      },
+    })
+    broken.on('error', () => resolve())
+    broken.write(bytes.subarray(0, 1_500_000), () => setTimeout(() => broken.destroy(new Error('no signal')), 200))
+  })
+  const { headers: state } = await fetch(url, { method: 'HEAD', headers })
+  expect(Number(state.get('upload-offset'))).toBeGreaterThan(0)
+  expect(Number(state.get('upload-offset'))).toBeLessThan(bytes.length)
+  expect((await fetchFile('owner', `Images/${id}`)).status).toBe(404)
+
+  await send('owner', id, bytes)
+  expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).equals(bytes)).toBe(true)
+})
+
+it.each([
+  ['a picture', png, 'text/html', 'image/png', 'inline'],
+  ['markup', markup, 'image/png', 'application/octet-stream', 'attachment'],
+  ['markup', markup, 'text/html', 'text/html', 'attachment'],
+])('goes by the bytes of %s, whatever is said', async (_, bytes, said, type, disposition) => {
+  const id = await sendImage('owner', { type: 'logo' }, bytes, said)
+  const { headers } = await fetchFile('visitor', `Images/${id}`)
+  expect(headers.get('content-type')).toBe(type)
+  expect(headers.get('content-disposition')).toBe(`${disposition}; filename*=UTF-8''Se%C3%B1al%20%221%22.png`)
+  expect(headers.get('x-content-type-options')).toBe('nosniff')
+  expect(headers.get('content-security-policy')).toMatch(/default-src 'none'.*sandbox/)
+})
+
+it.each([
+  ['bytes=0-3', 206, 'RIFF', 'bytes 0-3/26'],
+  ['bytes=20-', 206, '456789', 'bytes 20-25/26'],
+  ['bytes=-2', 206, '89', 'bytes 24-25/26'],
+  ['bytes=26-', 416, '', 'bytes */26'],
+  ['bytes=0-1,4-5', 200, wav.toString(), null],
+])('gives a player the part %s', async (range, status, text, described) => {
+  const answer = await fetchFile('client', `VoiceNotes/${await sendVoiceNote()}`, { Range: range })
+  expect([answer.status, await answer.text(), answer.headers.get('content-range')]).toEqual([status, text, described])
+})
+
+it('ends a key with its login, and a right with the record that gave it', async () => {
+  const photo = `Images/${await sendImage('strangersClient', { type: 'profilePhoto' })}`
+  expect((await fetchFile('stranger', photo)).status).toBe(200)
+  await server.services.db.clients.remove(ids.strangersClient)
+  expect((await fetchFile('strangersClient', photo)).status).toBe(404)
+  await pages.stranger.call('logout')
+  expect((await fetchFile('stranger', photo)).status).toBe(404)
+
+  const forged = (cookies.owner ?? '').replace(/\.\d+\./, '.99999999999.')
+  const own = `Images/${await sendImage('owner', { type: 'exercisePhoto' })}`
+  expect((await fetchFile('owner', own)).status).toBe(200)
+  expect((await fetchFile('owner', own, { Cookie: forged })).status).toBe(404)
+})
+
+const invitation = () =>
+  ({ type: 'collaborator', professionalId: ids.owner, email: '', name: '', surname: '', createdAt }) as const
+
+it('takes one photo for an open invitation, and gives it to the trainer who joins', async () => {
+  const { services } = server
+  const guest = await services.db.guests.insert(invitation())
+  const sendPhoto = async (bytes: Buffer) => {
+    const id = await pages.visitor.call('uploadGuestPhoto', told(bytes), guest._id)
+    await send('visitor', id, bytes)
+    return id
+  }
+  await expect(sendPhoto(markup)).rejects.toThrow('La foto debe ser una imagen')
+  const first = await sendPhoto(png)
+  const second = Buffer.concat([png, png])
+  expect(await sendPhoto(second)).toBe(first)
+  expect((await fetchFile('owner', `Images/${first}`)).status).toBe(404)
+
+  const joined = await services.db.professionals.get(ids.collaborator)
+  expect(await takeGuestPhoto(services, guest._id, joined!)).toBe(first)
+  expect(await (await fetchFile('client', `Images/${first}`)).text()).toBe(second.toString())
+
+  await services.db.guests.update(guest._id, (stored) => void (stored.enrolledAt = createdAt))
+  await expect(sendPhoto(png)).rejects.toMatchObject({ reason: 'Esta invitación ya no es válida.' })
+})
+
+it('removes after a day what was not finished or not taken up', async () => {
+  const { services } = server
+  const guest = await services.db.guests.insert(invitation())
+  const unclaimed = await pages.visitor.call('uploadGuestPhoto', told(png), guest._id)
+  await send('visitor', unclaimed, png)
+  const unfinished = await uploadImage('owner', { type: 'logo' })
+  const finished = await sendImage('owner', { type: 'logo' })
+
+  const left = () => [unclaimed, unfinished, finished].map((id) => existsSync(join(services.files.directory, id)))
+  await removeAbandoned(services)
+  expect(left()).toEqual([true, true, true])
+  await removeAbandoned(services, Date.now() + 25 * 60 * 60_000)
+  expect(left()).toEqual([false, false, true])
+  expect(await services.db.Images.get(unclaimed)).toBeUndefined()
+  expect((await fetchFile('visitor', `Images/${finished}`)).status).toBe(200)
+})

@@ -1,0 +1,71 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import WebSocket from 'ws'
+import type { Server } from '@/server/server'
+import { testServer } from '../support'
+
+let server: Server
+beforeAll(async () => {
+  server = await testServer()
+})
+afterAll(() => server.close())
+
+const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
+
+/** What a page sends, and what it is told. Whatever it is, the line stays open and the next call is answered. */
+const cases: [sent: string, told: string | undefined][] = [
+  ['no JSON', undefined],
+  ['{}', undefined],
+  ['["call"]', undefined],
+  ['["call",1', '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["call",1,"toString",[]]', '["refused",1,"Esta operación no existe."]'],
+  ['["call",1,"__proto__",[]]', '["refused",1,"Esta operación no existe."]'],
+  ['["call",1,"login",[]]', '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["call",1,"login",["a@b.es","secreto","more"]]', '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["call",1,"login",[{"$ne":""},{"$ne":""}]]', '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["call",1,"login",["a\\u0000@b.es","secreto"]]', '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["call",1,"resume",["\' OR true --","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],
+  [`["call",1,"login",[${nested(5000)},""]]`, '["refused",1,"Los datos enviados no son válidos."]'],
+  [`["call",1,"login",["${'x'.repeat(1_000_000)}","secreto"]]`, '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["open",1,"nothing",[]]', '["ready",1,[]]'],
+  ['["open",1,"account",[{"a":1}]]', '["ready",1,[]]'],
+]
+
+it('bad messages fail with a reason and harm nobody', async () => {
+  const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
+  const heard: string[] = []
+  socket.on('message', (data: Buffer) => {
+    heard.push(...(JSON.parse(data.toString()) as unknown[]).map((one) => JSON.stringify(one)))
+  })
+  await new Promise((resolve) => socket.once('open', resolve))
+  for (const [sent, told] of cases) {
+    heard.length = 0
+    socket.send(sent)
+    socket.send('["ping"]')
+    await expect.poll(() => heard, { message: sent.slice(0, 80) }).toContain('["pong"]')
+    if (told) await expect.poll(() => heard, { message: sent.slice(0, 80) }).toContain(told)
+    else expect(heard, sent).toEqual(['["pong"]'])
+  }
+  socket.close()
+})
+
+it('a message beyond all measure ends its own line only', async () => {
+  const open = async () => {
+    const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
+    await new Promise((resolve) => socket.once('open', resolve))
+    return socket
+  }
+  const [huge, other] = [await open(), await open()]
+  const closed = new Promise((resolve) => huge.once('close', resolve))
+  huge.send('x'.repeat(9 * 1024 * 1024))
+  await closed
+  const answer = new Promise((resolve) => other.once('message', (data: Buffer) => resolve(data.toString())))
+  other.send('["ping"]')
+  expect(await answer).toBe('[["pong"]]')
+  other.close()
+})
+
+it.each(['https://elsewhere.example', 'null'])('a page of %s cannot speak for whoever is signed in', async (origin) => {
+  const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, { origin })
+  const opened = new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
+  await expect(opened).rejects.toThrow(/401/)
+})

@@ -1,0 +1,123 @@
+import { describe, expect, it } from 'vitest'
+import type { Workout } from '@/collections/workouts'
+import type { ServerCollection } from '@/server/platform/database/schema'
+import { longAgo, testTeam } from '../team'
+
+const { db, owner, collaborator, stranger, insert, read } = await testTeam()
+
+type Who = 'owner' | 'collaborator' | 'stranger'
+
+const people = { owner, collaborator, stranger }
+
+const exercises: Workout['exercises'] = [
+  {
+    type: 'simple', exerciseId: 'squat', name_provisional: 'Sentadilla', url_provisional: false,
+    images_provisional: ['a'],
+    sets: '4', target: '12', rest: '30', status: 'pending',
+  },
+  {
+    type: 'superset', exerciseId: 'superset1', rounds: 3, status: 'pending',
+    supersetExercises: [{
+      supersetExerciseId: 'squat', supersetName_provisional: 'Sentadilla',
+      supersetUrl_provisional: 'https://youtu.be/x',
+      supersetImages_provisional: false, supersetTarget: '', supersetRest: '0',
+    }],
+  },
+  { type: 'rest', exerciseId: 'rest1', rest: '30', status: 'pending' },
+  { type: 'block', blockId: 'block1', titleBlock: 'Fin', status: 'pending' },
+]
+const workout = { name: 'Nuevo', description: 'Pierna', exercises }
+const program = {
+  name: 'Nuevo', description: '', weeksCounter: 1,
+  program: { weeks: [{ weekNumber: 1, weekDays: [{ dayNumber: 1, dayTasks: [
+    { id: 'a', title: 'Fuerza', type: 'workout', workout },
+    { id: 'b', title: 'Correr', type: 'cardio', activity: 'Running', cardioText: '' },
+    { id: 'c', title: 'Fotos', type: 'bodyPhoto' },
+  ] }] }] },
+}
+const video = { name: 'Nuevo', url: 'https://youtu.be/x', description: '', tags: ['yoga'], visibility: -1 }
+const product = { name: 'Nuevo', description: '', price: '25', visibleAllClients: 'no' }
+const event = { title: 'Nuevo', details: '', date: longAgo, duration: -1, visibilityPublic: true }
+const foreign = { owner: 'me', team: 'me', ownerName: 'me', public: true, professionalId: 'me', hacked: 1 }
+
+describe('documents of a team', () => {
+  const everybody: Who[] = ['owner', 'collaborator', 'stranger']
+  const team: Who[] = ['owner', 'collaborator']
+  const author: Who[] = ['owner']
+
+  /** Who may do it, and what the document then holds. */
+  const changes: [name: string, ServerCollection, args: (id: string) => unknown[], Who[], after: object][] = [
+    ['updateWorkout', 'workouts', (id) => [{ ...workout, ...foreign }, id], author, workout],
+    ['removeWorkout', 'workouts', (id) => [id], author, { removed: true }],
+    ['updateProgram', 'programs', (id) => [{ ...program, ...foreign }, id], author, program],
+    ['removeProgram', 'programs', (id) => [id], author, { removed: true }],
+    ['updateVideoSession', 'videoSessions', (id) => [{ ...video, ...foreign }, id], author, video],
+    ['removeVideoSession', 'videoSessions', (id) => [id], author, { removed: true }],
+    [
+      'updateAddonProduct',
+      'addons',
+      (id) => [id, { ...product, ...foreign }],
+      author,
+      { name: 'Nuevo', visibleAllClients: false },
+    ],
+    ['daleteAddonProduct', 'addons', (id) => [id], author, { removed: true }],
+    ['editCalEventProf', 'calEventsProf', (id) => [id, { ...event, ...foreign }], team, event],
+    ['deleteCalEventProf', 'calEventsProf', (id) => [id], team, { removed: true }],
+  ]
+
+  it.each(changes)('%s', async (name, collection, args, allowed, after) => {
+    const whose = { owner: owner.id, team: owner.id, ownerName: 'Laura Gil', public: false, professionalId: owner.id }
+    for (const who of everybody) {
+      const id = await insert(collection, { name: 'Viejo', removed: false, updatedAt: longAgo, ...whose })
+      const before = await read(collection, id)
+      const call = people[who].connection.call(name, args(id))
+      if (!allowed.includes(who)) {
+        await expect(call, who).rejects.toHaveProperty('reason')
+        expect(await read(collection, id), who).toEqual(before)
+        continue
+      }
+      await call
+      const stored = await read(collection, id)
+      expect(stored, who).toMatchObject({ ...whose, ...after })
+      expect(stored, who).not.toHaveProperty('hacked')
+      expect(stored, who).not.toHaveProperty('updatedAt', longAgo)
+    }
+  })
+
+  const copies = [
+    ['duplicateWorkout', 'workouts'],
+    ['duplicateProgramWorkout', 'programs'],
+    ['duplicateNutritionPlan', 'nutritionPlans'],
+  ] as const
+
+  it.each(copies)('%s gives the copier a private copy', async (name, collection) => {
+    const item = { name: 'Base', description: 'Igual', removed: false, createdAt: longAgo }
+    const ofTeam = await insert(collection, { ...item, owner: owner.id, team: owner.id, public: false })
+    const ofCatalogue = await insert(collection, { ...item, ownerName: 'Korvana', public: true })
+    await expect(stranger.call(name, ofTeam)).rejects.toHaveProperty('reason')
+    for (const [{ id, call }, source, teamId, ownerName] of [
+      [collaborator, ofTeam, owner.id, 'Diego Gil'],
+      [stranger, ofCatalogue, stranger.id, 'Ajena Gil'],
+    ] as const) {
+      const copy = await read(collection, await call(name, source))
+      const whose = { owner: id, ownerName, team: teamId, public: false }
+      expect(copy).toMatchObject({ name: 'Base - copia', description: 'Igual', ...whose })
+      expect(copy).not.toHaveProperty('createdAt', longAgo)
+    }
+  })
+
+  it('are made in the name of the caller', async () => {
+    const made = { owner: collaborator.id, team: owner.id, removed: false }
+    await collaborator.connection.call('addProgramPrivate', [{ ...program, ...foreign }])
+    await collaborator.connection.call('addVideoSessionPrivate', [{ ...video, ...foreign }])
+    expect(await db.programs.findOne({ owner: collaborator.id, name: 'Nuevo' }))
+      .toMatchObject({ ...program, ...made, public: false })
+    expect(await db.videoSessions.findOne({ owner: collaborator.id }))
+      .toMatchObject({ ...video, ...made, ownerName: 'Diego Gil' })
+    const eventId = await collaborator.call('createCalEventProf', event)
+    expect(await read('calEventsProf', eventId)).toMatchObject({ ...event, ...made })
+    const answer = await collaborator.call('addAddonProduct', { ...product, visibleAllClients: 'true' })
+    expect(answer).toMatchObject({ professionalId: collaborator.id, visibleAllClients: true, removed: false })
+    expect(await read('addons', answer._id)).toEqual(answer)
+  })
+})

@@ -1,0 +1,259 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { z } from 'zod'
+import { before, containing, from, matcher, missing, not, oneOf, present, type Selector } from '@/both/selector'
+import type { Client } from '@/collections/clients'
+import { type Method, method, type Publication, publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+import type { Server } from '@/server/server'
+import { startTestServer, type TestPage, testPage, unique } from '../support'
+
+/** Publications and methods of this file only, on the real server. */
+const team = z.string()
+const publications: Record<string, Publication> = {
+  names: publication('anyone', [team], (_, id) => [
+    query('clients', { 'subscriptionData.professionalId': id }, ['personalData.name', 'tags']),
+  ]),
+  mails: publication('anyone', [team], (_, id) => [
+    query('clients', { 'subscriptionData.professionalId': id }, ['personalData.email']),
+  ]),
+  figures: publication('anyone', [team], (_, id) => [
+    query('clients', { 'subscriptionData.professionalId': id }, ['evolution.height', 'consents.terms']),
+  ]),
+  newest: publication('anyone', [team, z.number()], (_, id, limit) => [
+    query('clients', { 'subscriptionData.professionalId': id }, ['createdAt'], { order: '-createdAt', limit }),
+  ]),
+  followed: publication('anyone', [z.string()], async ({ follow }, id) => {
+    const leaders = await follow<Client>(query('clients', { _id: id }, ['tags']))
+    const followers = { _id: oneOf(leaders.flatMap(({ tags = [] }) => tags)) }
+    const present = await follow<Client>(query('clients', followers, ['createdAt']))
+    return [query('clients', { _id: oneOf(present.map(({ _id }) => _id)) }, ['personalData.name'])]
+  }),
+}
+const methods: Record<string, Method> = {
+  nothing: method('anyone', [], () => {}),
+  tag: method('anyone', [z.string(), z.string()], async ({ db }, id, tag) => {
+    await db.clients.update(id, (client) => (client.tags = [...(client.tags ?? []), tag]))
+  }),
+  slowTag: method('anyone', [z.string(), z.string()], async ({ db }, id, tag) => {
+    await pause(50)
+    await db.clients.update(id, (client) => (client.tags = [...(client.tags ?? []), tag]))
+  }),
+  slow: method('anyone', [], () => pause(100, 'x'.repeat(1_000_000)), { unordered: true }),
+}
+
+let server: Server
+let page: TestPage
+
+beforeAll(async () => {
+  server = await startTestServer({ declarations: { methods, publications } })
+  page = testPage(server)
+})
+afterAll(async () => {
+  page.close()
+  await server.close()
+})
+
+const client = (professionalId: string, more: Partial<Client> = {}): Omit<Client, '_id'> => ({
+  userId: unique('user'),
+  createdAt: '2026-01-01T00:00:00.000Z',
+  personalData: { name: 'ANA', surname: 'GIL', email: 'ana@example.com' } as Client['personalData'],
+  subscriptionData: { professionalId, compliance: { day: 100, week: 100, month: 100 } } as Client['subscriptionData'],
+  evolution: { metrics: [], checks: [], photos: [] } as unknown as Client['evolution'],
+  ...more,
+})
+const open = (name: string, ...args: unknown[]) =>
+  new Promise<() => void>((resolve) => {
+    const close = page.connection.open(name, args, () => resolve(close))
+  })
+const clients = () => page.cache.collection('clients')
+
+describe('selectors', () => {
+  const selectors: Record<string, Selector<Client>> = {
+    'an equal value': { imgId: 'a' },
+    'a flag': { 'subscriptionData.archived': true },
+    'a missing field': { 'subscriptionData.archived': missing },
+    'a present field': { imgId: present },
+    'another value or none': { imgId: not('a') },
+    'one of several': { imgId: oneOf(['a', 'c']) },
+    'one of none': { imgId: oneOf([]) },
+    'a list with a value': { tags: containing('x') },
+    'a list with a record': { 'subscriptionData.privateAddonsOffered': containing({ addon: 'p' }) },
+    'a span of time': { createdAt: from('2026-02-01T00:00:00.000Z'), updatedAt: before('2026-03-01T00:00:00.000Z') },
+    'alternatives': { anyOf: [{ imgId: 'a' }, { tags: containing('y') }] },
+    'a value with quotes': { imgId: `'"\\ {} $1 --` },
+  }
+
+  it('find the same documents in the database as in memory', async () => {
+    const professionalId = unique('team')
+    const many: Partial<Client>[] = [
+      { imgId: 'a', tags: ['x'], createdAt: '2026-02-01T00:00:00.000Z', updatedAt: '2026-02-02T00:00:00.000Z' },
+      { imgId: 'c', tags: [] },
+      { tags: ['y', 'x'], createdAt: '2026-05-01T00:00:00.000Z', updatedAt: '2026-05-02T00:00:00.000Z' },
+      { imgId: `'"\\ {} $1 --` },
+    ]
+    const { clients } = server.services.db
+    const stored = await Promise.all(many.map((more) => clients.insert(client(professionalId, more))))
+    await clients.update(stored[0]!._id, ({ subscriptionData }) => (subscriptionData.archived = true))
+    await clients.update(stored[1]!._id, ({ subscriptionData }) => {
+      subscriptionData.privateAddonsOffered = [{ addon: 'p', offerDate: '2026-01-01T00:00:00.000Z' }]
+    })
+    const all = await server.services.db.clients.find({ 'subscriptionData.professionalId': professionalId })
+    expect(all).toHaveLength(4)
+    for (const [name, selector] of Object.entries(selectors)) {
+      const found = await clients.find({ 'subscriptionData.professionalId': professionalId, ...selector })
+      const expected = all.filter(matcher(selector))
+      expect(found.map(({ _id }) => _id), name).toEqual(expected.map(({ _id }) => _id))
+      if (name !== 'one of none') expect(expected.length, name).toBeGreaterThan(0)
+    }
+  })
+})
+
+describe('publications', () => {
+  it('give the union of their fields, and what is still held when one ends', async () => {
+    const professionalId = unique('team')
+    const { _id } = await server.services.db.clients.insert(client(professionalId))
+    await open('names', professionalId)
+    const closeMails = await open('mails', professionalId)
+    expect(clients().get(_id)).toEqual({ _id, personalData: { name: 'ANA', email: 'ana@example.com' } })
+    closeMails()
+    expect(clients().get(_id)).toEqual({ _id, personalData: { name: 'ANA' } })
+  })
+
+  it('have brought what a method changed when its answer arrives', async () => {
+    const professionalId = unique('team')
+    const { _id } = await server.services.db.clients.insert(client(professionalId))
+    await open('names', professionalId)
+    await page.connection.call('tag', [_id, 'x'])
+    expect(clients().get(_id)?.tags).toEqual(['x'])
+    await server.services.db.clients.remove(_id)
+    await page.connection.call('nothing', [])
+    expect(clients().get(_id)).toBeUndefined()
+  })
+
+  it.each([1, 2, 3])('give the newest %i, whichever documents come, leave or move', async (limit) => {
+    const professionalId = unique('team')
+    const { db } = server.services
+    const ofTeam = { 'subscriptionData.professionalId': professionalId }
+    const add = (createdAt: string) => db.clients.insert(client(professionalId, { createdAt }))
+    const move = (id: string, createdAt: string) => db.clients.update(id, (moved) => (moved.createdAt = createdAt))
+    const [first, , third, fourth] = await Promise.all(['2026-01', '2026-02', '2026-03', '2026-04'].map(add))
+    await open('newest', professionalId, limit)
+
+    const steps = [
+      () => {},
+      () => db.clients.remove(fourth!._id),
+      () => move(third!._id, '2025-01'),
+      () => move(third!._id, '2027-01'),
+      () => add('2028-01'),
+      () => move(first!._id, '2029-01'),
+      () => move(first!._id, '2024-01'),
+    ]
+    for (const [step, act] of steps.entries()) {
+      await act()
+      await page.connection.call('nothing', [])
+      const newest = await db.clients.sorted(ofTeam, '-createdAt', limit)
+      const shown = (await db.clients.find(ofTeam)).filter(({ _id }) => clients().get(_id))
+      const dates = (documents: Client[]) => documents.map(({ createdAt }) => createdAt).sort()
+      expect(dates(shown), `step ${step}`).toEqual(dates(newest))
+    }
+  })
+
+  it('give a document in one form, whether it was read or has just changed', async () => {
+    const professionalId = unique('team')
+    const { _id } = await server.services.db.clients.insert(client(professionalId))
+    await open('figures', professionalId)
+    expect(clients().get(_id)).toEqual({ _id, evolution: {}, consents: {} })
+    await server.services.db.clients.update(_id, ({ evolution }) => (evolution.height = '170'))
+    await page.connection.call('nothing', [])
+    expect(clients().get(_id)).toEqual({ _id, evolution: { height: '170' }, consents: {} })
+  })
+
+  it('miss nothing that changes while they are being read', async () => {
+    const { db, database } = server.services
+    const professionalId = unique('team')
+    const add = () => db.clients.insert(client(professionalId))
+    const [changed, moved, removed] = await Promise.all([add(), add(), add()])
+    const read = database.query
+    vi.spyOn(database, 'query').mockImplementationOnce(async (...question) => {
+      const documents = await read(...question)
+      await db.clients.update(changed._id, (stored) => (stored.tags = ['new']))
+      await db.clients.update(moved._id, ({ subscriptionData }) => (subscriptionData.professionalId = unique('team')))
+      await db.clients.remove(removed._id)
+      return documents as never
+    })
+    await open('names', professionalId)
+    await page.connection.call('nothing', [])
+    vi.restoreAllMocks()
+    const shown = [changed, moved, removed].map(({ _id }) => clients().get(_id))
+    expect(shown).toEqual([{ _id: changed._id, personalData: { name: 'ANA' }, tags: ['new'] }, undefined, undefined])
+  })
+
+  it('leave nothing behind when they are closed while they open', async () => {
+    const { _id } = await server.services.db.clients.insert(client(unique('team')))
+    const { size } = server.services.changes.watchers('clients')
+    for (let i = 0; i < 50; i++) {
+      const close = page.connection.open('followed', [_id], () => {})
+      if (i % 2) await new Promise(setImmediate)
+      close()
+    }
+    await page.connection.call('nothing', [])
+    await pause(100)
+    expect(server.services.changes.watchers('clients').size).toBe(size)
+  })
+
+  it('are worked out again when a document that decides them changes', async () => {
+    const { db } = server.services
+    const follower = await db.clients.insert(client(unique('team')))
+    const leader = await db.clients.insert(client(unique('team')))
+    await open('followed', leader._id)
+    expect(clients().get(follower._id)).toBeUndefined()
+    await db.clients.update(leader._id, (changed) => (changed.tags = [follower._id]))
+    await expect.poll(() => clients().get(follower._id)?.personalData.name).toBe('ANA')
+  })
+})
+
+describe('calls', () => {
+  it('lose nothing when many add to one list at once', async () => {
+    const { _id } = await server.services.db.clients.insert(client(unique('team')))
+    const others = [testPage(server), testPage(server), testPage(server)]
+    await Promise.all(
+      others.flatMap(({ connection }, index) =>
+        Array.from({ length: 20 }, (_, number) => connection.call('tag', [_id, `${index}.${number}`]))),
+    )
+    others.forEach(({ close }) => close())
+    expect(new Set((await server.services.db.clients.get(_id))?.tags).size).toBe(60)
+  })
+
+  it('run in the order sent', async () => {
+    const { _id } = await server.services.db.clients.insert(client(unique('team')))
+    await Promise.all([page.connection.call('slowTag', [_id, 'first']), page.connection.call('tag', [_id, 'second'])])
+    expect((await server.services.db.clients.get(_id))?.tags).toEqual(['first', 'second'])
+  })
+
+  it('are answered before the server ends, whatever their order and size', async () => {
+    const ending = await startTestServer({ declarations: { methods, publications } })
+    const caller = testPage(ending)
+    await caller.connection.call('nothing', [])
+    const answers = [caller.connection.call('slow', []), caller.connection.call('slow', [])]
+    await pause(30)
+    await ending.close()
+    caller.close()
+    expect((await Promise.all(answers)).map((answer) => (answer as string).length)).toEqual([1_000_000, 1_000_000])
+  })
+
+  it('survive a lost line: the unsent are sent, the unanswered fail, subscriptions are renewed', async () => {
+    const professionalId = unique('team')
+    const { _id } = await server.services.db.clients.insert(client(professionalId))
+    await open('names', professionalId)
+    const sockets = page.sockets()
+    const unanswered = page.connection.call('slowTag', [_id, 'once'])
+    await pause(10)
+    sockets.at(-1)!.terminate()
+    await expect(unanswered).rejects.toMatchObject({ reason: expect.stringContaining('conexión') as string })
+    expect(clients().get(_id)?.personalData.name).toBe('ANA')
+    await page.connection.call('tag', [_id, 'later'])
+    expect((await server.services.db.clients.get(_id))?.tags).toEqual(['once', 'later'])
+    expect(clients().get(_id)?.tags).toEqual(['once', 'later'])
+  })
+})

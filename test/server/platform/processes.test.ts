@@ -1,0 +1,95 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import pg from 'pg'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import type { Server } from '@/server/server'
+import { testPage, testServer, unique } from '../support'
+
+/** The embedded database belongs to one process; a database server is shared by several. */
+describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () => {
+  let servers: Server[]
+  beforeAll(async () => {
+    servers = await Promise.all([testServer(), testServer()])
+  })
+  afterAll(() => Promise.all(servers.map((server) => server.close())))
+
+  it('show each other the changes, and end a login everywhere', async () => {
+    const [here, there] = servers.map(testPage) as [ReturnType<typeof testPage>, ReturnType<typeof testPage>]
+    const email = `${unique('ana')}@example.com`
+    await here.call('userSignup', email, 'secreto')
+    await here.signIn(email, 'secreto')
+    await there.signIn(email.toUpperCase(), 'secreto')
+    await there.subscribe('account')
+    const account = () => there.cache.collection('accounts').findOne()
+    expect(account()?.roles).toEqual([])
+    await servers[0]!.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
+    await expect.poll(() => account()?.roles).toEqual(['client'])
+    await here.call('changePassword', 'secreto', 'otra clave')
+    await expect.poll(account).toBeUndefined()
+    here.close()
+    there.close()
+  })
+
+  it('catch up on a change that could not be read at first', async () => {
+    const page = testPage(servers[1]!)
+    const email = `${unique('leo')}@example.com`
+    await page.call('userSignup', email, 'secreto')
+    await page.signIn(email, 'secreto')
+    await page.subscribe('account')
+    const account = () => page.cache.collection('accounts').findOne()
+    const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const reading = vi.spyOn(servers[1]!.services.database, 'query').mockRejectedValueOnce(new Error('No connection'))
+    await servers[0]!.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
+    await expect.poll(() => account()?.roles).toEqual(['client'])
+    expect(silent).toHaveBeenCalled()
+    reading.mockRestore()
+    silent.mockRestore()
+    page.close()
+  })
+
+  it('come back with the database, and nobody is signed out', async () => {
+    const page = testPage(servers[0]!)
+    const email = `${unique('eva')}@example.com`
+    await page.call('userSignup', email, 'secreto')
+    await page.signIn(email, 'secreto')
+    await page.subscribe('account')
+    const account = () => page.cache.collection('accounts').findOne()
+    const seen: unknown[] = []
+    const watching = setInterval(() => seen.push(account()?.email), 10)
+    const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
+
+    const outage = await stopDatabase()
+    page.sockets().at(-1)!.terminate()
+    const opened = page.subscribe('account')
+    await pause(2500)
+    await outage.end()
+    await opened
+    await expect.poll(() => page.call('fileKey').then(() => true, () => false), { timeout: 15_000 }).toBe(true)
+    silent.mockRestore()
+    clearInterval(watching)
+    expect(new Set(seen)).toEqual(new Set([email]))
+
+    await expect.poll(outage.listeners).toBe(servers.length)
+    await servers[1]!.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
+    await expect.poll(() => account()?.roles).toEqual(['client'])
+    page.close()
+    await outage.forget()
+  })
+})
+
+/** Ends every connection to the test's database, and lets in no new one until `end`. */
+async function stopDatabase() {
+  const address = process.env.TEST_DATABASE_URL!
+  const [, name = ''] = /\/(test_\w+)\?/.exec(address) ?? []
+  const operator = new pg.Client({ connectionString: address.replace(`/${name}?`, '/postgres?') })
+  await operator.connect()
+  await operator.query(`ALTER DATABASE ${name} ALLOW_CONNECTIONS false`)
+  await operator.query('SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE datname = $1', [name])
+  return {
+    end: () => operator.query(`ALTER DATABASE ${name} ALLOW_CONNECTIONS true`),
+    async listeners() {
+      const listening = `SELECT pid FROM pg_stat_activity WHERE datname = $1 AND query LIKE 'LISTEN %'`
+      return (await operator.query(listening, [name])).rowCount
+    },
+    forget: () => operator.end(),
+  }
+}

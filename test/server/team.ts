@@ -1,0 +1,105 @@
+import { afterAll, expect } from 'vitest'
+import type { Role } from '@/collections/people'
+import type { ServerCollection } from '@/server/platform/database/schema'
+import type { Notice } from '@/server/platform/push'
+import { testMember, testPage, testServer, unique } from './support'
+
+export type Member = Awaited<ReturnType<typeof testMember>>
+
+export const longAgo = '2026-01-01T00:00:00.000Z'
+
+/** For `rejects.toMatchObject`: a refusal whose reason has these words. */
+export const refused = (words: string) => ({ reason: expect.stringContaining(words) as string })
+
+/** Fields of a record, laid over the usual ones; `subscriptionData` is completed instead of replaced. */
+export interface Fields {
+  [field: string]: unknown
+  subscriptionData?: object
+}
+
+/**
+ * A server with a team on it, everybody signed in on a page of his own. Await it at the top of a test file, with the
+ * fields that matter there: the server and all pages are closed after the file's last test.
+ */
+export async function testTeam(given: Partial<Record<'owner' | 'collaborator' | 'client', Fields>> = {}) {
+  const server = await testServer()
+  const { db, push } = server.services
+  const pages: { close(): void }[] = []
+  afterAll(async () => {
+    for (const page of pages) page.close()
+    await server.close()
+  })
+
+  const pushed: [phones: string[], notice: Notice][] = []
+  push.send = (...sent) => void pushed.push(sent)
+
+  function closedLater<Page extends { close(): void }>(page: Page): Page {
+    pages.push(page)
+    return page
+  }
+
+  const member = async (role: Role, name: string, fields?: Fields) =>
+    closedLater(await testMember(server, role, name, fields))
+  const newOwner = (name: string, fields?: Fields) => member('professional', name, fields)
+  const newCollaborator = (name: string, fields: Fields = {}, { id } = owner) =>
+    member('collaborator', name, { ...fields, subscriptionData: { teamProfessional: id, ...fields.subscriptionData } })
+
+  function clientRecord(trainers: Member[], fields: Fields, team: Member): Fields {
+    const subscriptionData = {
+      professionalId: team.id,
+      collaboratorId: trainers.map(({ id }) => id),
+      compliance: { day: 100, week: 100, month: 100 },
+      status: 'activeGuest',
+      plan_name: 'Invitado',
+      ...fields.subscriptionData,
+    }
+    return { evolution: { height: '170', metrics: [] }, ...fields, subscriptionData }
+  }
+
+  const newClient = (name: string, trainers: Member[] = [], fields: Fields = {}, team = owner) =>
+    member('client', name, clientRecord(trainers, fields, team))
+
+  function absentClient(name: string, trainers: Member[] = [], fields: Fields = {}, team = owner): Promise<string> {
+    const person = { userId: unique('user'), personalData: { name, surname: 'Gil' }, createdAt: longAgo }
+    return insert('clients', { ...person, ...clientRecord(trainers, fields, team) })
+  }
+
+  async function insert(collection: ServerCollection, document: object): Promise<string> {
+    return ((await db[collection].insert(document as never)) as { _id: string })._id
+  }
+
+  const owner: Member = await newOwner('Laura', given.owner)
+  const collaborator = await newCollaborator('Diego', given.collaborator)
+
+  return {
+    server,
+    db,
+    /** Laura Gil, whose team it is. */
+    owner,
+    /** Diego Gil, who works for her. */
+    collaborator,
+    /** Ajena Gil, the owner of another team. */
+    stranger: await newOwner('Ajena'),
+    /** Marta Gil, a guest of the team who is assigned to the collaborator. */
+    client: await newClient('Marta', [collaborator], given.client),
+    /** The owner of one more team. */
+    newOwner,
+    /** One more collaborator: of Laura's team, unless another owner is given. */
+    newCollaborator,
+    /** One more client, assigned to these trainers: of Laura's team, unless another owner is given. */
+    newClient,
+    /** The id of such a client who has neither account nor page. */
+    absentClient,
+    /** A page on which nobody is signed in. */
+    visitor: () => closedLater(testPage(server)),
+    /** Stores a document that has only the fields that matter to the test, and gives its id. */
+    insert,
+    /** A stored document of whichever collection a table names. */
+    read: (collection: ServerCollection, id: string) => db[collection].get(id) as Promise<object | undefined>,
+    /** Notices for the member go to a phone of this name from now on. */
+    givePhone: ({ accountId }: Member, phone: string) =>
+      db.accounts.update(accountId, ({ logins }) => void (logins[0]!.player = phone)),
+    /** The notices that the server has pushed, the oldest first. */
+    pushed,
+  }
+}

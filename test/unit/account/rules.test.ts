@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest'
+import { holdsEmail, isBusinessName, isEmail, isPassword } from '@/both/rules'
+
+it.each([
+  {
+    rule: isEmail,
+    right: ['a@b.es', 'ana.ruiz+1@sub.example-mail.com', '"ana ruiz"@example.com', 'ana@[127.0.0.1]'],
+    wrong: ['', 'ana', 'ana@example', 'ana@example.c', 'ana.@example.com', 'a b@example.com', 'ana@example.com '],
+  },
+  {
+    rule: holdsEmail,
+    right: ['a@bc.es', 'escribe a ana@example.com por favor'],
+    wrong: ['a@b.es', '@example.com', 'ana@example.c'],
+  },
+  { rule: isPassword, right: ['123456', 'ñandú y é', '💪💪💪💪💪💪'], wrong: ['', '12345', 'doce_letras_', '💪💪💪💪💪'] },
+  { rule: isBusinessName, right: ['Gym', 'Mi Gym 24'], wrong: ['', 'Gym-Pro', 'Gimnasio Peña', 'Gym_1'] },
+])('$rule.name tells right from wrong', ({ rule, right, wrong }) => {
+  expect(right.filter(rule)).toEqual(right)
+  expect(wrong.filter(rule)).toEqual([])
+})

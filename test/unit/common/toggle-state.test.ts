@@ -1,0 +1,40 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { StateToggler } from '@/imports/scripts/modules/toggle-state'
+
+const stored = new Map<string, string>()
+
+beforeEach(() => {
+  stored.clear()
+  vi.stubGlobal('localStorage', {
+    getItem: (name: string) => stored.get(name) ?? null,
+    setItem: (name: string, text: string) => stored.set(name, text),
+  })
+})
+
+function restored() {
+  const classList = new Set<string>()
+  StateToggler.restoreState({ classList })
+  return [...classList]
+}
+
+it('brings back what was switched on and not off again', () => {
+  for (const name of ['aside-collapsed', 'aside-float', 'aside-hover']) StateToggler.addState(name)
+  StateToggler.removeState('aside-float')
+  StateToggler.removeState('never-there')
+  expect(restored()).toEqual(['aside-collapsed', 'aside-hover'])
+})
+
+it('takes one of two out when a class was added twice', () => {
+  StateToggler.addState('aside-collapsed')
+  StateToggler.addState('aside-collapsed')
+  StateToggler.removeState('aside-collapsed')
+  expect(restored()).toEqual(['aside-collapsed'])
+})
+
+it.each(['{"a":1}', 'aside-collapsed', '"text"'])('replaces %s, which is no list', (text) => {
+  stored.set('jq-toggleState', text)
+  StateToggler.removeState('aside-collapsed')
+  expect(restored()).toEqual([])
+  StateToggler.addState('aside-collapsed')
+  expect(restored()).toEqual(['aside-collapsed'])
+})

@@ -1,0 +1,40 @@
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { takeFolder } from '@/server/platform/dataFolder'
+
+let folder: string
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'korvana-folder-'))))
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+/** Several start at once; the one that gets the folder gives it back. */
+async function start(count: number): Promise<string[]> {
+  const starts = await Promise.allSettled(Array.from({ length: count }, () => takeFolder(folder)))
+  return starts.map((start) => {
+    if (start.status === 'rejected') return (start.reason as Error).message
+    start.value()
+    return 'taken'
+  })
+}
+
+/** Leaves the sign of a process that was killed. */
+function kill(): void {
+  const sign = join(folder, 'in-use-1')
+  const program = `require('net').createServer().listen(process.argv[1], () => process.kill(process.pid, 'SIGKILL'))`
+  expect(spawnSync(process.execPath, ['-e', program, sign]).signal).toBe('SIGKILL')
+  expect(readdirSync(folder)).toEqual(['in-use-1'])
+}
+
+it.each([
+  ['a new folder', () => {}],
+  ['the folder of a process that was killed', kill],
+])('only one process gets %s, and leaves it free', async (_, prepare) => {
+  prepare()
+  for (let round = 0; round < 2; round++) {
+    const starts = await start(5)
+    expect(starts.filter((result) => result === 'taken')).toHaveLength(1)
+    expect(starts.filter((result) => result.includes('ya usa la carpeta'))).toHaveLength(4)
+  }
+})

@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { servicesOn } from '@/both/outside'
+import { publicPart, readSettings } from '@/server/platform/settings'
+
+const nothingSet = publicPart(readSettings({}))
+const everythingSet = publicPart(
+  readSettings({ STRIPE_KEY: 'pk', INTERCOM: 'abc', FACEBOOK_PIXEL: '1', GOOGLE_ANALYTICS: 'G-1' }),
+)
+const sales = ['trainersPixel', 'trainersAds']
+
+it.each([
+  { path: '/login', usual: [], most: [] },
+  { path: '/clientes/x/planificacion', usual: [], most: [] },
+  { path: '/acceso-usuarios-plataforma', usual: [], most: ['operatorsPixel', 'operatorsTags'] },
+  { path: '/estudio/landing', usual: sales, most: sales },
+  { path: '/checkout-form/estudio/', usual: sales, most: [...sales, 'cardPayment'] },
+  { path: '/checkout-pay-addon/estudio', usual: sales, most: [...sales, 'cardPayment'] },
+])('$path loads nothing from outside but $most', ({ path, usual, most }) => {
+  expect(servicesOn(path, nothingSet)).toEqual(usual)
+  expect(servicesOn(path, everythingSet)).toEqual([...most, 'supportChat'])
+})

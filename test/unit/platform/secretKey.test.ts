@@ -1,0 +1,35 @@
+import { mkdtempSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, it } from 'vitest'
+import { openSecretKey } from '@/server/platform/secretKey'
+
+const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-key-'))
+afterAll(() => rmSync(DATA_DIR, { recursive: true }))
+
+const open = (SECRET_KEY = '') => openSecretKey({ SECRET_KEY, DATA_DIR })
+
+it('makes one key for all processes that start together, for its owner alone', async () => {
+  const keys = await Promise.all(Array.from({ length: 10 }, () => open()))
+  expect(new Set(keys.map((key) => key.sign('test', 'text'))).size).toBe(1)
+  expect(statSync(join(DATA_DIR, 'secret.key')).mode & 0o777).toBe(0o600)
+})
+
+it('gives a text back only whole and to the same key', async () => {
+  const key = await open()
+  const encrypted = key.encrypt('contraseña 🔑')
+  expect((await open()).decrypt(encrypted)).toBe('contraseña 🔑')
+  const other = await open('ab'.repeat(32))
+  expect(() => other.decrypt(encrypted)).toThrow('unable to authenticate')
+  const changed = Buffer.from(encrypted, 'base64url')
+  changed[changed.length - 1]! ^= 1
+  expect(() => key.decrypt(changed.toString('base64url'))).toThrow('unable to authenticate')
+})
+
+it('knows its own signatures, each for its purpose', async () => {
+  const key = await open()
+  const signature = key.sign('files', 'text')
+  expect(key.isSigned('files', 'text', signature)).toBe(true)
+  expect(key.isSigned('files', 'other', signature)).toBe(false)
+  expect(key.isSigned('mail', 'text', signature)).toBe(false)
+})

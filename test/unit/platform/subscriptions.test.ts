@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import { subscribe } from '@/client/platform/line/subscriptions'
+
+/** What the page has open at its server, each with the word that it is ready. */
+const opened = vi.hoisted(() => new Map<string, () => void>())
+
+vi.mock('@/client/platform/line/page', () => ({
+  connection: {
+    open(_name: string, [id]: [string], ready: () => void) {
+      opened.set(id, ready)
+      return () => opened.delete(id)
+    },
+  },
+}))
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** Screens that come soon find what the last one had, so it is given up a while later. */
+async function later(): Promise<string[]> {
+  await nextTick()
+  await vi.advanceTimersByTimeAsync(5000)
+  return [...opened.keys()]
+}
+
+test('a subscription whose arguments change keeps its documents until the next are there, and no longer', async () => {
+  const shown = ref('ana')
+  const screen = effectScope()
+  const { ready } = screen.run(() => subscribe('clientProfileByID', () => [shown.value]))!
+  opened.get('ana')!()
+
+  shown.value = 'eva'
+  expect(await later()).toEqual(['ana', 'eva'])
+  expect(ready.value).toBe(false)
+  opened.get('eva')!()
+  expect(await later()).toEqual(['eva'])
+
+  // Another screen has it already.
+  const other = subscribe('clientProfileByID', ['leo'])
+  opened.get('leo')!()
+  shown.value = 'leo'
+  expect(await later()).toEqual(['leo'])
+  expect(ready.value).toBe(true)
+
+  other.stop()
+  expect(await later()).toEqual(['leo'])
+  screen.stop()
+  expect(await later()).toEqual([])
+})
