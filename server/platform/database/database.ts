@@ -1,4 +1,3 @@
-import type { PGlite } from '@electric-sql/pglite'
 import type pg from 'pg'
 import { blame } from '../settings'
 
@@ -29,31 +28,7 @@ export interface Where {
 /** Opens the database of `url`, or the embedded one in `folder`; without a folder it lives in memory only. */
 export async function openDatabase({ url, folder, dump, processName }: Where): Promise<Database> {
   if (url) return serverDatabase((await import('pg')).default, url, processName)
-  const { PGlite } = await import('@electric-sql/pglite')
-  // The usual 128 MB for pages that the system keeps anyway would be more than all the rest of the server.
-  const startParams = [...PGlite.defaultStartParams, '-c', 'shared_buffers=32MB']
-  const opening = PGlite.create({ dataDir: folder, loadDataDir: dump, startParams })
-  return embeddedDatabase(await opening.catch(blame('DATA_DIR')))
-}
-
-function embeddedDatabase(database: PGlite): Database {
-  function failed(error: { severity?: string; params?: unknown }): never {
-    // What people store is nobody's business in a log.
-    delete error.params
-    if (error.severity !== 'PANIC') throw error
-    // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
-    console.error('La base de datos se ha detenido:', error)
-    process.exit(1)
-  }
-
-  return {
-    shared: false,
-    query: async <T extends Row>(sql: string, values: unknown[] = []) =>
-      (await database.query<T>(sql, values).catch(failed)).rows,
-    run: async (script) => void (await database.exec(script)),
-    listen: async () => {},
-    close: () => database.close(),
-  }
+  return (await import('./embedded')).openEmbedded({ folder, dump })
 }
 
 async function serverDatabase(
