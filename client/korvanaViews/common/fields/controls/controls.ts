@@ -1,0 +1,48 @@
+import type { Component } from 'vue'
+import type { Option } from '../form'
+import PasswordField from '../PasswordField.vue'
+import type { FieldType } from '../rules'
+import TagInput from '../TagInput.vue'
+import ChoiceGroup from './ChoiceGroup.vue'
+import NumberInput from './NumberInput.vue'
+import SelectBox from './SelectBox.vue'
+import TextInput from './TextInput.vue'
+import TickBox from './TickBox.vue'
+
+/** Several controls under one label. */
+export const groups: readonly FieldType[] = ['radios', 'segments', 'checkboxes']
+/** The label stands beside the control. */
+export const ticks: readonly FieldType[] = ['checkbox', 'switch']
+
+interface Described {
+  type: FieldType
+  label?: string
+  options?: readonly Option[]
+  unit?: string
+  asText?: boolean
+  integer?: boolean
+  min?: number | string
+  max?: number | string
+}
+
+/** What draws a field of each type, and what it has to know. */
+export function controlOf(field: Described): { is: Component; props?: object } {
+  const { type, label, options = [], unit, asText, integer, min, max } = field
+  if (groups.includes(type)) return { is: ChoiceGroup, props: { type, options } }
+  if (ticks.includes(type)) return { is: TickBox, props: { role: type === 'switch' ? type : undefined } }
+  switch (type) {
+    case 'select':
+      return { is: SelectBox, props: { options } }
+    case 'number':
+      return { is: NumberInput, props: { unit, asText, inputmode: integer ? 'numeric' : 'decimal' } }
+    case 'password':
+      return { is: PasswordField }
+    case 'tags':
+      return { is: TagInput, props: { label } }
+    case 'date':
+      // Without a last day, browsers wait for a year of six digits.
+      return { is: TextInput, props: { type, min, max: max || '9999-12-31' } }
+    default:
+      return { is: TextInput, props: { type, min, max } }
+  }
+}

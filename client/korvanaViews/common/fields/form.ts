@@ -1,0 +1,28 @@
+import type { InjectionKey } from 'vue'
+
+/** How a form and the fields in it know of each other. */
+
+export interface Field {
+  element(): HTMLElement | null
+  /** Tells whether the answer is right. From then on the field shows what is wrong with it. */
+  judge(): boolean
+  /** Keeps quiet again, until it is judged anew. */
+  acquit(): void
+}
+
+export const fieldsOfForm: InjectionKey<Set<Field>> = Symbol('fields')
+
+/** One of the answers that a field offers. A plain text is its own label. */
+export type Option = string | { value: unknown; label: string; id?: string; disabled?: boolean }
+
+export const spelledOut = (options: readonly Option[]): Exclude<Option, string>[] =>
+  options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option))
+
+/** Leads to the first of the fields that show a mistake. */
+export function focusFirstMistake(form: Element): void {
+  const field = form.querySelector('.field.has-mistake')
+  const control = field?.querySelector<HTMLElement>(':is(input, select, textarea):enabled')
+    ?? field?.querySelector<HTMLElement>('button:enabled, [tabindex]')
+  control?.focus({ preventScroll: true })
+  field?.scrollIntoView({ block: 'center' })
+}

@@ -1,0 +1,85 @@
+import { isEmail } from '@/both/rules'
+
+/** What can be wrong with an answer. */
+
+/** What has to hold of an answer that was given, and what is said when it does not. */
+export type Rule<Value> = readonly [holds: (value: Value) => boolean, mistake: string]
+
+export type FieldType =
+  | 'text' | 'email' | 'tel' | 'url' | 'password' | 'textarea' | 'number' | 'date' | 'time' | 'datetime-local'
+  | 'select' | 'radios' | 'segments' | 'checkboxes' | 'checkbox' | 'switch' | 'tags'
+
+export interface Demands<Value> {
+  type?: FieldType
+  /** There has to be an answer; a text is what is said when there is none. */
+  required?: boolean | string
+  /** Of several that are broken the first is told. They are not asked about an empty field. */
+  rules?: readonly Rule<NonNullable<Value>>[]
+  /** Bounds of a number, a day ("YYYY-MM-DD") or a time ("HH:mm"). */
+  min?: number | string
+  max?: number | string
+  /** A number without decimals. */
+  integer?: boolean
+}
+
+export function mistakeOf<Value>(value: Value | undefined, demands: Demands<Value>): string | undefined {
+  const { type = 'text', required, rules = [] } = demands
+  if (value === undefined || value === null || isBlank(value)) {
+    return required === true ? (missing[type] ?? 'Rellena este campo') : required || undefined
+  }
+  const broken = rules.find(([holds]) => !holds(value)) ?? rulesOfType(demands).find(([holds]) => !holds(String(value)))
+  return broken?.[1]
+}
+
+const isBlank = (value: unknown) =>
+  value === false || (typeof value === 'string' && !value.trim()) || (Array.isArray(value) && !value.length)
+
+const missing: Partial<Record<FieldType, string>> = {
+  date: 'Indica una fecha',
+  time: 'Indica una hora',
+  select: 'Selecciona una opción',
+  radios: 'Selecciona una opción',
+  segments: 'Selecciona una opción',
+  checkboxes: 'Selecciona al menos una opción',
+  checkbox: 'Marca esta casilla para continuar',
+  tags: 'Añade al menos una etiqueta',
+}
+
+/** Said of something typed that gives no value, such as half a date. */
+export const unreadable: Partial<Record<FieldType, string>> = {
+  'number': 'Escribe un número',
+  'date': 'Esta fecha está incompleta o no existe',
+  'time': 'Completa la hora',
+  'datetime-local': 'Completa la fecha y la hora',
+}
+
+/** Browsers take a year typed as "85" for the year 85. */
+const hasWholeYear: Rule<string> = [(day) => /^(19|[2-9]\d)\d\d-/.test(day), 'Escribe el año completo, con sus cuatro cifras']
+
+export const isPastDay: Rule<string> = [(day) => new Date(`${day}T00:00`) <= new Date(), 'Esta fecha aún no ha llegado']
+
+function rulesOfType({ type, min, max, integer }: Omit<Demands<unknown>, 'rules'>): Rule<string>[] {
+  const bounds = (order: (bound: number | string) => number | string, below: string, above: string): Rule<string>[] => [
+    [(text) => min === undefined || min === '' || order(text) >= order(min), `${below} ${spoken(min)}`],
+    [(text) => max === undefined || max === '' || order(text) <= order(max), `${above} ${spoken(max)}`],
+  ]
+  switch (type) {
+    case 'email':
+      return [[isEmail, 'Escribe un email como nombre@ejemplo.com']]
+    case 'number':
+      return [
+        [(text) => !integer || Number.isInteger(Number(text)), 'Escribe un número sin decimales'],
+        ...bounds(Number, 'El mínimo es', 'El máximo es'),
+      ]
+    case 'date':
+    case 'datetime-local':
+      return [hasWholeYear, ...bounds(String, 'No puede ser anterior al', 'No puede ser posterior al')]
+    case 'time':
+      return bounds(String, 'No puede ser antes de las', 'No puede ser después de las')
+    default:
+      return []
+  }
+}
+
+const spoken = (bound: number | string = '') =>
+  String(bound).replace(/^(\d{4})-(\d\d)-(\d\d)T?/, '$3/$2/$1 ').replace('.', ',').trim()
