@@ -22,8 +22,23 @@ export interface Tab {
   only?: Role
 }
 
-const activities = 'libraryExercises|libraryWorkouts|libraryVideoSessions'
-const nutrition = 'libraryNutrition|libraryFood|libraryRecipes'
+/** The pages of the library that share a line of tabs. */
+export const libraryGroups = {
+  activities: [
+    { text: 'Ejercicios', route: 'libraryExercises' },
+    { text: 'Workouts', route: 'libraryWorkouts' },
+    { text: 'Sesiones en video', route: 'libraryVideoSessions' },
+  ],
+  nutrition: [
+    { text: 'Planes nutricionales', route: 'libraryNutrition' },
+    { text: 'Recetas', route: 'libraryRecipes' },
+    { text: 'Alimentos', route: 'libraryFood' },
+  ],
+} satisfies Record<string, Entry[]>
+
+const anyOf = (entries: Entry[]) => entries.map(({ route }) => route).join('|')
+const activities = anyOf(libraryGroups.activities)
+const nutrition = anyOf(libraryGroups.nutrition)
 
 export const trainerSections: Entry[] = [
   { text: 'Clientes', route: 'clients' },
