@@ -1,4 +1,5 @@
 import type { Document } from '@/collections/types'
+import { folded } from './texts'
 
 /**
  * What documents are asked for by: fields (dotted paths) with the value they must hold, or with one of the conditions
@@ -21,9 +22,17 @@ export type Path<T, Depth extends 0[] = [0, 0, 0]> = Depth extends [0, ...infer 
 
 type At<T, P extends string> = P extends `${infer K}.${infer Rest}` ? At<NonNullable<Field<T, K>>, Rest> : Field<T, P>
 
+type Head<P extends string> = P extends `${infer K}.${string}` ? K : P
+type Below<P extends string, K> = P extends `${K & string}.${infer Rest}` ? Rest : never
+
+/** What is left of a document when only these paths are read. */
+export type Picked<T, P extends string> = {
+  [K in keyof T as K extends Head<P> ? K : never]: K extends P ? T[K] : Picked<T[K], Below<P, K>>
+}
+
 export class Condition {
   constructor(
-    readonly kind: 'oneOf' | 'not' | 'missing' | 'present' | 'containing' | 'from' | 'before',
+    readonly kind: 'oneOf' | 'not' | 'missing' | 'present' | 'containing' | 'all' | 'any' | 'range' | 'search',
     readonly operand?: unknown,
   ) {}
 }
@@ -34,9 +43,24 @@ export const missing = new Condition('missing')
 export const present = new Condition('present')
 /** The list in this field holds the value, or a record with at least these fields. */
 export const containing = (element: Scalar | Record<string, Scalar>) => new Condition('containing', element)
-/** Texts and instants only, compared by character codes. */
-export const from = (start: string) => new Condition('from', start)
-export const before = (end: string) => new Condition('before', end)
+/** The list in this field holds every one of the values; no values ask for nothing. */
+export const containingAll = (values: readonly Scalar[]) => new Condition('all', [...values])
+export const containingAny = (values: readonly Scalar[]) => new Condition('any', [...values])
+/** A filter of tags, which lets everything pass while none is chosen. */
+export const tagged = (tags: readonly string[], combination: 'and' | 'or') =>
+  combination === 'or' && tags.length ? containingAny(tags) : containingAll(tags)
+
+/** Numbers, or instants and other texts by their character codes. The start belongs to it, the end does not. */
+export interface Range {
+  start?: string | number
+  end?: string | number
+}
+export const from = (start: string | number) => new Condition('range', { start })
+export const before = (end: string | number) => new Condition('range', { end })
+export const between = <V extends string | number>(start: V, end: V) => new Condition('range', { start, end })
+
+/** The text holds what was typed, letter for letter but for case and accents. Nothing typed finds everything. */
+export const searching = (typed: string) => new Condition('search', folded(typed).trim())
 
 export function valueAt(document: unknown, path: string): unknown {
   let value = document
@@ -84,11 +108,20 @@ function test(wanted: unknown): (value: unknown) => boolean {
       return (value) => value !== undefined
     case 'containing':
       return (value) => Array.isArray(value) && value.some((element) => holds(element, operand))
-    case 'from':
-      return (value) => typeof value === 'string' && value >= (operand as string)
-    case 'before':
-      return (value) => typeof value === 'string' && value < (operand as string)
+    case 'all':
+      return (value) => (operand as unknown[]).every((element) => Array.isArray(value) && value.includes(element))
+    case 'any':
+      return (value) => Array.isArray(value) && (operand as unknown[]).some((element) => value.includes(element))
+    case 'range':
+      return (value) => isWithin(value, operand as Range)
+    case 'search':
+      return (value) => !operand || (typeof value === 'string' && folded(value).includes(operand as string))
   }
+}
+
+function isWithin(value: unknown, { start, end }: Range): boolean {
+  if ((typeof value !== 'string' && typeof value !== 'number') || typeof value !== typeof (start ?? end)) return false
+  return (start === undefined || value >= start) && (end === undefined || value < end)
 }
 
 function holds(element: unknown, wanted: unknown): boolean {

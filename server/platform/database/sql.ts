@@ -1,4 +1,6 @@
-import { clauses, Condition, type Selector } from '@/both/selector'
+import { instantPattern, readOrder } from '@/both/order'
+import { clauses, Condition, type Range, type Selector } from '@/both/selector'
+import { capitals, orderSteps, searchSteps, type Step } from '@/both/texts'
 import type { Fields } from './changes'
 
 /**
@@ -47,11 +49,26 @@ export class SqlText {
         return `coalesce(${field}, 'null') <> 'null'`
       case 'containing':
         return `${field} @> ${this.json([operand])}`
-      case 'from':
-        return `${textSql(path)} >= ${this.value(operand)}`
-      case 'before':
-        return `${textSql(path)} < ${this.value(operand)}`
+      case 'all':
+        return (operand as unknown[]).length ? `${field} @> ${this.json(operand)}` : 'true'
+      case 'any':
+        return (operand as unknown[]).map((element) => `${field} @> ${this.json([element])}`).join(' OR ') || 'false'
+      case 'range':
+        return this.range(path, operand as Range)
+      case 'search':
+        if (!operand) return 'true'
+        return `strpos(${path === 'name' ? 'name_folded' : foldedSql(path)}, ${this.value(operand)}) > 0`
     }
+  }
+
+  private range(path: string, { start, end }: Range): string {
+    const type = typeof (start ?? end)
+    const bound = (sign: string, value: unknown) =>
+      type === 'number'
+        ? `${fieldSql(path)} ${sign} ${this.json(value)}`
+        : `${textSql(path)} ${sign} ${this.value(value)}`
+    const bounds = [start !== undefined && bound('>=', start), end !== undefined && bound('<', end)]
+    return [isSql(path, type), ...bounds].filter(Boolean).join(' AND ')
   }
 }
 
@@ -60,10 +77,41 @@ export const fieldSql = (path: string) => `doc #> ${pathSql(path)}`
 /** Texts compare by character codes, as they do on the page. */
 export const textSql = (path: string) => (path === '_id' ? 'id COLLATE "C"' : `(doc #>> ${pathSql(path)}) COLLATE "C"`)
 
-export const orderSql = (path: string, descending: boolean) => {
-  const direction = descending ? 'DESC' : 'ASC'
-  return `coalesce(${textSql(path)}, '') ${direction}, id COLLATE "C" ${direction}`
+const isSql = (path: string, type: string) => `jsonb_typeof(${fieldSql(path)}) = '${type}'`
+
+/** What `both/texts.ts` does to a text. */
+function stepsSql(path: string, steps: Step[]): string {
+  const small = capitals.map((letter) => letter.toLowerCase())
+  return steps.reduce(
+    (text, [pattern, replacement]) => `regexp_replace(${text}, '${pattern}', '${replacement.replace('$', '\\')}', 'g')`,
+    `translate(normalize(${textSql(path)}, NFD), '${capitals.join('')}', '${small.join('')}')`,
+  )
 }
+
+const foldedSql = (path: string) => `CASE WHEN ${isSql(path, 'string')} THEN ${stepsSql(path, searchSteps)} END`
+
+const sortKeySql = (path: string) => `CASE WHEN (${isSql(path, 'string')}) IS NOT TRUE THEN ''
+  WHEN ${textSql(path)} ~ '${instantPattern}' THEN ${textSql(path)} ELSE ${stepsSql(path, orderSteps)} END`
+
+/** The order of `both/order.ts`. */
+export function orderSql(order: string): string {
+  const { field, descending } = readOrder(order)
+  const number = `CASE WHEN ${isSql(field, 'number')} THEN (${fieldSql(field)})::float8 ELSE '-Infinity' END`
+  const keys = field === 'name' ? ['name_order'] : [number, `(${sortKeySql(field)}) COLLATE "C"`]
+  return [...keys, 'id COLLATE "C"'].map((key) => `${key} ${descending ? 'DESC' : 'ASC'}`).join(', ')
+}
+
+/**
+ * Libraries are searched and ordered by `name` at every key that is pressed, so both forms of it are worked out when a
+ * document is stored. A table that has them is left alone: altering it would lock out the other processes.
+ */
+export const nameColumnsSql = (collection: string) => `DO $do$ BEGIN
+  IF NOT EXISTS (SELECT FROM pg_attribute WHERE attrelid = '"${collection}"'::regclass AND attname = 'name_order') THEN
+    ALTER TABLE "${collection}"
+      ADD name_folded text COLLATE "C" GENERATED ALWAYS AS (${foldedSql('name')}) STORED,
+      ADD name_order text COLLATE "C" GENERATED ALWAYS AS (${sortKeySql('name')}) STORED;
+  END IF;
+END $do$`
 
 function pathSql(path: string): string {
   if (!/^\w+(\.\w+)*$/.test(path)) throw new Error(`Not a field: ${path}`)

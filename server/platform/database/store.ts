@@ -1,16 +1,29 @@
 import { randomBytes } from 'node:crypto'
-import type { Selector } from '@/both/selector'
+import type { Order } from '@/both/order'
+import type { Path, Picked, Selector } from '@/both/selector'
 import type { New, Stored } from '@/both/store'
 import type { Document } from '@/collections/types'
-import { Change, type Changes } from './changes'
+import { Change, type Changes, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
 import { type Indexes, type ServerCollection } from './schema'
-import { fieldSql, orderSql, SqlText, textSql } from './sql'
+import { fieldSql, nameColumnsSql, orderSql, pickSql, SqlText, textSql, unpacked } from './sql'
 
+type Part<T, P extends string> = Picked<T, P | '_id'>
+
+/** A read may name its fields, so that a large document is not fetched for the sake of a name. */
 export interface ServerStored<T extends Document> extends Stored<T> {
-  /** The first documents in the order of one field, descending with a leading "-". */
-  sorted(selector: Selector<T>, order: string, limit: number): Promise<T[]>
+  get<P extends Path<T>>(id: string, fields: readonly P[]): Promise<Part<T, P> | undefined>
+  get(id: string): Promise<T | undefined>
+  find<P extends Path<T>>(selector: Selector<T>, fields: readonly P[]): Promise<Part<T, P>[]>
+  find(selector: Selector<T>): Promise<T[]>
+  findOne<P extends Path<T>>(selector: Selector<T>, fields: readonly P[]): Promise<Part<T, P> | undefined>
+  findOne(selector: Selector<T>): Promise<T | undefined>
+  /** The first documents in the order of one field. */
+  sorted<P extends Path<T>>(
+    selector: Selector<T>, order: Order<T>, limit: number, fields: readonly P[],
+  ): Promise<Part<T, P>[]>
+  sorted(selector: Selector<T>, order: Order<T>, limit: number): Promise<T[]>
   count(selector: Selector<T>): Promise<number>
 }
 
@@ -26,7 +39,7 @@ interface StoredRow<T> extends Row {
   doc: T
 }
 
-class Collection<T extends Document> implements ServerStored<T> {
+class Collection<T extends Document> implements Stored<T> {
   private readonly turns = new Map<string, Promise<unknown>>()
   private readonly table: string
 
@@ -38,24 +51,20 @@ class Collection<T extends Document> implements ServerStored<T> {
     this.table = `"${name}"`
   }
 
-  async get(id: string): Promise<T | undefined> {
-    return (await this.read(id))?.doc
+  async get(id: string, fields?: Fields): Promise<T | undefined> {
+    return fields ? (await this.select({ _id: id }, fields))[0] : (await this.read(id))?.doc
   }
 
-  async find(selector: Selector<T>): Promise<T[]> {
-    const sql = new SqlText()
-    return this.select(`WHERE ${sql.where(selector)} ORDER BY id COLLATE "C"`, sql)
+  find(selector: Selector<T>, fields?: Fields): Promise<T[]> {
+    return this.select(selector, fields)
   }
 
-  async findOne(selector: Selector<T>): Promise<T | undefined> {
-    const sql = new SqlText()
-    return (await this.select(`WHERE ${sql.where(selector)} ORDER BY id COLLATE "C" LIMIT 1`, sql))[0]
+  async findOne(selector: Selector<T>, fields?: Fields): Promise<T | undefined> {
+    return (await this.select(selector, fields, 1))[0]
   }
 
-  async sorted(selector: Selector<T>, order: string, limit: number): Promise<T[]> {
-    const sql = new SqlText()
-    const by = orderSql(order.replace(/^-/, ''), order.startsWith('-'))
-    return this.select(`WHERE ${sql.where(selector)} ORDER BY ${by} LIMIT ${sql.value(limit)}`, sql)
+  sorted(selector: Selector<T>, order: string, limit: number, fields?: Fields): Promise<T[]> {
+    return this.select(selector, fields, limit, orderSql(order))
   }
 
   async count(selector: Selector<T>): Promise<number> {
@@ -133,8 +142,11 @@ class Collection<T extends Document> implements ServerStored<T> {
     return (await this.database.query<StoredRow<T>>(`SELECT version, doc FROM ${this.table} WHERE id = $1`, [id]))[0]
   }
 
-  private async select(rest: string, sql: SqlText): Promise<T[]> {
-    const rows = await this.database.query<StoredRow<T>>(`SELECT doc FROM ${this.table} ${rest}`, sql.values)
+  private async select(selector: object, fields?: Fields, limit?: number, order = 'id COLLATE "C"'): Promise<T[]> {
+    const sql = new SqlText()
+    const chosen = `${sql.where(selector)} ORDER BY ${order} LIMIT ${limit === undefined ? 'ALL' : sql.value(limit)}`
+    const source = fields ? unpacked(this.name, chosen) : `${this.table} WHERE ${chosen}`
+    const rows = await this.database.query<StoredRow<T>>(`SELECT ${pickSql(fields)} AS doc FROM ${source}`, sql.values)
     return rows.map((row) => row.doc)
   }
 
@@ -192,6 +204,7 @@ function schemaSql(indexes: Indexes, shared: boolean): string {
       `CREATE ${kind} IF NOT EXISTS "${name} ${path}" ON "${name}" ${expression}`
     return [
       `CREATE TABLE IF NOT EXISTS "${name}" (id text PRIMARY KEY, version integer NOT NULL, doc jsonb NOT NULL)`,
+      nameColumnsSql(name),
       ...fields.map((path) => index(path, 'INDEX', `((${fieldSql(path)}))`)),
       ...unique.map((path) => index(path, 'UNIQUE INDEX', `((${fieldSql(path)}))`)),
       ...lists.map((path) => index(path, 'INDEX', `USING gin ((${fieldSql(path)}))`)),

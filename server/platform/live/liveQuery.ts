@@ -1,10 +1,11 @@
+import { compareRanks, type Order, type Rank, rankOf, readOrder } from '@/both/order'
 import { matcher, type Path, type Selector, valueAt } from '@/both/selector'
 import type { Document } from '@/collections/types'
 import type { Change, Changes, Fields, Watcher, Watchers } from '../database/changes'
 import type { Database, Row } from '../database/database'
 import type { ServerDocuments } from '../database/documents'
 import type { ServerCollection } from '../database/schema'
-import { orderSql, pickSql, SqlText, unpacked } from '../database/sql'
+import { fieldSql, orderSql, pickSql, SqlText, unpacked } from '../database/sql'
 
 /** Which documents somebody follows, and which of their fields. A limit needs the order that it cuts. */
 export interface Query {
@@ -16,8 +17,7 @@ export interface Query {
 }
 
 interface Cut<T> {
-  /** A text or time field, descending with a leading "-". */
-  order: Path<T> | `-${Path<T>}`
+  order: Order<T>
   limit: number
 }
 
@@ -42,13 +42,15 @@ export interface Audience {
 interface Held {
   version: number
   /** The value that the query is ordered by. */
-  rank: string
+  value: unknown
+  /** Its place in that order, once that was asked for. */
+  rank?: Rank
 }
 
 interface SnapshotRow extends Row {
   id: string
   version: number
-  rank: string | null
+  value: unknown
   text: string
 }
 
@@ -73,19 +75,15 @@ export class LiveQuery implements Watcher {
     this.matches = matcher(query.selector)
     this.watchers = changes.watchers(query.collection)
     const sql = new SqlText()
-    const { field, descending } = this.order
-    const cut = query.limit === undefined
-      ? ''
-      : ` ORDER BY ${orderSql(field, descending)} LIMIT ${sql.value(query.limit)}`
-    const rank = query.limit === undefined ? 'NULL' : `doc #>> '{${field.replaceAll('.', ',')}}'`
-    this.sql = `SELECT id, version, ${rank} AS rank,
+    const { order = '_id', limit } = query
+    const cut = limit === undefined ? '' : ` ORDER BY ${orderSql(order)} LIMIT ${sql.value(limit)}`
+    this.sql = `SELECT id, version, ${limit === undefined ? 'NULL' : fieldSql(this.order.field)} AS value,
       (${pickSql(query.fields)})::text AS text FROM ${unpacked(query.collection, `${sql.where(query.selector)}${cut}`)}`
     this.values = sql.values
   }
 
   private get order() {
-    const order = this.query.order ?? '_id'
-    return { field: order.replace(/^-/, ''), descending: order.startsWith('-') }
+    return readOrder(this.query.order ?? '_id')
   }
 
   /** Starts to follow, and gives the documents that are there, each as JSON. After a failure it is to be closed. */
@@ -116,9 +114,9 @@ export class LiveQuery implements Watcher {
       if (held) this.leave(change.id)
       return
     }
-    const rank = this.rankOf(change.document)
-    if (this.query.limit !== undefined && held?.rank !== rank) return this.place(change, rank)
-    this.hold(change.id, { version: change.version, rank })
+    const now = { version: change.version, value: this.valueOf(change.document) }
+    if (this.query.limit !== undefined && (!held || held.value !== now.value)) return this.place(change, now)
+    this.hold(change.id, now)
     const unchanged = held?.version === change.previous?.version
       && change.previous?.text(this.query.fields) === change.text(this.query.fields)
     if (!held || !unchanged) this.audience.send(change.text(this.query.fields)!)
@@ -139,19 +137,19 @@ export class LiveQuery implements Watcher {
   }
 
   /** A document comes into a limited query, or moves within it. */
-  private place(change: Change, rank: string): void {
+  private place(change: Change, now: Held): void {
     const held = this.held.get(change.id)
     const full = this.held.size === this.query.limit
     const last = full ? this.last(change.id) : undefined
-    const inside = !full || (last !== undefined && this.precedes([change.id, rank], [last[0], last[1].rank]))
+    const inside = !full || (last !== undefined && this.precedes([change.id, now], last))
     if (held && full && !inside) {
       // It moved behind the last one, or there is no other: another document may take its place.
-      this.hold(change.id, { version: change.version, rank })
+      this.hold(change.id, now)
       this.reload()
       return
     }
     if (!inside) return
-    this.hold(change.id, { version: change.version, rank })
+    this.hold(change.id, now)
     this.audience.send(change.text(this.query.fields)!)
     if (!held && last) {
       this.held.delete(last[0])
@@ -163,25 +161,25 @@ export class LiveQuery implements Watcher {
   private last(except: string): [id: string, held: Held] | undefined {
     let last: [string, Held] | undefined
     for (const entry of this.held) {
-      if (entry[0] !== except && (!last || this.precedes([last[0], last[1].rank], [entry[0], entry[1].rank]))) {
+      if (entry[0] !== except && (!last || this.precedes(last, entry))) {
         last = entry
       }
     }
     return last
   }
 
-  private precedes([idA, rankA]: [string, string], [idB, rankB]: [string, string]): boolean {
-    const first = rankA === rankB ? idA < idB : rankA < rankB
-    return this.order.descending ? !first : first
+  private precedes(a: [string, Held], b: [string, Held]): boolean {
+    const rank = ([id, held]: [string, Held]) => (held.rank ??= rankOf(id, held.value))
+    return compareRanks(rank(a), rank(b), this.order.descending) < 0
   }
 
-  private rankOf(document: Document): string {
-    return this.query.limit === undefined ? '' : String(valueAt(document, this.order.field) ?? '')
+  private valueOf(document: Document): unknown {
+    return this.query.limit === undefined ? null : valueAt(document, this.order.field) ?? null
   }
 
-  private hold(id: string, { version, rank }: { version: number; rank: string | null }): void {
+  private hold(id: string, { version, value }: Held): void {
     if (!this.held.has(id)) this.watchers.hold(this, id)
-    this.held.set(id, { version, rank: rank ?? '' })
+    this.held.set(id, { version, value })
   }
 
   private async read(): Promise<SnapshotRow[]> {

@@ -1,0 +1,113 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { z } from 'zod'
+import { inOrder } from '@/both/order'
+import { before, between, containingAny, from, matcher, searching, type Selector, tagged } from '@/both/selector'
+import type { Food } from '@/collections/nutrition'
+import type { Exercise } from '@/collections/workouts'
+import { method, publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+import { startTestServer, testPage, unique } from '../support'
+
+const methods = { nothing: method('anyone', [], () => {}) }
+const publications = {
+  first: publication('anyone', [z.string(), z.string(), z.number()], (_, team, typed, limit) => [
+    query('exercises', { team, name: searching(typed) }, ['name'], { order: 'name', limit }),
+  ]),
+}
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => void (server = await startTestServer({ declarations: { methods, publications } })))
+afterAll(() => server.close())
+
+const add = (team: string, name: string, more: object = {}) =>
+  server.services.db.exercises.insert({ team, name, description: name, ...more } as Exercise)
+const names = (documents: { name: string }[]) => documents.map(({ name }) => name)
+
+it('a search, tags and a range find the same in the database as in memory', async () => {
+  const team = unique('team')
+  const all = await Promise.all([
+    add(team, 'Jamón', { tags: ['a', 'b'], url: 9, createdAt: '2026-01-01' }),
+    add(team, 'PIÑA 100%', { tags: ['a'], url: 10, createdAt: '2026-02-01' }),
+    add(team, 'Press (a.b) \\_', { tags: ['c'], url: '10', createdAt: '2026-03-01' }),
+    add(team, 'ЖИМ Ø'),
+  ])
+  const cases: [Selector<Exercise>, found: number[]][] = [
+    [{ name: searching(' jamon ') }, [0]],
+    [{ name: searching('JAMO\u0301N') }, [0]],
+    [{ description: searching('piña') }, [1]],
+    [{ name: searching('жим ø') }, [3]],
+    [{ name: searching('%') }, [1]],
+    [{ name: searching('.') }, [2]],
+    [{ name: searching(') \\_') }, [2]],
+    [{ ownerName: searching('') }, [0, 1, 2, 3]],
+    [{ url: searching('10') }, [2]],
+    [{ tags: tagged(['a', 'b'], 'and') }, [0]],
+    [{ tags: tagged(['b', 'c'], 'or') }, [0, 2]],
+    [{ tags: tagged([], 'or') }, [0, 1, 2, 3]],
+    [{ tags: containingAny([]) }, []],
+    [{ createdAt: between('2026-02-01', '2026-03-01') }, [1]],
+    [{ url: between(9, 10) }, [0]],
+    [{ url: from(9) }, [0, 1]],
+    [{ url: before(100) }, [0, 1]],
+    [{ url: from('0') }, [2]],
+  ]
+  for (const [selector, found] of cases) {
+    const expected = names(found.map((index) => all[index]!)).sort()
+    const stored = await server.services.db.exercises.find({ team, ...selector })
+    expect(names(stored).sort(), JSON.stringify(selector)).toEqual(expected)
+    expect(names(all.filter(matcher(selector))).sort(), JSON.stringify(selector)).toEqual(expected)
+  }
+})
+
+it.each(['name', 'description', '-name'] as const)('the order by %s is that of a Spanish dictionary', async (order) => {
+  const team = unique('team')
+  const dictionary = [
+    '', '3 series', '21 curls', 'abdominal', 'Ábside', 'Acera', 'Día 2', 'día 2,5', 'Dia 010', 'Día 100', 'Nube',
+    'Nzinga', 'Ñandú', 'ñu', 'Oso', 'Press banca', 'Press-militar', 'Pressing', '💪 Remo', '¡Vamos!', 'Zancada',
+  ]
+  const all = await Promise.all(dictionary.map((name) => add(team, name)))
+  const expected = order === '-name' ? dictionary.toReversed() : dictionary
+  expect(names(await server.services.db.exercises.sorted({ team }, order, 100, ['name']))).toEqual(expected)
+  expect(names(inOrder(all.toReversed(), order))).toEqual(expected)
+})
+
+it('a field of numbers is ordered by size', async () => {
+  const { food } = server.services.db
+  const team = unique('team')
+  const values = [undefined, -3, 2.25, 2.5, 9, 10]
+  const all = await Promise.all(values.map((ownerName) => food.insert({ team, ownerName } as unknown as Food)))
+  expect(await food.sorted({ team }, 'ownerName', 10)).toEqual(all)
+  expect(inOrder(all.toReversed(), 'ownerName')).toEqual(all)
+})
+
+it('a live search keeps its first names, and a larger limit extends the same list', async () => {
+  const team = unique('team')
+  const stored = await Promise.all(['Remo 10', 'Remo 9', 'Remo 9', 'Remo 9', 'Salto'].map((name) => add(team, name)))
+  const page = testPage(server)
+  const open = (limit: number) =>
+    new Promise<void>((ready) => void page.connection.open('first', [team, 'remo', limit], ready))
+  const shown = async () => {
+    await page.connection.call('nothing', [])
+    return inOrder(page.cache.collection('exercises').find(), 'name')
+  }
+  await open(2)
+  const two = await shown()
+  await open(3)
+  expect((await shown()).slice(0, 2)).toEqual(two)
+  expect(names(await shown())).toEqual(['Remo 9', 'Remo 9', 'Remo 9'])
+  await add(team, 'Remo 11')
+  await server.services.db.exercises.update(stored[4]!._id, (exercise) => (exercise.name = 'Ágil rémo'))
+  expect(names(await shown())).toEqual(['Ágil rémo', 'Remo 9', 'Remo 9'])
+  page.close()
+})
+
+it('a read gives the fields that it names, and no others', async () => {
+  const { exercises } = server.services.db
+  const team = unique('team')
+  const { _id } = await add(team, 'Remo', { tags: ['a'] })
+  const part = { _id, tags: ['a'] }
+  expect(await exercises.get(_id, ['tags', 'url'])).toEqual(part)
+  expect(await exercises.findOne({ team }, ['tags'])).toEqual(part)
+  expect(await exercises.find({ team }, ['tags'])).toEqual([part])
+  expect(await exercises.get('nobody', ['tags'])).toBeUndefined()
+})
