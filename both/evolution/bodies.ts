@@ -21,10 +21,12 @@ async function newBodyStats(
     const checks = evolution.checks ?? []
     check.date = freeDate(checks, day)
     evolution.checks = newestFirst([...checks, check])
+    // Measurements of an earlier day do not replace the value of a later one; within a day the last saved holds.
+    const later = checks.filter((each) => dayOf(each) > dayOf(check))
     for (const metric of evolution.metrics) {
-      // Measurements of an earlier day do not replace the value of a later one.
-      const newest = evolution.checks.find((each) => each.metrics?.[metric.id])
-      if (newest === check) Object.assign(metric, { current: check.metrics[metric.id], updatedAt: now() })
+      const current = check.metrics?.[metric.id]
+      const isOutdated = later.some((each) => each.metrics?.[metric.id])
+      if (current && !isOutdated) Object.assign(metric, { current, updatedAt: now() })
     }
   })
 }
@@ -71,6 +73,8 @@ async function addEntry(
   server.recalculateComplianceClient(clientId)
   server.insertRecentTask(client, event ?? planned)
 }
+
+const dayOf = ({ date }: Dated) => date.slice(0, 10)
 
 const newestFirst = <E extends Dated>(entries: E[]): E[] => entries.sort((a, b) => b.date.localeCompare(a.date))
 

@@ -45,6 +45,9 @@ watch(userId, (id, previous) => {
   if (id) for (const heard of loginHooks) heard()
 }, { flush: 'sync' })
 
+// Or while the page was closed: what it had kept is not for the next one who signs in.
+void rolesReady.then(() => userId.value || forgetAccount())
+
 export async function signIn(email: string, password: string): Promise<void> {
   keepLogin(await call('login', email, password))
 }

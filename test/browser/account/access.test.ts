@@ -41,13 +41,16 @@ describe('A trainer', () => {
     await page.getByLabel('Elige una contraseña').fill(password)
     await page.getByLabel('Nombre como negocio').fill(unique('Mi Gym'))
     await page.getByRole('button', { name: 'Registrarme' }).click()
-    await page.getByRole('dialog').getByText('Debes aceptar los términos').waitFor()
-    await page.getByRole('button', { name: 'OK' }).click()
+    await page.getByText('Debes aceptar los términos').waitFor()
     // The operator's own tag is allowed here, though the page that led here has none.
     await expect.poll(() => outside).toContain('connect.facebook.net')
 
     await page.getByLabel('Acepto los').check()
     await page.getByRole('button', { name: 'Registrarme' }).click()
+    // The next page is loaded anew, without that tag: the welcome is not cut short by it.
+    await page.getByText('¡Bienvenido!').waitFor()
+    await page.waitForTimeout(2000)
+    expect(await page.getByText('¡Bienvenido!').isVisible()).toBe(true)
     await page.waitForURL('**/completar-perfil-profesional')
     await page.reload()
     await page.waitForLoadState('networkidle')
@@ -120,6 +123,19 @@ it('A login that has ended while the line was down leads to the login page', asy
   await lines[0]!.close()
   await page.waitForURL('**/login')
   trainer.close()
+})
+
+it('What a page kept of an account is gone when its login has ended while the page was closed', async () => {
+  const trainer = await testMember(server, 'professional', 'Ana')
+  const page = await openAs(trainer, { address: server.address, path: '/clientes' })
+  const kept = () => page.evaluate(() => localStorage.getItem('state.team-collaborators'))
+  await expect.poll(kept).toBe('[]')
+  trainer.close()
+  await page.goto('about:blank')
+  await server.services.db.accounts.update(trainer.accountId, (account) => void (account.logins = []))
+  await page.goto('/clientes')
+  await page.waitForURL('**/login')
+  expect(await kept()).toBeNull()
 })
 
 const android = 'Mozilla/5.0 (Linux; Android 15)'

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
-import { openPage, signIn } from '../support'
+import { openAs, openPage, signIn } from '../support'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -40,4 +40,19 @@ it.each([
 
   await page.goto(`/${subdomain}/landing`)
   await expect.poll(look).toEqual(own)
+})
+
+it('A collaborator sees the new colours of the manager after one reload', async () => {
+  const personalData = { name: 'Laura', colorBackground: '#0f766e', colorText: '#ffffff' }
+  const manager = await testMember(server, 'professional', 'Laura', { personalData })
+  const mate = await testMember(server, 'collaborator', 'Diego', { subscriptionData: { teamProfessional: manager.id } })
+  for (const member of [manager, mate]) member.close()
+  const page = await openAs(mate, { address: server.address, path: '/clientes' })
+  const brand = () => page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--brand'))
+  await expect.poll(brand).toBe('#0f766e')
+
+  await server.services.db.professionals
+    .update(manager.id, (stored) => void (stored.personalData.colorBackground = '#7c3aed'))
+  await page.reload()
+  await expect.poll(brand).toBe('#7c3aed')
 })

@@ -40,7 +40,7 @@ async function trainer(maxActiveClients: number) {
   return { ...owner, subdomain, setPlaces, link: `/checkout-form/${subdomain}/` }
 }
 
-const open = (link: string, expected?: RegExp) => openPage({ address: server.address, path: link, expected })
+const open = (link: string) => openPage({ address: server.address, path: link })
 
 async function fillAccount(page: Page, email: string): Promise<void> {
   await page.getByLabel('Nombre').fill('Nora')
@@ -89,6 +89,9 @@ describe('An invited client', () => {
     await page.getByRole('button', { name: 'Perder peso' }).click()
     await press(page, 'Continuar')
     await page.getByText('Por favor, indica tu fecha de nacimiento').waitFor()
+    await page.locator('[name=birthdate]').fill('0090-05-17')
+    await press(page, 'Continuar')
+    await page.getByText('Escribe el año completo').waitFor()
     await page.locator('[name=birthdate]').fill('1990-05-17')
     await press(page, 'Continuar')
     await page.locator('[name=weight]').fill('80,6')
@@ -106,21 +109,15 @@ describe('An invited client', () => {
     expect(await page.locator('[name=birthdate]').inputValue()).toBe('1990-05-17')
   })
 
-  it('has an account and is in the trainer’s list at once, also when the last place was briefly gone', async () => {
-    const { link, subdomain, subscribe, cache, setPlaces } = await trainer(1)
+  it('has an account and is in the trainer’s list at once', async () => {
+    const { link, subdomain, subscribe, cache } = await trainer(1)
     await subscribe('allClientsIncludingArchivedOnlyPersonalData')
     const clients = () => cache.collection('clients').find().map(({ personalData, tags }) => [personalData.email, tags])
     const email = newEmail()
-    const page = await open(`${link}?product=invitation&tags=Online&tags=Fuerza`, /Ya no quedan plazas/)
+    const page = await open(`${link}?product=invitation&tags=Online&tags=Fuerza`)
     await fillAccount(page, email)
     await answer(page)
 
-    await setPlaces(0)
-    await press(page, 'Finalizar')
-    await page.getByText('Ya no quedan plazas libres').waitFor()
-    expect([await page.getByText('¡Enhorabuena!').count(), clients()]).toEqual([0, []])
-
-    await setPlaces(1)
     await press(page, 'Finalizar')
     await page.getByText('Descarga la app para comenzar').waitFor()
     expect(path(page)).toBe(`/checkout-completed/${subdomain}/`)
@@ -130,6 +127,19 @@ describe('An invited client', () => {
     await page.goto('/login-clientes')
     await signIn(page, email, password)
     await page.waitForURL('**/dashboard-cliente')
+  })
+
+  it('is turned away and remembered when the last place goes while he answers', async () => {
+    const { link, id, setPlaces } = await trainer(1)
+    const email = newEmail()
+    const page = await open(link)
+    await fillAccount(page, email)
+    await answer(page)
+    await setPlaces(0)
+    await press(page, 'Finalizar')
+    await page.getByText('SIN PLAZAS DISPONIBLES').waitFor()
+    await expect.poll(() => server.services.db.leads.find({ professionalId: id })).toMatchObject([{ email }])
+    expect(await server.services.db.accounts.findOne({ emailKey: email.toLowerCase() })).toBeUndefined()
   })
 
   it('is turned away while there is no place, and remembered', async () => {

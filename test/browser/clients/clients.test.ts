@@ -120,11 +120,13 @@ it('An owner filters, tags, assigns, archives and brings back clients, and each 
 })
 
 it('An owner invites clients by mail and by a link, and both ways lead to his sign-up', async () => {
+  await owner.call('addGuest', { email: `${unique('eva')}@example.com`, name: 'Eva', surname: 'Paz', type: 'client' })
   const page = await openList(owner, 390)
+  await open(page, 'Invitados')
+  await page.getByText('EVA PAZ').waitFor()
   await press(page, 'Añadir nuevo cliente')
   await press(page, 'Confirmar')
   await page.getByText('El email introducido no es válido!').waitFor()
-  await press(page, 'OK')
 
   const email = `${unique('nora')}@example.com`
   await page.getByLabel('Correo electrónico').fill(email)
@@ -140,8 +142,8 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
   await press(page, 'Confirmar')
   const told = await page.getByText('puedes compartirle directamente este link').textContent()
   await press(page, 'OK')
-  await open(page, 'Invitados')
-  await page.getByRole('listitem').filter({ hasText: `NORA GIL${email}` }).getByText('Fecha activación: -').waitFor()
+  const newest = page.getByRole('listitem').filter({ hasText: 'Fecha activación: -' }).first()
+  await expect.poll(() => newest.textContent()).toContain(`NORA GIL${email}`)
 
   const [mailed] = mailsTo(email, server.folder)[0]!.links
   expect(told).toContain(mailed)

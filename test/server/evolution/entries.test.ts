@@ -75,6 +75,11 @@ it('A client keeps the weight of the newest check, in their order', async () => 
   expect(await current()).toBe('67')
   const { checks } = (await db.clients.get(id))!.evolution
   expect(checks!.map(({ date }) => date.slice(8, 10))).toEqual(['20', '12', '10', '01'])
+
+  // Within a day the milliseconds of the dates say nothing of the order of saving.
+  await db.clients.update(id, ({ evolution }) => void (evolution.checks![1]!.date = '2026-03-12T00:00:00.999Z'))
+  await weigh('2026-03-12', '66')
+  expect(await current()).toBe('66')
 })
 
 it('A client completes the task that asked for a check: his trainers see it', async () => {

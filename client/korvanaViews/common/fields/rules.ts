@@ -24,7 +24,7 @@ export interface Demands<Value> {
 
 export function mistakeOf<Value>(value: Value | undefined, demands: Demands<Value>): string | undefined {
   const { type = 'text', required, rules = [] } = demands
-  if (value === undefined || value === null || isBlank(value)) {
+  if (value === undefined || value === null || (type === 'password' ? value === '' : isBlank(value))) {
     return required === true ? (missing[type] ?? 'Rellena este campo') : required || undefined
   }
   const broken = rules.find(([holds]) => !holds(value)) ?? rulesOfType(demands).find(([holds]) => !holds(String(value)))
@@ -56,7 +56,10 @@ export const unreadable: Partial<Record<FieldType, string>> = {
 /** Browsers take a year typed as "85" for the year 85. */
 const hasWholeYear: Rule<string> = [(day) => /^(19|[2-9]\d)\d\d-/.test(day), 'Escribe el año completo, con sus cuatro cifras']
 
-export const isPastDay: Rule<string> = [(day) => new Date(`${day}T00:00`) <= new Date(), 'Esta fecha aún no ha llegado']
+export const birthdateRules: readonly Rule<string>[] = [
+  hasWholeYear,
+  [(day) => new Date(`${day}T00:00`) <= new Date(), 'Esta fecha aún no ha llegado'],
+]
 
 function rulesOfType({ type, min, max, integer }: Omit<Demands<unknown>, 'rules'>): Rule<string>[] {
   const bounds = (order: (bound: number | string) => number | string, below: string, above: string): Rule<string>[] => [

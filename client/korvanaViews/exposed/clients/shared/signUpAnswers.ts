@@ -1,5 +1,6 @@
 import { isEmail, isPassword, passwordRule } from '@/both/rules'
 import type { FormStep } from '@/client/korvanaViews/common/fields/formStep'
+import { birthdateRules, type Rule } from '@/client/korvanaViews/common/fields/rules'
 import { checkoutState } from './state'
 
 /** What a new client answers at the sign-up, as typed or chosen. The road to an account or a payment hands it on. */
@@ -26,14 +27,17 @@ export type HealthField = (typeof healthFields)[number]
 /** Fields that have to be filled in. */
 export type SignUpField = Exclude<keyof SignUpAnswers, 'gender' | 'target'>
 
-export interface SignUpStep extends FormStep<SignUpField> {
+/** The terms have to be accepted too, but are not handed on. */
+export type AskedField = SignUpField | 'terms'
+
+export interface SignUpStep extends FormStep<AskedField> {
   title: string
 }
 
 export const steps: readonly SignUpStep[] = [
   {
     id: '', title: 'Cuenta', heading: '¡Vamos a por ello!', text: 'Lo primero es crearte una cuenta',
-    fields: ['name', 'surname', 'email', 'password'],
+    fields: ['name', 'surname', 'email', 'password', 'terms'],
   },
   {
     id: 'genero', title: 'Género', heading: 'Antes de empezar necesito conocerte un poco más', text: 'Eres...',
@@ -48,14 +52,11 @@ export const steps: readonly SignUpStep[] = [
   { id: 'salud-3', title: 'PAR-Q 3', fields: healthFields.slice(5) },
 ]
 
-type Rule = readonly [holds: (text: string) => boolean, mistake: string]
-
 const isFilled = (text: string) => text.trim() !== ''
-const isPast = (day: string) => day <= new Date().toISOString().slice(0, 10)
 const isBetween = (least: number, most: number) => (text: string) => Number(text) >= least && Number(text) <= most
-const isAnswered: readonly Rule[] = [[isFilled, 'Por favor, es necesario responder esta pregunta']]
+const isAnswered: readonly Rule<string>[] = [[isFilled, 'Por favor, es necesario responder esta pregunta']]
 
-const rules: Record<SignUpField, readonly Rule[]> = {
+const rules: Record<SignUpField, readonly Rule<string>[]> = {
   name: [[isFilled, 'Por favor, indica tu nombre']],
   surname: [[isFilled, 'Por favor, indica tus apellidos']],
   email: [
@@ -63,7 +64,7 @@ const rules: Record<SignUpField, readonly Rule[]> = {
     [isEmail, 'Tu email debe tener el formato nombre@ejemplo.com'],
   ],
   password: [[isFilled, 'Por favor, crea tu contraseña'], [isPassword, passwordRule]],
-  birthdate: [[isFilled, 'Por favor, indica tu fecha de nacimiento'], [isPast, 'Esta fecha aún no ha llegado']],
+  birthdate: [[isFilled, 'Por favor, indica tu fecha de nacimiento'], ...birthdateRules],
   weight: [[isFilled, 'Por favor, indica tu peso'], [isBetween(20, 500), 'Escribe tu peso en kilos, por ejemplo 80,6']],
   // Many give it in metres.
   height: [
@@ -84,7 +85,7 @@ export const mistakeIn = (answers: Partial<SignUpAnswers>, field: SignUpField): 
   rules[field].find(([holds]) => !holds(answers[field] ?? ''))?.[1]
 
 export const isComplete = (answers: Partial<SignUpAnswers>): answers is SignUpAnswers =>
-  steps.every(({ fields }) => fields.every((field) => !mistakeIn(answers, field)))
+  steps.every(({ fields }) => fields.every((field) => field === 'terms' || !mistakeIn(answers, field)))
 
 /** Answers that wait for a payment. Once the account is there, nothing but its address is left of them. */
 export function waitingAnswers(): SignUpAnswers | undefined {

@@ -55,6 +55,17 @@ export function personalColor() {
   return colorBackground ? { colorBackground, colorText, colorBackgroundWithout: colorBackground.slice(1) } : undefined
 }
 
+function forgetColours(): void {
+  shellState.colorBackground = undefined
+  shellState.colorText = undefined
+}
+
+/** Until now the page wore the colours of the record that the device had kept. */
+function takeManager(manager: Professional | undefined): void {
+  shellState['team-professional'] = manager
+  forgetColours()
+}
+
 let started = false
 
 /** Brings the records that the brand is made of, and keeps them up to date for as long as the page lives. */
@@ -69,17 +80,14 @@ export function useBrand(): void {
 
     // Without an answer the device goes by what it knows of the team.
     watch(() => hasRole('collaborator') && ownTrainer.value?.subscriptionData.teamProfessional, (id) => {
-      if (id) call('findTeamProf', id).then((manager) => (shellState['team-professional'] = manager), console.warn)
+      if (id) call('findTeamProf', id).then(takeManager, console.warn)
     }, { immediate: true })
 
     watch(() => hasRole('professional') && !shellState['team-collaborators'] && userId.value, (id) => {
       if (id) call('allCollaborators', id).then((team) => (shellState['team-collaborators'] = team), console.warn)
     }, { immediate: true })
 
-    watch(userId, () => {
-      shellState.colorBackground = undefined
-      shellState.colorText = undefined
-    })
+    watch(userId, forgetColours)
     watch(personalColor, (colours) => {
       if (!colours) return
       shellState.colorBackground = colours.colorBackground

@@ -1,4 +1,5 @@
 import type { FormStep } from '@/client/korvanaViews/common/fields/formStep'
+import { birthdateRules, type FieldType, mistakeOf, type Rule } from '@/client/korvanaViews/common/fields/rules'
 import type { ServiceMode } from '@/collections/people'
 import type { ProfessionalPersonalData } from '@/collections/professionals'
 
@@ -20,7 +21,9 @@ interface Question<Answer> {
   note?: string
   /** Said when there is no answer. */
   missing: string
-  options?: readonly (readonly [value: Answer, label: string])[]
+  rules?: readonly Rule<string>[]
+  type?: FieldType
+  options?: readonly { value: Answer; label: string }[]
   /** Of the input. */
   attributes?: Record<string, string>
 }
@@ -28,6 +31,9 @@ interface Question<Answer> {
 const today = new Date().toISOString().slice(0, 10)
 const toClients = 'Visible para tus clientes'
 const toNobody = 'No visible para los clientes'
+const choice = {
+  type: 'select', missing: 'Por favor, selecciona una opción', attributes: { placeholder: 'Seleciona una opción' },
+} as const
 
 export const questions: { readonly [F in FirstRunField]: Question<FirstRunAnswers[F]> } = {
   name: {
@@ -39,28 +45,33 @@ export const questions: { readonly [F in FirstRunField]: Question<FirstRunAnswer
     attributes: { autocomplete: 'family-name', autocapitalize: 'words' },
   },
   businessNumber: {
-    label: '¿Cúantos clientes gestionas?', missing: 'Por favor, selecciona una opción',
+    ...choice, label: '¿Cúantos clientes gestionas?',
     options: [
-      ['1-5', '1-5 clientes'],
-      ['6-15', '6-15 clientes'],
-      ['16-30', '16-30 clientes'],
-      ['31-50', '31-50 clientes'],
-      ['+50', 'Más de 50 clientes'],
-      ['noClients', 'Aún no tengo clientes'],
-      ['noPorfessional', 'No soy un profesional del fitness'],
+      { value: '1-5', label: '1-5 clientes' },
+      { value: '6-15', label: '6-15 clientes' },
+      { value: '16-30', label: '16-30 clientes' },
+      { value: '31-50', label: '31-50 clientes' },
+      { value: '+50', label: 'Más de 50 clientes' },
+      { value: 'noClients', label: 'Aún no tengo clientes' },
+      { value: 'noPorfessional', label: 'No soy un profesional del fitness' },
     ],
   },
   businessType: {
-    label: '¿Tipo de servicios?', missing: 'Por favor, selecciona una opción',
-    options: [['presential', 'Presencial'], ['remote', 'Online'], ['hybrid', 'Ambos']],
+    ...choice, label: '¿Tipo de servicios?',
+    options: [
+      { value: 'presential', label: 'Presencial' },
+      { value: 'remote', label: 'Online' },
+      { value: 'hybrid', label: 'Ambos' },
+    ],
   },
   phone: {
     label: 'Teléfono', note: toNobody, missing: 'Por favor, introduce un teléfono de contacto',
-    attributes: { type: 'tel', autocomplete: 'tel' },
+    type: 'tel', attributes: { autocomplete: 'tel' },
   },
   birthdate: {
     label: 'Fecha de nacimiento', note: toNobody, missing: 'Por favor, indica tu fecha de nacimiento',
-    attributes: { type: 'date', placeholder: 'aaaa-mm-dd', min: '1900-01-01', max: today, autocomplete: 'bday' },
+    type: 'date', rules: birthdateRules,
+    attributes: { placeholder: 'aaaa-mm-dd', min: '1900-01-01', max: today, autocomplete: 'bday' },
   },
 }
 
@@ -78,9 +89,8 @@ export const steps: readonly FormStep<FirstRunField>[] = [
 export const stages = ['Datos personales', 'Foto de perfil', 'Personalización']
 
 export function mistakeIn(answers: Partial<FirstRunAnswers>, field: FirstRunField): string | undefined {
-  const answer = answers[field]?.trim()
-  if (!answer) return questions[field].missing
-  return field === 'birthdate' && answer > today ? 'Esta fecha aún no ha llegado' : undefined
+  const { missing, rules } = questions[field]
+  return mistakeOf<string>(answers[field], { required: missing, rules })
 }
 
 export const isComplete = (answers: Partial<FirstRunAnswers>): answers is FirstRunAnswers =>

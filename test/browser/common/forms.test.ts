@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { openPage } from '../support'
+
+/** The control that has the focus, as a screen reader tells it. */
+const focused = (page: Page) =>
+  page.locator(':focus').evaluate((control: HTMLInputElement) => ({
+    label: control.labels?.[0]?.textContent?.trim(),
+    invalid: control.ariaInvalid,
+    told: document.getElementById(control.getAttribute('aria-describedby') ?? '')?.textContent?.trim(),
+  }))
+
+it('A refused form leads from mistake to mistake, and reads a decimal comma', async () => {
+  const page = await openPage({ path: '/styleResources' })
+  const form = page.locator('#sampleForm')
+  const refusedAt = async (label: string, told: string) => {
+    await form.getByRole('button', { name: 'Guardar' }).click()
+    await expect.poll(() => focused(page)).toEqual({ label, invalid: 'true', told })
+  }
+  await form.getByLabel('Precio').clear()
+  await form.getByLabel('Precio').pressSequentially('12,05')
+  await form.getByLabel('Semanas').fill('ocho')
+  await form.getByLabel('Comienzo').pressSequentially('03')
+  expect(await form.locator('.field-mistake').count()).toBe(0)
+
+  await refusedAt('Nombre', 'Escribe un nombre')
+  await form.getByLabel('Nombre').fill('Fuerza')
+  // What cannot be read is not taken for nothing, though the field may stay empty.
+  await refusedAt('Semanas', 'Escribe un número')
+  await form.getByLabel('Semanas').clear()
+  await form.getByLabel('Nivel').selectOption('Inicial')
+  await refusedAt('Comienzo', 'Esta fecha está incompleta o no existe')
+  await form.getByLabel('Comienzo').fill('2026-03-03')
+  await form.getByLabel('Anual').check()
+  await refusedAt('Acepto las condiciones', 'Marca esta casilla para continuar')
+  await form.getByLabel('Acepto').check()
+  await form.getByRole('button', { name: 'Guardar' }).dblclick({ delay: 50 })
+  await page.getByText('Fuerza: 12,05 €').first().waitFor()
+  expect(await page.getByText('Fuerza: 12,05 €').count()).toBe(1)
+})
+
+it('A form that is sent twice at once calls once, and keeps what was typed when it is refused', async () => {
+  const page = await openPage({ path: '/login' })
+  const logins: string[] = []
+  page.on('websocket', (line) =>
+    line.on('framesent', ({ payload }) => payload.includes('"login"') && logins.push(String(payload))))
+  await page.reload()
+  await page.getByLabel('Nombre de usuario o email').fill('nadie@example.com')
+  await page.getByLabel('Contraseña', { exact: true }).fill('equivocada')
+  await page.locator('form').evaluate((form: HTMLFormElement) => [form.requestSubmit(), form.requestSubmit()])
+  await page.getByRole('alert').getByText('Email o contraseña incorrectos').waitFor()
+  expect(logins).toHaveLength(1)
+  expect(await page.getByLabel('Contraseña', { exact: true }).inputValue()).toBe('equivocada')
+})

@@ -1,0 +1,26 @@
+import dayjs from 'dayjs'
+import { expect, it } from 'vitest'
+import { birthdateRules, type Demands, mistakeOf } from '@/client/korvanaViews/common/fields/rules'
+
+const day = (ahead: number) => dayjs().add(ahead, 'day').format('YYYY-MM-DD')
+
+it.each<[string, Demands<string>, string | undefined]>([
+  ['  ', { required: 'Falta' }, 'Falta'],
+  ['      ', { type: 'password', required: true }, undefined],
+  ['', { type: 'email', rules: [[() => false, 'Nunca']] }, undefined],
+  ['ana@casa', { type: 'email', rules: [[() => false, 'La propia']] }, 'La propia'],
+  ['9', { type: 'number', min: 2, max: 10 }, undefined],
+  ['0.4', { type: 'number', min: 0.5 }, 'El mínimo es 0,5'],
+  ['2.5', { type: 'number', integer: true }, 'Escribe un número sin decimales'],
+  ['0026-03-01', { type: 'date' }, 'Escribe el año completo, con sus cuatro cifras'],
+  ['2026-03-01', { type: 'date', min: '2026-03-02' }, 'No puede ser anterior al 02/03/2026'],
+  ['10:30', { type: 'time', max: '10:00' }, 'No puede ser después de las 10:00'],
+  [day(0), { rules: birthdateRules }, undefined],
+  [day(1), { rules: birthdateRules }, 'Esta fecha aún no ha llegado'],
+])('"%s" with %o: %s', (answer, demands, mistake) => {
+  expect(mistakeOf(answer, demands)).toBe(mistake)
+})
+
+it('Zero is an answer, an unticked box is none', () => {
+  expect([0, false].map((answer) => mistakeOf(answer, { required: 'Falta' }))).toEqual([undefined, 'Falta'])
+})
