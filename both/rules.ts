@@ -8,14 +8,19 @@ export const passwordRule = 'Debe tener al menos 6 caracteres, sin guion bajo (_
 /** Something like an address stands somewhere in the text. */
 export const holdsEmail = (text: string) => /.+@.{2,}\..{2,}/.test(text)
 
-const localPart = /(?:[^\s<>()[\]\\.,;:@"]+(?:\.[^\s<>()[\]\\.,;:@"]+)*|"[^"]+")/
+const localPart = /(?:[^\s<>()[\]\\.,;:@"]+(?:\.[^\s<>()[\]\\.,;:@"]+)*|"[^"<>\\,;:@\r\n]+")/
 const domain = /(?:\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[a-z\d-]+\.)+[a-z]{2,})/
 const address = new RegExp(`^${localPart.source}@${domain.source}$`, 'i')
 
-/** The whole text is an address that mail can be sent to. */
+/** The whole text is one bare address: no name around it, and no second address hidden between quotes. */
 export const isEmail = (text: string) => address.test(text)
 
 /** A business is called by letters, digits and blanks, since its address on the web is made of its name. */
 export const isBusinessName = (text: string) => /^[a-z\d ]+$/i.test(text)
 export const shortestBusinessName = 3
 export const subdomainOf = (business: string) => business.replace(/\s/g, '').toLowerCase()
+
+/** A link that leads to a page of the web, and cannot run anything in ours. */
+export const isWebLink = (text: string) => /^https?:\/\/[^\s/?#]\S*$/i.test(text)
+
+export const webLinkRule = 'El enlace debe ser una dirección que empiece por http:// o https://'

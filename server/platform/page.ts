@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
+import { unescape } from 'node:querystring'
 import type { Readable } from 'node:stream'
 import sirv from 'sirv'
 import { hostsOf, servicesOn } from '@/both/outside'
@@ -38,8 +39,8 @@ export function servePage(
       response.writeHead(405).end()
       return
     }
-    const path = request.url?.split('?')[0] ?? '/'
-    if (path === '/' || path === '/index.html') return sendPage(response, path)
+    const path = request.url?.split(/[?#]/)[0] ?? '/'
+    if (namesIndex(path)) return sendPage(response, path)
     // Our files are small: nobody needs a part of one, and parts that are none would end the server.
     delete request.headers.range
     // So would a file that has gone since the start.
@@ -53,6 +54,9 @@ export function servePage(
     })
   }
 }
+
+/** As a file the page would lack its settings and its policy, and a file's name can be spelled in many ways. */
+const namesIndex = (path: string) => /^\/*(index(\.html)?(\.br|\.gz)?\/*)?$/.test(unescape(path))
 
 /** Pages load from Korvana alone, but for the outside services that a page is meant to have. */
 function pageHeaders(path: string, settings: Settings): Record<string, string> {

@@ -2,7 +2,7 @@ import { open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 import type { StoredFile } from '@/collections/files'
-import { isShown } from './types'
+import { isShown, servedType } from './types'
 
 interface Sent {
   file: StoredFile
@@ -50,7 +50,7 @@ function rangeOf(asked: string | undefined, size: number): { start: number; end:
 function headersOf({ file, isPublic, save }: Sent): Record<string, string> {
   const disposition = save || !isShown(file.type) ? 'attachment' : 'inline'
   return {
-    'Content-Type': file.type,
+    'Content-Type': servedType(file.type),
     'Content-Disposition': `${disposition}; filename*=UTF-8''${encodeName(file.name)}`,
     'Accept-Ranges': 'bytes',
     // What people upload must never act in their name, however a browser opens it.

@@ -18,6 +18,17 @@ export const isShown = (type: string) => shown.has(type)
 
 export const isPicture = (type: string) => isShown(type) && type.startsWith('image/')
 
+/** Documents and recordings, which no browser takes for a script, a style sheet or a page. */
+const inert = [
+  /^text\/(plain|csv)$/,
+  /^application\/(pdf|zip|rtf|msword|vnd\.ms-(excel|powerpoint))$/,
+  /^application\/vnd\.(openxmlformats-officedocument|oasis\.opendocument)\.[a-z.]+$/,
+  /^(image|audio|video)\/[\w.-]+$/,
+]
+
+/** The type to serve a file with: one that is known not to run, or none to speak of. */
+export const servedType = (type: string) => (inert.some((kind) => kind.test(type)) ? type : 'application/octet-stream')
+
 /** The type to store: what the first bytes say, else what the browser said where that promises nothing. */
 export function typeOf(start: Buffer, said: string): string {
   const told = signatures.find(([, signature]) => signature.test(start.toString('latin1')))?.[0]

@@ -5,7 +5,10 @@ it.each([
   {
     rule: isEmail,
     right: ['a@b.es', 'ana.ruiz+1@sub.example-mail.com', '"ana ruiz"@example.com', 'ana@[127.0.0.1]'],
-    wrong: ['', 'ana', 'ana@example', 'ana@example.c', 'ana.@example.com', 'a b@example.com', 'ana@example.com '],
+    wrong: [
+      '', 'ana', 'ana@example', 'ana@example.c', 'ana.@example.com', 'a b@example.com', 'ana@example.com ',
+      'a<ana@example.com>', '"a<ana@example.com>"@example.org', '"ana@example.com,"@example.org',
+    ],
   },
   {
     rule: holdsEmail,

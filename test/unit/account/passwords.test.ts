@@ -1,0 +1,19 @@
+import { expect, it, vi } from 'vitest'
+import { hashPassword, isPasswordOf } from '@/server/account/passwords'
+
+const hashes = vi.hoisted(() => ({ running: 0, most: 0 }))
+vi.mock('node:crypto', async (original) => ({
+  ...await original<object>(),
+  scrypt(_password: string, _salt: Buffer, length: number, _cost: object, done: (error: null, key: Buffer) => void) {
+    hashes.most = Math.max(hashes.most, ++hashes.running)
+    setTimeout(() => {
+      hashes.running--
+      done(null, Buffer.alloc(length))
+    }, 5)
+  },
+}))
+
+it('runs two hashes at once, however many are asked for', async () => {
+  await Promise.all(['a', 'b', 'c', 'd'].flatMap((typed) => [hashPassword(typed), isPasswordOf(undefined, typed)]))
+  expect(hashes.most).toBe(2)
+})
