@@ -1,0 +1,23 @@
+import type { IncomingMessage } from 'node:http'
+import { isIPv6 } from 'node:net'
+
+/**
+ * Where a request comes from, as limits count it. Each of our proxies adds whom it has heard to `X-Forwarded-For`;
+ * what stands before those entries is the caller's own word.
+ */
+export function addressOf({ headers, socket }: IncomingMessage, proxies: number): string {
+  const forwarded = String(headers['x-forwarded-for'] ?? '').split(',').map((entry) => entry.trim()).filter(Boolean)
+  const way = [...forwarded, socket.remoteAddress ?? '']
+  return network(way[Math.max(way.length - 1 - proxies, 0)] ?? '')
+}
+
+/** Some proxies add the port; and whoever has one IPv6 address has all that begin with the same four groups. */
+function network(entry: string): string {
+  const [, version4] = /^(?:::ffff:)?(\d+\.\d+\.\d+\.\d+)(?::\d+)?$/i.exec(entry) ?? []
+  if (version4) return version4
+  const address = /^\[(.+)\]/.exec(entry)?.[1] ?? entry
+  if (!isIPv6(address)) return address
+  const [head = [], tail = []] = address.split('::').map((half) => half.split(':').filter(Boolean))
+  const groups = [...head, ...Array<string>(8 - head.length - tail.length).fill('0'), ...tail]
+  return groups.slice(0, 4).map((group) => parseInt(group, 16).toString(16)).join(':')
+}

@@ -1,0 +1,97 @@
+import { gzipSync } from 'node:zlib'
+
+/**
+ * Cameras write where a picture was taken into its Exif, XMP and IPTC data. These go whole, and the pixels stay
+ * untouched; of Exif only the orientation is written anew, without which a portrait would lie on its side.
+ */
+export const withoutLocation: Partial<Record<string, (picture: Buffer) => Buffer>> = {
+  'image/jpeg': cleanJpeg,
+  'image/png': cleanPng,
+  'image/webp': cleanWebp,
+}
+
+const latin1 = (text: string) => Buffer.from(text, 'latin1')
+const exifName = 'Exif\0\0'
+
+function cleanJpeg(picture: Buffer): Buffer {
+  const text = picture.toString('latin1')
+  // In the pixels a byte FF is followed by 00 or by the number of a restart.
+  const marker = /\xff[\xc0-\xcf\xd9-\xfe]/g
+  const kept: Buffer[] = []
+  let from = 0
+  for (let found = marker.exec(text); found; found = marker.exec(text)) {
+    const start = found.index
+    const kind = picture.readUInt8(start + 1)
+    // Phones append further pictures and films, with places of their own.
+    if (kind === 0xd9 || start + 4 > picture.length) return Buffer.concat([...kept, picture.subarray(from, start + 2)])
+    const end = (marker.lastIndex = start + 2 + picture.readUInt16BE(start + 2))
+    const isRemark = kind >= 0xe0 && !/^(JFIF\0|ICC_PROFILE\0|Adobe)/.test(text.slice(start + 4, start + 16))
+    if (!isRemark) continue
+    kept.push(picture.subarray(from, start))
+    from = end
+    const exif = text.startsWith(exifName, start + 4) && orientationOnly(picture.subarray(start + 4, end))
+    if (exif) kept.push(Buffer.from([0xff, 0xe1, 0, 2 + exifName.length + exif.length]), latin1(exifName), exif)
+  }
+  return Buffer.concat([...kept, picture.subarray(from)])
+}
+
+function cleanPng(picture: Buffer): Buffer {
+  const kept = [picture.subarray(0, 8)]
+  for (let start = 8, kind = ''; start + 8 <= picture.length && kind !== 'IEND';) {
+    const end = start + 12 + picture.readUInt32BE(start)
+    kind = picture.toString('latin1', start + 4, start + 8)
+    if (!/^([ez]xif|[tiz].xt|cabx)$/i.test(kind)) kept.push(picture.subarray(start, end))
+    const exif = kind === 'eXIf' && orientationOnly(picture.subarray(start + 8, end - 4))
+    if (exif) {
+      const chunk = Buffer.concat([latin1(kind), exif])
+      kept.push(Buffer.from([0, 0, 0, exif.length]), chunk, checksum(chunk))
+    }
+    start = end
+  }
+  return Buffer.concat(kept)
+}
+
+/** A gzip stream ends with the CRC-32 that PNG wants; `zlib.crc32` is missing in early versions of Node.js 20. */
+const checksum = (bytes: Buffer) => gzipSync(bytes).subarray(-8, -4).swap32()
+
+function cleanWebp(picture: Buffer): Buffer {
+  const kept = [picture.subarray(0, 12)]
+  const flags = { exif: 0x08, xmp: 0x04 }
+  let gone = flags.exif | flags.xmp
+  const length = Math.min(picture.length, 8 + picture.readUInt32LE(4))
+  for (let start = 12; start + 8 <= length;) {
+    const size = picture.readUInt32LE(start + 4)
+    const end = start + 8 + size + (size % 2)
+    const kind = picture.toString('latin1', start, start + 4)
+    if (/^(VP8[ LX]|ALPH|ANIM|ANMF|ICCP)$/.test(kind)) kept.push(picture.subarray(start, end))
+    const exif = kind === 'EXIF' && orientationOnly(picture.subarray(start + 8, end))
+    if (exif) {
+      kept.push(latin1(kind), Buffer.from([exif.length, 0, 0, 0]), exif)
+      gone = flags.xmp
+    }
+    start = end
+  }
+  // The head tells the size, and which chunks follow.
+  const clean = Buffer.concat(kept)
+  clean.writeUInt32LE(clean.length - 8, 4)
+  if (clean.length > 20 && clean.toString('latin1', 12, 16) === 'VP8X') clean[20] = clean.readUInt8(20) & ~gone
+  return clean
+}
+
+/** Exif data that holds the orientation of the given data and nothing else, if that has one. */
+function orientationOnly(given: Buffer): Buffer | undefined {
+  const exif = given.toString('latin1', 0, exifName.length) === exifName ? given.subarray(exifName.length) : given
+  const isLittleEndian = exif.toString('latin1', 0, 2) === 'II'
+  const read = (at: number, bytes: number) =>
+    at + bytes > exif.length ? 0 : exif[isLittleEndian ? 'readUIntLE' : 'readUIntBE'](at, bytes)
+  const directory = read(4, 4)
+  const end = Math.min(directory + 2 + 12 * read(directory, 2), exif.length)
+  for (let entry = directory + 2; entry < end; entry += 12) {
+    if (read(entry, 2) !== 0x0112) continue
+    const orientation = read(entry + 8, 2).toString(16).padStart(4, '0')
+    // The head, then a directory of one entry: its tag, "one short number", the value, and no further directory.
+    const fields = ['4d4d002a00000008', '0001', '0112', '000300000001', `${orientation}0000`, '00000000']
+    return Buffer.from(fields.join(''), 'hex')
+  }
+  return undefined
+}

@@ -1,0 +1,113 @@
+import { Refusal } from '@/both/caller'
+import type { Database } from './database/database'
+import { hashToken } from './tokens'
+
+/**
+ * How often somebody may do something. An area declares a limit beside its method, and counts in a line:
+ * `limits.count(leads(connection.address))`. A limit stands where no honest use meets it.
+ */
+
+const periods = { minute: 60_000, hour: 3_600_000, day: 86_400_000 }
+
+interface Rule {
+  /** So many pass at once; what has been used comes back evenly over the period. */
+  most: number
+  per: keyof typeof periods
+  /** What happened, as a sentence. When to try again is added. */
+  reason: string
+}
+
+interface Use extends Rule {
+  key: string
+  amount: number
+}
+
+/** Declares a limit. It is counted apart for each `who`: an IP address, an account, a team, a recipient. */
+export const limit = (name: string, rule: Rule) => (who: string, amount = 1): Use =>
+  ({ ...rule, key: hashToken(`${name} ${who}`), amount })
+
+type Booking = [key: string, milliseconds: number]
+
+const channel = 'korvana_limits'
+const bookingsInNotice = 100
+
+/** The counts live in memory: a call that fails has counted all the same, and a restart forgets them. */
+export class Limits {
+  /** For each key, when all that it has used will have come back. */
+  private readonly restored = new Map<string, number>()
+  private readonly timers = [setInterval(() => this.sweep(), periods.minute).unref()]
+  private untold?: Booking[]
+
+  /** `factor` raises every limit. */
+  constructor(private readonly factor: number) {}
+
+  /** Refuses if one of the uses is too many, else counts them all. Gives the way to take them back. */
+  count(...uses: Use[]): () => void {
+    this.check(...uses)
+    for (const use of uses) this.book([use.key, this.cost(use)])
+    return () => uses.forEach((use) => this.book([use.key, -this.cost(use)]))
+  }
+
+  /** Refuses as `count` does, and counts nothing. */
+  check(...uses: Use[]): void {
+    const [longest] = uses
+      .map((use) => ({ ...use, wait: Math.round(this.owed(use.key) + this.cost(use) - periods[use.per]) }))
+      .sort((one, other) => other.wait - one.wait)
+    if (!longest || longest.wait <= 0) return
+    throw new Refusal(`${longest.reason} Vuelve a intentarlo en ${span(longest.wait)}.`)
+  }
+
+  forget(...uses: Use[]): void {
+    for (const { key } of uses) if (this.owed(key)) this.book([key, -this.owed(key)])
+  }
+
+  /** The processes on one database tell each other what they have counted, ten times a second. */
+  async share(database: Database, processName: string): Promise<void> {
+    const untold: Booking[] = (this.untold = [])
+    await database.listen(channel, (payload) => {
+      if (!payload) return
+      const [origin, bookings] = JSON.parse(payload) as [string, Booking[]]
+      if (origin !== processName) for (const booking of bookings) this.apply(booking)
+    })
+    const tell = () => {
+      while (untold.length) {
+        const notice = JSON.stringify([processName, untold.splice(0, bookingsInNotice)])
+        database.query('SELECT pg_notify($1, $2)', [channel, notice])
+          .catch((error: unknown) => console.error('Límites:', error))
+      }
+    }
+    this.timers.push(setInterval(tell, 100).unref())
+  }
+
+  close(): void {
+    for (const timer of this.timers) clearInterval(timer)
+  }
+
+  /** The time that a use takes to come back. */
+  private cost({ amount, most, per }: Use): number {
+    return (amount * periods[per]) / (most * this.factor)
+  }
+
+  private owed(key: string): number {
+    return Math.max((this.restored.get(key) ?? 0) - Date.now(), 0)
+  }
+
+  private book(booking: Booking): void {
+    this.apply(booking)
+    this.untold?.push(booking)
+  }
+
+  private apply([key, milliseconds]: Booking): void {
+    this.restored.set(key, Date.now() + this.owed(key) + milliseconds)
+  }
+
+  private sweep(): void {
+    for (const key of this.restored.keys()) if (!this.owed(key)) this.restored.delete(key)
+  }
+}
+
+function span(milliseconds: number): string {
+  const minutes = Math.ceil(milliseconds / periods.minute)
+  if (minutes === 1) return 'un minuto'
+  return minutes < 120 ? `${minutes} minutos` : `${Math.ceil(minutes / 60)} horas`
+}

@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest'
+import { withoutLocation } from '@/server/platform/files/location'
+
+/** Bytes are written as Latin-1 text here. */
+const hex = (digits: string) => Buffer.from(digits.replaceAll(' ', ''), 'hex').toString('latin1')
+const size = (bytes: number, length: number) => hex(length.toString(16).padStart(2 * bytes, '0'))
+const backwards = (text: string) => text.split('').toReversed().join('')
+
+/** Turned by a quarter, with a pointer to the place; and the same without it. */
+const exif = `${hex('4949 2a00 08000000 0200 1201 0300 01000000 06000000 2588 0400 01000000 26000000 00000000')}Madrid`
+const turned = hex('4d4d 002a 00000008 0001 0112 0003 00000001 00060000 00000000')
+
+const segment = (kind: string, data: string) => hex(`ff${kind}`) + size(2, data.length + 2) + data
+const scan = segment('da', 'head') + hex('01 ff00 02 ffd0 03')
+const jpeg = (...segments: string[]) => hex('ffd8') + segments.join('') + hex('ffd9')
+const colours = segment('e2', 'ICC_PROFILE\0colours')
+
+const chunk = (kind: string, data: string, checksum = '00000000') => size(4, data.length) + kind + data + hex(checksum)
+const png = (...chunks: string[]) => `\x89PNG\r\n\x1a\n${chunk('IHDR', 'head')}${chunks.join('')}${chunk('IEND', '')}`
+
+const part = (kind: string, data: string) =>
+  kind + backwards(size(4, data.length)) + data + '\0'.repeat(data.length % 2)
+const webp = (flags: string, ...parts: string[]) =>
+  part('RIFF', `WEBP${part('VP8X', `${hex(flags)}123456789`)}${part('VP8 ', 'pixel')}${parts.join('')}`)
+
+const pictures: [type: string, taken: string, served: string][] = [
+  [
+    'image/jpeg',
+    jpeg(segment('e1', `Exif\0\0${exif}`), colours, segment('e1', 'XMP Madrid'), scan, segment('ed', 'Madrid'), scan)
+    + jpeg(segment('db', 'Madrid')),
+    jpeg(segment('e1', `Exif\0\0${turned}`), colours, scan, scan),
+  ],
+  [
+    'image/png',
+    `${png(chunk('eXIf', exif), chunk('IDAT', 'pixels'), chunk('iTXt', 'Madrid'), chunk('zTXt', 'Madrid'))}In Madrid`,
+    png(chunk('eXIf', turned, 'd6674b69'), chunk('IDAT', 'pixels')),
+  ],
+  ['image/webp', webp('1c', part('EXIF', exif), part('XMP ', 'Madrid!')), webp('18', part('EXIF', turned))],
+]
+
+it.each(pictures)('%s loses its place, and keeps pixels, colours and orientation', (type, taken, served) => {
+  expect(withoutLocation[type]!(Buffer.from(taken, 'latin1')).toString('latin1')).toBe(served)
+})
+
+it.each(pictures)('%s loses it as well when the file is cut off', (type, taken) => {
+  for (let length = 12; length < taken.length; length++) {
+    expect(withoutLocation[type]!(Buffer.from(taken.slice(0, length), 'latin1')).includes('Madrid')).toBe(false)
+  }
+})
