@@ -1,4 +1,5 @@
-import { shallowReactive } from 'vue'
+import { shallowReactive, toRaw } from 'vue'
+import { type Edit, edited, sharing } from '@/both/edits'
 import { isRecord, matcher, type Selector } from '@/both/selector'
 import type { New, Store, Stored } from '@/both/store'
 import type { CollectionName, Documents } from '@/collections/documents'
@@ -19,7 +20,8 @@ type Test<T> = (document: T) => boolean
 
 /**
  * The documents of one collection that this page has received, in the order in which they came. Reading is reactive.
- * Several subscriptions may give parts of one document; here it is their union.
+ * Several subscriptions may give parts of one document; here it is their union. Whatever has not changed in a
+ * document stays the very object that it was, so nobody may write into one.
  */
 export class Cached<T extends Document> {
   private readonly documents = shallowReactive(new Map<string, T>())
@@ -45,9 +47,16 @@ export class Cached<T extends Document> {
   give(feed: string, document: T): void {
     let parts = this.parts.get(document._id)
     if (!parts) this.parts.set(document._id, (parts = new Map()))
+    const part = sharing(parts.get(feed), document)
     parts.delete(feed)
-    parts.set(feed, document)
+    parts.set(feed, part)
     this.refresh(document._id)
+  }
+
+  /** Edits apply to what this feed has given, never to the union or to a provisional form. */
+  edit(feed: string, id: string, edits: Edit[]): void {
+    const part = this.parts.get(id)?.get(feed)
+    if (part) this.give(feed, edited(part, edits))
   }
 
   take(feed: string, id: string): void {
@@ -74,7 +83,7 @@ export class Cached<T extends Document> {
   private refresh(id: string): void {
     const tried = this.provisional.get(id)
     const document = tried ? [...tried.values()].at(-1) : this.union(id)
-    if (document) this.documents.set(id, document)
+    if (document) this.documents.set(id, sharing(toRaw(this.documents).get(id), document))
     else this.documents.delete(id)
   }
 
@@ -124,6 +133,11 @@ export class Cache {
     if (!feed) return
     feed.ids.add(document._id)
     this.given(feed.collection).give(`${subscription}/${index}`, document)
+  }
+
+  edit(subscription: number, index: number, id: string, edits: Edit[]): void {
+    const feed = this.feeds.get(subscription)?.[index]
+    if (feed) this.given(feed.collection).edit(`${subscription}/${index}`, id, edits)
   }
 
   drop(subscription: number, index: number, id: string): void {

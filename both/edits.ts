@@ -1,0 +1,77 @@
+import { isRecord } from './selector'
+
+/** How one version of a document becomes the next, so that only what has changed travels. */
+
+type Place = (string | number)[]
+
+export type Edit =
+  | [kind: 'put', place: Place, value: unknown]
+  | [kind: 'remove', place: Place]
+  | [kind: 'splice', place: Place, start: number, count: number, elements: unknown[]]
+
+const own = (record: Record<string, unknown>, key: string) => (Object.hasOwn(record, key) ? record[key] : undefined)
+const keysOf = (a: object, b: object) => [...Object.keys(a), ...Object.keys(b).filter((key) => !Object.hasOwn(a, key))]
+
+function isSame(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.every((one, at) => isSame(one, b[at]))
+  return isRecord(a) && isRecord(b) && keysOf(a, b).every((key) => isSame(own(a, key), own(b, key)))
+}
+
+export function editsBetween(before: unknown, after: unknown, place: Place = []): Edit[] {
+  if (Array.isArray(before) && Array.isArray(after)) return editsOfList(before, after, place)
+  if (!isRecord(before) || !isRecord(after)) return before === after ? [] : [['put', place, after]]
+  return keysOf(before, after).flatMap((key): Edit[] => {
+    const [was, is] = [own(before, key), own(after, key)]
+    if (was === is) return []
+    return is === undefined ? [['remove', [...place, key]]] : editsBetween(was, is, [...place, key])
+  })
+}
+
+/** What both lists begin and end with stays; between that, elements are changed, and the rest comes or goes. */
+function editsOfList(before: unknown[], after: unknown[], place: Place): Edit[] {
+  const shorter = Math.min(before.length, after.length)
+  let tail = 0
+  while (tail < shorter && isSame(before.at(-1 - tail), after.at(-1 - tail))) tail++
+  const paired = shorter - tail
+  const edits = before.slice(0, paired)
+    .flatMap((was, at) => (isSame(was, after[at]) ? [] : editsBetween(was, after[at], [...place, at])))
+  if (before.length === after.length) return edits
+  return [...edits, ['splice', place, paired, before.length - shorter, after.slice(paired, after.length - tail)]]
+}
+
+/** The next version. It shares with the given one, which stays as it is, all that the edits do not touch. */
+export const edited = <T>(document: T, edits: Edit[]): T =>
+  edits.reduce<unknown>((value, edit) => withEdit(value, edit, 0), document) as T
+
+function withEdit(value: unknown, edit: Edit, depth: number): unknown {
+  const key = edit[1][depth]
+  const list: unknown[] = Array.isArray(value) ? value : []
+  if (key === undefined) {
+    if (edit[0] !== 'splice') return edit[2]
+    const [, , start, count, elements] = edit
+    return [...list.slice(0, start), ...elements, ...list.slice(start + count)]
+  }
+  if (typeof key === 'number') return list.map((one, at) => (at === key ? withEdit(one, edit, depth + 1) : one))
+  const record = isRecord(value) ? value : {}
+  const changed = { ...record, [key]: withEdit(own(record, key), edit, depth + 1) }
+  if (changed[key] === undefined) delete changed[key]
+  return changed
+}
+
+/** `next`, made of the very records and lists of `known` where they are equal: what shows those is not redrawn. */
+export function sharing<T>(known: unknown, next: T): T {
+  if (known === next) return next
+  if (Array.isArray(known) && Array.isArray(next)) {
+    // An element that has only moved is itself already.
+    const had = new Set<unknown>(known)
+    const list = next.map((one: unknown, at) => (had.has(one) ? one : sharing(known[at], one)))
+    const equals = (other: unknown[]) => other.length === list.length && list.every((one, at) => one === other[at])
+    return ([known, next].find(equals) ?? list) as T
+  }
+  if (!isRecord(known) || !isRecord(next)) return next
+  const entries = Object.entries(next).map(([key, value]) => [key, sharing(own(known, key), value)] as const)
+  const equals = (other: Record<string, unknown>) => Object.keys(other).length === entries.length
+    && entries.every(([key, value]) => Object.hasOwn(other, key) && other[key] === value)
+  return ([known, next].find(equals) ?? Object.fromEntries(entries)) as T
+}
