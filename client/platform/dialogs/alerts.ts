@@ -1,4 +1,5 @@
-import type { SweetAlertIcon, SweetAlertOptions } from 'sweetalert2'
+import type { default as SweetAlert, SweetAlertIcon, SweetAlertOptions, SweetAlertResult } from 'sweetalert2'
+import { addLayer } from './layers'
 import { toastError } from './toasts'
 
 interface Message {
@@ -14,6 +15,12 @@ interface Question extends Message {
   danger?: boolean
 }
 
+interface Choice extends Question {
+  confirmText: string
+  /** The other answer, which does something too. */
+  denyText: string
+}
+
 /** Says something and waits for the person to press the button. */
 export async function alertMessage(message: string | Message): Promise<void> {
   await show(typeof message === 'string' ? { text: message } : message)
@@ -26,28 +33,46 @@ export async function alertTimed({ closeAfter = 1500, ...message }: Message & { 
 
 /** `if (!await confirm({ text: '…' })) return` */
 export async function confirm(question: Question): Promise<boolean> {
-  const { isConfirmed } = await ask(question)
+  const { isConfirmed = false } = await ask(question)
   return isConfirmed
+}
+
+/**
+ * A question with two answers that both act: "¿Solo este evento, o todos?". Only a pressed button gives one; Escape,
+ * Back, the cross and a press beside it give nothing. A `cancelText` adds a button for that.
+ */
+export async function choose({ denyText, ...question }: Choice): Promise<'confirm' | 'deny' | undefined> {
+  const { isConfirmed, isDenied } = await ask(question, {
+    denyButtonText: asMarkup(denyText),
+    showDenyButton: true,
+    showCancelButton: question.cancelText !== undefined,
+    showCloseButton: question.cancelText === undefined,
+    closeButtonAriaLabel: 'Cerrar',
+  })
+  if (isConfirmed) return 'confirm'
+  return isDenied ? 'deny' : undefined
 }
 
 /**
  * Asks, and does what was asked for while the question stays with its button busy. Tells whether it was done: after
  * a failure the reason is shown and the question is there to try again or to cancel.
  */
-export function confirmWhile(question: Question, action: () => Promise<unknown>): Promise<boolean> {
-  return new Promise((resolve) => {
-    const preConfirm = async () => {
-      try {
-        await action()
-      } catch (error) {
-        toastError(error)
-        return false
-      }
-      resolve(true)
+export async function confirmWhile(question: Question, action: () => Promise<unknown>): Promise<boolean> {
+  let done = Promise.resolve(false)
+
+  async function act(): Promise<boolean> {
+    try {
+      await action()
       return true
+    } catch (error) {
+      toastError(error)
+      return false
     }
-    ask(question, { preConfirm, showLoaderOnConfirm: true }).then(({ isConfirmed }) => resolve(isConfirmed))
-  })
+  }
+
+  // The question may be gone before the action has ended, which then still decides.
+  const { isConfirmed } = await ask(question, { preConfirm: () => (done = act()), showLoaderOnConfirm: true })
+  return isConfirmed || done
 }
 
 function ask(question: Question, options?: SweetAlertOptions) {
@@ -57,14 +82,40 @@ function ask(question: Question, options?: SweetAlertOptions) {
     cancelButtonText: asMarkup(cancelText),
     showCancelButton: true,
     reverseButtons: true,
-    customClass: { confirmButton: danger ? 'btn btn-danger' : 'btn btn-primary', cancelButton: 'btn btn-secondary' },
+    customClass: {
+      confirmButton: danger ? 'btn btn-danger' : 'btn btn-primary',
+      denyButton: 'btn btn-outline-primary',
+      cancelButton: 'btn btn-secondary',
+    },
     ...options,
   })
 }
 
-/** One alert at a time: a new one takes the place of the one on screen. */
-async function show({ title, text, icon }: Message, options?: SweetAlertOptions) {
-  const { default: Swal } = await import('sweetalert2')
+/**
+ * One alert at a time: a new one takes the place of the one on screen. A question ends with its screen, unanswered;
+ * what only tells something stays, and what goes by itself is not in the way of Back.
+ */
+async function show(message: Message, options: SweetAlertOptions = {}): Promise<Partial<SweetAlertResult>> {
+  let isWanted = true
+  let Swal: typeof SweetAlert | undefined
+
+  function close(): void {
+    isWanted = false
+    Swal?.close()
+  }
+
+  const isQuestion = options.showCancelButton || options.showDenyButton
+  const layer = { dismiss: () => Swal?.isLoading() || close(), end: isQuestion ? close : undefined }
+  const removeLayer = options.timer ? undefined : addLayer(layer)
+  try {
+    Swal = (await import('sweetalert2')).default
+    return isWanted ? await draw(Swal, message, options) : {}
+  } finally {
+    removeLayer?.()
+  }
+}
+
+function draw(Swal: typeof SweetAlert, { title, text, icon }: Message, options: SweetAlertOptions) {
   return Swal.fire({
     titleText: title,
     html: text && asMarkup(text),
@@ -73,6 +124,8 @@ async function show({ title, text, icon }: Message, options?: SweetAlertOptions)
     customClass: { confirmButton: 'btn btn-primary' },
     buttonsStyling: false,
     heightAuto: false,
+    // `keepFocus` does that, also when the button that asked is gone.
+    returnFocus: false,
     allowOutsideClick: () => !Swal.isLoading(),
     allowEscapeKey: () => !Swal.isLoading(),
     ...options,

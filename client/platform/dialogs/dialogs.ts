@@ -1,81 +1,74 @@
-import type Modal from 'bootstrap/js/dist/modal'
-import { nextTick } from 'vue'
-import type { Router } from 'vue-router'
+import { type InjectionKey, nextTick, onScopeDispose, shallowReactive, watch } from 'vue'
+import { settleFocus } from './focus'
+import { addLayer } from './layers'
 
-interface OpenDialog {
-  element: HTMLElement
-  modal: Modal
+/** What an `AppDialog` does when it is asked to. */
+interface Dialog {
+  id: string
+  takeFocus(): void
+  dismiss(): unknown
 }
 
-/** The open dialogs, the topmost last. */
-const open: OpenDialog[] = []
+/** The dialogs that the page has. */
+const known = new Set<Dialog>()
+
+/** Those that are open, the topmost last. */
+const open = shallowReactive<Dialog[]>([])
+
+/** Provided to all that a dialog holds. */
+export const inDialog: InjectionKey<boolean> = Symbol('inDialog')
 
 /** Opens the `AppDialog` with this id, over those already open. Done once its content is on screen. */
 export async function openDialog(id: string): Promise<void> {
-  const [element, { default: Modal }] = await Promise.all([elementOnPage(id), import('bootstrap/js/dist/modal')])
-  if (!element) return console.warn(`There is no dialog "${id}" on this page`)
-  if (open.some((each) => each.element === element)) return
+  const dialog = await onPage(id)
+  if (!dialog) return console.warn(`There is no dialog "${id}" on this page`)
+  if (open.includes(dialog)) return
 
-  const openedFrom = document.activeElement
-  const dialog = { element, modal: new Modal(element, { focus: false }) }
-  element.addEventListener('hidden.bs.modal', () => {
-    dialog.modal.dispose()
-    open.splice(open.indexOf(dialog), 1)
-    arrange()
-    if (openedFrom instanceof HTMLElement) openedFrom.focus()
-  }, { once: true })
-
-  if (open.length === 0) keepRoomOfScrollBar()
-  dialog.modal.show()
+  if (!open.length) keepRoomOfScrollBar()
   open.push(dialog)
-  arrange()
   await nextTick()
-  const first = element.querySelector<HTMLElement>('[autofocus]') ?? element
-  first.focus()
+  if (open.at(-1) === dialog) dialog.takeFocus()
 }
 
+/** Closes it without asking; the focus returns to where it was. */
 export async function closeDialog(id: string): Promise<void> {
-  open.find(({ element }) => element.id === id)?.modal.hide()
+  close(open.find((dialog) => dialog.id === id))
   await nextTick()
+  settleFocus()
 }
 
-/** A dialog ends with its page; the phone's back button closes the topmost one and stays on the page. */
-export function tieDialogsTo(router: Router): void {
-  router.beforeEach((to) => {
-    const dialog = open.at(-1)
-    const cameByHistory = router.options.history.location === to.fullPath
-    if (!dialog || !cameByHistory) return true
-    if (dialog.element.dataset.bsBackdrop !== 'static') dialog.modal.hide()
-    return false
+/** Makes a dialog known for the life of its component. Its depth is how many lie under it, or -1 while closed. */
+export function useDialog(dialog: Dialog): { depth(): number; isCovered(): boolean } {
+  known.add(dialog)
+  onScopeDispose(() => {
+    known.delete(dialog)
+    close(dialog)
   })
-  router.afterEach((to, from, failure) => {
-    if (!failure && to.path !== from.path) open.toReversed().forEach(({ modal }) => modal.hide())
-  })
+
+  watch(() => open.includes(dialog), (isOpen, _, onCleanup) => {
+    if (isOpen) onCleanup(addLayer({ dismiss: dialog.dismiss, end: () => close(dialog) }))
+  }, { flush: 'sync' })
+
+  return { depth: () => open.indexOf(dialog), isCovered: () => open.includes(dialog) && open.at(-1) !== dialog }
+}
+
+function close(dialog: Dialog | undefined): void {
+  if (dialog && open.includes(dialog)) open.splice(open.indexOf(dialog), 1)
 }
 
 /** The page may still be loading its dialogs when one is asked for. */
-async function elementOnPage(id: string): Promise<HTMLElement | null> {
-  for (let tries = 0; tries < 60 && !document.getElementById(id); tries++) {
-    await new Promise((resolve) => setTimeout(resolve, 50))
-  }
-  return document.getElementById(id)
+async function onPage(id: string): Promise<Dialog | undefined> {
+  const find = () => [...known].find((dialog) => dialog.id === id)
+  await nextTick()
+  for (let tries = 0; tries < 60 && !find(); tries++) await new Promise((resolve) => setTimeout(resolve, 50))
+  return find()
 }
 
-/**
- * Each dialog lies over its backdrop and both over the dialog below. Only the topmost can be used, and the page only
- * when none is open.
- */
-function arrange(): void {
-  const backdrops = document.querySelectorAll<HTMLElement>('.modal-backdrop')
-  open.forEach(({ element }, depth) => {
-    const backdrop = backdrops[depth]
-    if (backdrop) backdrop.style.zIndex = String(1046 + 2 * depth)
-    element.style.zIndex = String(1047 + 2 * depth)
-    element.inert = depth < open.length - 1
-  })
-  document.getElementById('app')?.toggleAttribute('inert', open.length > 0)
-  document.body.classList.toggle('modal-open', open.length > 0)
-}
+// The page can be used only while no dialog is open.
+watch(() => open.length > 0, (isCovered) => {
+  document.getElementById('app')?.toggleAttribute('inert', isCovered)
+  document.body.classList.toggle('modal-open', isCovered)
+})
 
 /** The page behind does not scroll, and does not jump when its scroll bar goes. */
 function keepRoomOfScrollBar(): void {

@@ -1,5 +1,6 @@
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteRecordRaw } from 'vue-router'
 import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/client/platform/accounts/accounts'
+import { rememberScrolling, scrollBehavior } from '@/client/platform/scroll'
 import { settings } from '@/client/platform/settings'
 import { loadTemplate } from '@/client/platform/templates'
 import { paths, type RouteGroup, type RouteName, routeTable } from './routes'
@@ -53,9 +54,10 @@ const routes = groups.flatMap(([group, table]) =>
 export const router = createRouter({
   history: createWebHistory(),
   routes: [{ name: '/', path: '/', component: nothing }, ...routes],
-  // A section that a link names comes to stand under the top bar.
-  scrollBehavior: ({ hash }, _from, saved) => saved ?? (hash ? { el: hash, top: 80, behavior: 'smooth' } : { top: 0 }),
+  scrollBehavior,
 })
+
+rememberScrolling(router)
 
 const loadScreen = ({ layout, content, bodyContent }: Partial<Drawn>) =>
   Promise.all([layout, content, bodyContent].map(loadTemplate))
@@ -66,7 +68,7 @@ export const prepareScreen = (drawn: Partial<Drawn>): void => void loadScreen(dr
 router.beforeEach(async (to) => {
   if (isSigningIn()) prepareScreen(to.meta)
   await rolesReady
-  if (to.name === '/') return { name: home(), replace: true }
+  if (to.name === '/') return { name: home() }
   const { group } = to.meta
   // An unknown address leaves the screen as it is.
   if (!group) return false

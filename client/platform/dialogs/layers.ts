@@ -1,0 +1,75 @@
+import { type Ref, watch } from 'vue'
+import type { Router } from 'vue-router'
+import { isBusy } from './busy'
+
+/** Something that lies over the screen: a dialog, an alert, a menu. */
+interface Layer {
+  /** The person wants it away, by Escape or Back. It may refuse. */
+  dismiss(): unknown
+  /** Its screen is left. */
+  end?(): void
+}
+
+/** The topmost last. */
+const layers = new Set<Layer>()
+
+/** Lays something over all else, until the returned function is called. */
+export function addLayer(layer: Layer): () => void {
+  layers.add(layer)
+  return () => void layers.delete(layer)
+}
+
+/** For a menu or a sheet of one's own: Escape, Back and leaving the screen close it. */
+export function useLayer(isOpen: Ref<boolean>, close = (): void => void (isOpen.value = false)): void {
+  watch(isOpen, (now, _, onCleanup) => {
+    if (now) onCleanup(addLayer({ dismiss: close, end: close }))
+  }, { immediate: true, flush: 'sync' })
+}
+
+/** Escape and Back take away the topmost layer and stay on the screen; leaving the screen ends all of them. */
+export function tieLayersTo(router: Router): void {
+  const pressedBack = followBackButton(router)
+
+  addEventListener('keydown', ({ key, defaultPrevented, isComposing }) => {
+    if (key === 'Escape' && !defaultPrevented && !isComposing) dismissTopmost()
+  })
+
+  router.beforeEach(() => {
+    if (!pressedBack() || !layers.size) return true
+    dismissTopmost()
+    return false
+  })
+
+  router.afterEach((to, from, failure) => {
+    if (!failure && to.path !== from.path) for (const layer of [...layers].toReversed()) layer.end?.()
+  })
+}
+
+function dismissTopmost(): void {
+  if (!isBusy.value) [...layers].at(-1)?.dismiss()
+}
+
+/**
+ * Tells, once, whether the person has moved through the history. Browsers report a screen's own `router.back()` in the
+ * same way, and that one means to leave.
+ */
+function followBackButton({ options: { history } }: Router): () => boolean {
+  const { go } = history
+  let byScreen = false
+  let pressed = false
+
+  history.go = (delta, isTold = true) => {
+    byScreen = isTold
+    go(delta, isTold)
+  }
+  history.listen(() => {
+    pressed = !byScreen
+    byScreen = false
+  })
+
+  return () => {
+    const answer = pressed
+    pressed = false
+    return answer
+  }
+}
