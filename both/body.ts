@@ -11,6 +11,8 @@ export interface Body<C extends Trainer | Trainee = Trainer> {
   caller: C
   newId(): string
   server: ServerOperations
+  /** It runs on the page, whose cache may lack what a check would read. */
+  isProvisional?: boolean
 }
 
 /** What only the server can do. Their failure leaves standing what the body wrote. */

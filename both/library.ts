@@ -1,9 +1,11 @@
 import type { LibraryItem } from '@/collections/library'
 import { now } from '@/collections/types'
 import type { Body } from './body'
-import { Refusal } from './caller'
+import { Refusal, type Trainer } from './caller'
+import { expectPictures, type LibraryUse } from './namedFiles'
 import { ownRecord } from './ownRecord'
 import { fullName } from './people'
+import { not, type Selector } from './selector'
 import type { Store, Stored } from './store'
 
 type Item = Partial<LibraryItem> & Pick<LibraryItem, '_id' | 'name'>
@@ -13,8 +15,26 @@ export type Content<T extends Item> = Omit<T, Exclude<keyof LibraryItem, 'name'>
 
 const notFound = () => new Refusal('No encontramos este elemento en tu librería.')
 
+/** What every list of a library shows of an item. */
+export const listed = ['name', 'owner', 'ownerName', 'team', 'public', 'removed', 'createdAt'] as const
+
+/** What a trainer may use: the items of his team, and those of the shared catalogue unless he leaves them out. */
+export const usable = ({ teamId }: Trainer, withCatalogue = true) =>
+  ({
+    removed: not(true),
+    anyOf: withCatalogue ? [{ team: teamId }, { public: true }] : [{ team: teamId }],
+  }) satisfies Selector<LibraryItem>
+
+/** The pictures that the items of a library name. */
+interface Illustrated<T extends Item> {
+  use: LibraryUse
+  picturesOf(item: T | Partial<Content<T>>): string[] | false | undefined
+}
+
+type Items<T extends Item> = Pick<Stored<T>, 'get'> & Omit<Stored<Item>, 'get'>
+
 /** The team may copy its items and those of the shared catalogue; only its author changes an item. */
-export function library<T extends Item>(itemsOf: (db: Store) => Stored<Item>) {
+export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illustrated?: Illustrated<T>) {
   const makeOwn = async (body: Body) => ({
     _id: body.newId(),
     owner: body.caller.trainerId,
@@ -26,20 +46,33 @@ export function library<T extends Item>(itemsOf: (db: Store) => Stored<Item>) {
     updatedAt: now(),
   })
 
+  async function checkPictures(body: Body, content: Partial<Content<T>>, id?: string): Promise<void> {
+    const named = illustrated?.picturesOf(content) || []
+    if (!illustrated || !named.length) return
+    const stored = id ? await itemsOf(body.db).get(id) : undefined
+    await expectPictures(body, illustrated.use, named, { kept: stored && illustrated.picturesOf(stored) })
+  }
+
   async function change({ db, caller }: Body, id: string, fields: object): Promise<void> {
     const changed = await itemsOf(db).update(id, (item) => {
       if (item.owner !== caller.trainerId || item.public) throw new Refusal('Solo puedes cambiar lo que has creado tú.')
+      if (item.removed) throw notFound()
       Object.assign(item, fields, { updatedAt: now() })
     })
     if (!changed) throw notFound()
   }
 
   return {
-    async add(body: Body, content: Content<T>): Promise<void> {
-      await itemsOf(body.db).insert({ ...content, ...(await makeOwn(body)) })
+    /** Gives the id of the new item. */
+    async add(body: Body, content: Content<T>): Promise<string> {
+      await checkPictures(body, content)
+      return (await itemsOf(body.db).insert({ ...content, ...(await makeOwn(body)) }))._id
     },
 
-    update: (body: Body, content: Partial<Content<T>>, id: string) => change(body, id, content),
+    async update(body: Body, content: Partial<Content<T>>, id: string): Promise<void> {
+      await checkPictures(body, content, id)
+      await change(body, id, content)
+    },
 
     remove: (body: Body, id: string) => change(body, id, { removed: true }),
 

@@ -4,6 +4,7 @@ import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
 import type { Body } from '../body'
 import { Refusal, type Trainee, type Trainer } from '../caller'
+import { expectVoiceNote } from '../namedFiles'
 import { fullName } from '../people'
 import { clientOf } from '../rights'
 import { upsert } from '../store'
@@ -25,6 +26,7 @@ async function addMessage(
   const messageId = newId()
   const { sender, receiver, receivers, pair, partners } = await chatWith(body, partnerId, tab)
   const isText = typeof content === 'string'
+  if (!isText) await expectVoiceNote(body, content.id)
   const sentAt = now()
 
   await db[receivers].update(receiver._id, (person: Person) => {

@@ -3,6 +3,7 @@ import type { Evolution, MeasurementCheck, ProgressPhotoSet } from '@/collection
 import { type Instant, now } from '@/collections/types'
 import type { Body } from '../body'
 import { Refusal, type Trainee, type Trainer } from '../caller'
+import { expectPictures } from '../namedFiles'
 import { clientOf } from '../rights'
 
 type MemberBody = Body<Trainer | Trainee>
@@ -17,7 +18,7 @@ async function newBodyStats(
   day?: Instant,
 ): Promise<void> {
   const check = { ...measured, date: '' }
-  await addEntry(body, clientId, eventId, 'bodyStats', { type: 'bodyStats', result: check }, (evolution) => {
+  await addEntry(body, clientId, eventId, 'bodyStats', { result: check }, (evolution) => {
     const checks = evolution.checks ?? []
     check.date = freeDate(checks, day)
     evolution.checks = newestFirst([...checks, check])
@@ -40,6 +41,7 @@ async function newPhotosForClient(
   eventId?: string | false,
   day?: Instant,
 ): Promise<void> {
+  await expectPictures(body, 'bodyPhoto', [front, side, back], { clientId })
   const photo: ProgressPhotoSet = { front, side, back, date: '' }
   await addEntry(body, clientId, eventId, 'bodyPhoto', { photo }, (evolution) => {
     const photos = evolution.photos ?? []
@@ -60,6 +62,7 @@ async function addEntry(
   const client = await clientOf(db, caller, clientId)
   const planned = eventId ? await db.calEvents.get(eventId) : undefined
   if (eventId && planned?.clientId !== clientId) throw new Refusal('Esta tarea no es de este cliente.')
+  if (planned && planned.type !== kind) throw new Refusal('Este resultado no corresponde a esta tarea.')
 
   await db.clients.update(clientId, ({ evolution, subscriptionData }) => {
     add(evolution)

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { bodies } from '@/both/evolution/bodies'
-import { id, instant, optional, text } from '@/server/platform/arguments'
+import { id, instant, map, optional, text } from '@/server/platform/arguments'
 import { forMembers } from '@/server/platform/bodies'
 
 /** Checks and photo sets, which trainers and clients enter alike. */
@@ -10,7 +10,7 @@ const bodyStats = z.object({
   chest: measurement, neck: measurement, shoulders: measurement, waist: measurement, hips: measurement,
   leftBiceps: measurement, rightBiceps: measurement, leftForearm: measurement, rightForearm: measurement,
   leftThigh: measurement, rightThigh: measurement, leftCalf: measurement, rightCalf: measurement,
-  metrics: z.record(id, measurement),
+  metrics: map(id, measurement, 200),
 })
 const event = optional(z.union([id, z.literal(false)]))
 

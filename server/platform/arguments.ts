@@ -14,6 +14,10 @@ export const instant = z.iso.datetime({ offset: true }).transform((value) => new
 /** An argument that a page may leave out. */
 export const optional = <T extends z.ZodType>(schema: T) => schema.nullish().transform((value) => value ?? undefined)
 
+/** Values by keys that the page chooses. A list has its bound by `.max`; a test finds those that lack one. */
+export const map = <Key extends z.ZodString, Value extends z.ZodType>(key: Key, value: Value, most: number) =>
+  z.record(key, value).refine((given) => Object.keys(given).length <= most).meta({ maxProperties: most })
+
 export const tags = z.array(text(200)).max(200)
 
 /** What the items of every library have. */

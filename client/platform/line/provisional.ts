@@ -43,7 +43,7 @@ function tryAtOnce({ cache, login }: Page, name: string, args: readonly unknown[
   const newId = () => `${seed}${count++ || ''}`
   const { db, end } = cache.provisional(newId)
   // The server decides; whatever the page cannot do for lack of documents is no failure.
-  body({ db, caller, newId, server: leftToServer }, ...args).catch(() => {})
+  body({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args).catch(() => {})
   return end
 }
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { Refusal, type Trainee, type Trainer } from '@/both/caller'
+import { recordOf } from '@/both/namedFiles'
 import { oneOf, type Selector } from '@/both/selector'
 import { type FileCollectionName, type ImageMeta, sizeProblem, type StoredFile } from '@/collections/files'
 import type { Professional } from '@/collections/professionals'
@@ -12,7 +13,7 @@ import type { Services } from '../services'
 import { hashToken } from '../tokens'
 import { fileKey } from './callers'
 import { removeFile } from './folder'
-import { profilePhotos, reachesClient, recordOf } from './rights'
+import { profilePhotos, reachesClient } from './rights'
 import { expectFile } from './uploads'
 
 /**
@@ -66,8 +67,9 @@ async function belonging(
 /** Partners are the trainers of one team, and for them the clients whom they look after. */
 async function isPartner(db: ServerStore, caller: Trainer | Trainee, partner: string): Promise<boolean> {
   if (partner === caller.teamId) return true
+  if (caller.kind === 'client') return caller.trainerIds.includes(partner)
   if (await db.professionals.count({ '_id': partner, 'subscriptionData.teamProfessional': caller.teamId })) return true
-  return caller.kind === 'trainer' && reachesClient(db, caller, partner)
+  return reachesClient(db, caller, partner)
 }
 
 export const fileMethods = {

@@ -1,4 +1,5 @@
 import type { Trainee, Trainer } from '@/both/caller'
+import { isOfCatalogue, isOfLibrary, recordOf } from '@/both/namedFiles'
 import { reachable } from '@/both/rights'
 import { containing, matcher, not, oneOf, type Selector } from '@/both/selector'
 import type { Documents } from '@/collections/documents'
@@ -10,8 +11,6 @@ import type { Settings } from '../settings'
 
 type Member = Trainer | Trainee
 type Picture = StoredFile<ImageMeta>
-
-export const recordOf = (caller: Member) => (caller.kind === 'trainer' ? caller.trainerId : caller.clientId)
 
 /** Brands and landing pages are for everybody. */
 export const isPublic = ({ _id, meta }: StoredFile, { LOGO_DEFAULT_ID }: Pick<Settings, 'LOGO_DEFAULT_ID'>): boolean =>
@@ -42,9 +41,9 @@ const readers: { [K in FileCollectionName]: MayRead<K> } = {
     if (matcher(profilePhotos(caller))(picture)) return true
     const { type, team, clientId } = picture.meta
     if (clientId) return reachesClient(db, caller, clientId)
-    const ofLibrary = type === 'exercisePhoto' || type === 'recipePhoto'
+    const ofLibrary = isOfLibrary(type)
     if (team === caller.teamId && (ofLibrary || caller.kind === 'trainer')) return true
-    return ofLibrary && isShared(db, picture._id)
+    return ofLibrary && isOfCatalogue(db, type, picture._id)
   },
 
   async Documents(db, caller, { _id, meta }) {
@@ -65,9 +64,3 @@ export const mayRead = <K extends FileCollectionName>(
   collection: K,
   file: Documents[K],
 ): Promise<boolean> => readers[collection](db, caller, file)
-
-/** Pictures of the shared catalogue belong to no team. */
-async function isShared(db: ServerStore, picture: string): Promise<boolean> {
-  const naming = { public: true, images: containing(picture) }
-  return (await db.exercises.count(naming)) > 0 || (await db.recipes.count(naming)) > 0
-}

@@ -33,6 +33,10 @@ it('Messages of two who write at once are one conversation, and ring the phone',
   })
   expect(pushed).toEqual([[['phone'], { heading: '💬Diego Gil', text: '¡Hola!', route: 'Chat' }]])
 
+  await db.VoiceNotes.insert({
+    _id: 'note', name: 'nota', size: 1, type: 'audio/wav',
+    meta: { from: own.id, to: collaborator.id, duration: '00:07', createdAt: '' },
+  })
   const note = { type: 'audio', id: 'note', duration: '00:07' } as const
   await own.call('addMessage', note, collaborator.id)
   expect(await conversations(own.id))

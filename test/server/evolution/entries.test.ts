@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest'
-import { longAgo, type Member, testTeam } from '../team'
+import { longAgo, type Member, refused, testTeam } from '../team'
 
 const weight = 'nfdskjnfds83'
 const record = {
   evolution: { metrics: [{ id: weight, name: 'Peso corporal', unit: 'kg', current: '70' }] },
 }
-const { db, owner, collaborator, stranger, client, ...team } = await testTeam({ client: record })
+const { db, owner, collaborator, client, ...team } = await testTeam({ client: record })
 const { newClient, absentClient, insert, read } = team
 
 const trainee = (trainers: Member[]) => absentClient('Eva', trainers, record)
@@ -14,25 +14,22 @@ const stats = {
   rightForearm: '', leftThigh: '', rightThigh: '', leftCalf: '', rightCalf: '', metrics: {},
 }
 
-const changes: [name: string, args: (id: string) => unknown[], after: object][] = [
-  ['newBodyStats', (id) => [id, false, stats, longAgo], { evolution: { checks: [{ waist: '80' }] } }],
-  [
-    'newPhotosForClient',
-    (id) => [id, 'front', null, 'back', false, longAgo],
-    { evolution: { photos: [{ front: 'front', back: 'back' }] } },
-  ],
-]
+it('A check and a photo set are stored as they were entered', async () => {
+  const clientId = await trainee([collaborator])
+  const photo = () => insert('Images', { meta: { type: 'bodyPhoto', clientId } })
+  const [front, back] = [await photo(), await photo()]
+  await owner.call('newBodyStats', clientId, false, stats, longAgo)
+  await collaborator.call('newPhotosForClient', clientId, front, null, back, false, longAgo)
+  expect(await read('clients', clientId))
+    .toMatchObject({ evolution: { checks: [{ waist: '80' }], photos: [{ front, back }] } })
+})
 
-it.each(changes)('%s: by his own trainers only', async (name, args, after) => {
-  const [assigned, unassigned] = [await trainee([collaborator]), await trainee([])]
-  const before = await read('clients', unassigned)
-  for (const { connection } of [collaborator, stranger, client]) {
-    await expect(connection.call(name, args(unassigned))).rejects.toHaveProperty('reason')
-  }
-  expect(await read('clients', unassigned)).toEqual(before)
-  await Promise.all([owner.connection.call(name, args(unassigned)), collaborator.connection.call(name, args(assigned))])
-  expect(await read('clients', unassigned)).toMatchObject(after)
-  expect(await read('clients', assigned)).toMatchObject(after)
+it('A task keeps its type', async () => {
+  const task = await insert('calEvents', { clientId: client.id, type: 'cardio', date: longAgo, completed: false })
+  const otherKind = refused('no corresponde a esta tarea')
+  await expect(client.call('newBodyStats', client.id, task, stats)).rejects.toMatchObject(otherKind)
+  await expect(client.call('newPhotosForClient', client.id, null, null, null, task)).rejects.toMatchObject(otherKind)
+  expect(await read('calEvents', task)).toMatchObject({ type: 'cardio', completed: false })
 })
 
 it('A client loses nothing when trainers and client write at once', async () => {

@@ -1,0 +1,63 @@
+import type { ImageMeta } from '@/collections/files'
+import { Refusal, type Trainee, type Trainer } from './caller'
+import { containing, oneOf } from './selector'
+import type { Store } from './store'
+
+/** A file that a record newly names is of that use, and belongs to the client, sender or team that the record is of. */
+
+type PictureUse = NonNullable<ImageMeta['type']>
+
+/** The body of a shared method, or the context of any other. */
+interface Naming {
+  db: Store
+  caller: Trainer | Trainee
+  isProvisional?: boolean
+}
+
+interface Known {
+  /** The client whose pictures they have to be. Whether the caller reaches him is not asked here. */
+  clientId?: string
+  /** What the record names already, and may go on naming. */
+  kept?: Ids
+}
+
+type Ids = readonly (string | false | undefined)[] | false | undefined
+
+const libraryOf = { exercisePhoto: 'exercises', recipePhoto: 'recipes' } as const
+export type LibraryUse = keyof typeof libraryOf
+export const isOfLibrary = (use: string | undefined): use is LibraryUse => !!use && use in libraryOf
+
+/** Pictures of the shared catalogue belong to no team: they are those that its items name. */
+export const isOfCatalogue = async (db: Store, use: LibraryUse, id: string): Promise<boolean> =>
+  !!(await db[libraryOf[use]].findOne({ public: true, images: containing(id) }))
+
+/**
+ * Refuses pictures that are not of this use, or not the right person's: the team's or the catalogue's for a library,
+ * else those of `clientId`, else the caller's own.
+ */
+export async function expectPictures(naming: Naming, use: PictureUse, ids: Ids, known: Known = {}): Promise<void> {
+  const { db, caller, isProvisional } = naming
+  const added = [...new Set(ids || [])].flatMap((id) => (!id || (known.kept || []).includes(id) ? [] : id))
+  if (isProvisional || !added.length) return
+  const clientId = known.clientId ?? (caller.kind === 'client' ? caller.clientId : undefined)
+
+  async function fits(id: string, meta: ImageMeta): Promise<boolean> {
+    if (meta.type !== use) return false
+    if (isOfLibrary(use)) return meta.team === caller.teamId || isOfCatalogue(db, use, id)
+    return clientId ? meta.clientId === clientId : !meta.clientId && meta.professionalId === recordOf(caller)
+  }
+
+  const pictures = await db.Images.find({ _id: oneOf(added) })
+  const notFound = () => new Refusal('No encontramos la imagen. Vuelve a subirla.')
+  // Copies of an exercise outlive its pictures, and are copied again.
+  if (pictures.length < added.length && !isOfLibrary(use)) throw notFound()
+  for (const { _id, meta } of pictures) if (!(await fits(_id, meta))) throw notFound()
+}
+
+/** Refuses a voice note that the caller has not recorded. */
+export async function expectVoiceNote({ db, caller, isProvisional }: Naming, id: string): Promise<void> {
+  if (isProvisional || (await db.VoiceNotes.get(id))?.meta.from === recordOf(caller)) return
+  throw new Refusal('No encontramos el mensaje de voz. Vuelve a grabarlo.')
+}
+
+export const recordOf = (caller: Trainer | Trainee) => (caller.kind === 'trainer' ? caller.trainerId : caller.clientId)

@@ -1,0 +1,31 @@
+import { Refusal } from '@/both/caller'
+import type { Document } from '@/collections/types'
+import type { ServerCollection } from './schema'
+
+/** No document grows without end. The bounds are several times what the most diligent trainer or client writes. */
+
+const megabyte = 1024 * 1024
+
+const usual = { largest: 2 * megabyte, reason: 'Es demasiado grande para guardarlo. Acórtalo o divídelo.' }
+const bounds: { [K in ServerCollection]?: typeof usual } = {
+  clients: {
+    largest: 4 * megabyte,
+    reason: 'Esta ficha está llena. Elimina registros o planes antiguos para guardar más.',
+  },
+  programs: { largest: 7 * megabyte, reason: 'Este programa es demasiado grande. Divídelo en varios.' },
+}
+
+/** A full document has some room left for marks and dates: a client who has filled his record can still be archived. */
+const mark = 100
+const roomForMarks = 1.25
+
+/** The document as it is stored, unless it has outgrown its bound. It may always shrink. */
+export function boundedText(collection: ServerCollection, document: Document, former?: Document): string {
+  const { largest, reason } = bounds[collection] ?? usual
+  const text = JSON.stringify(document)
+  const size = Buffer.byteLength(text)
+  if (size <= largest) return text
+  const growth = size - Buffer.byteLength(JSON.stringify(former ?? {}))
+  if (growth <= 0 || (growth <= mark && size <= largest * roomForMarks)) return text
+  throw new Refusal(reason)
+}
