@@ -1,0 +1,95 @@
+import { invitation, logo, picture } from '../files/samples'
+import { ownToken } from '../rights/people'
+import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
+import { memberPassword, type TestPage } from '../support'
+import { longAgo } from '../team'
+
+/** The page has just made an account that is nobody yet, for the address that the team has invited. */
+export const signedUp = (page: TestPage, { tag }: Own) => page.call('userSignup', `ana.${tag}@example.com`, 'secreta')
+
+const metric = fixture(async ({ db, trainer, newId, secret }) => {
+  const made = { id: newId(), name: secret, unit: 'kg', date: longAgo }
+  await db.professionals.update(trainer.id, (stored) => void (stored.customMetrics = [made]))
+  return made.id
+})
+
+/** Everybody has asked for a reset, but the caller knows only the token of his own. */
+async function resetLink({ db, me }: Own): Promise<string> {
+  await db.accounts.update(me.accountId, (account) => {
+    account.reset = { hash: account.logins[0]!.hash, expiresAt: '2999-01-01T00:00:00.000Z' }
+  })
+  return `${me.accountId}.${ownToken}`
+}
+
+const profile = { name: 'Laura', surname: 'Gil', phone: '600', birthdate: '1990-01-01' }
+
+export const methods: MethodSamples = {
+  userSignup: {
+    by: 'visitor',
+    args: ({ tag }) => [`${tag}@example.com`, 'secreta'],
+    open: 'Addresses are not confirmed',
+    writes: ['accounts'],
+  },
+  login: { by: 'visitor', args: ({ me }) => [me.email, memberPassword] },
+  resume: { by: 'visitor', args: ({ me }) => [me.accountId, ownToken], ignores: 'It answers no' },
+  logout: [{ by: 'visitor' }, { by: 'member' }],
+  changePassword: { by: 'member', args: () => [memberPassword, 'secreta'] },
+  sendResetPwdEmail: { by: 'visitor', args: ({ me }) => [me.email], open: 'The mail is his', writes: ['accounts'] },
+  resetPassword: { by: 'visitor', args: async (own) => [await resetLink(own), 'secreta'] },
+  addPlayerId: [{ by: 'visitor', args: () => [{}] }, { by: 'member', args: () => [{ playerId: 'teléfono' }] }],
+  registerActivityInApp: { by: 'member', args: ({ me }) => [me.accountId, 'Chromium', '1.0.0', 'Europe/Madrid'] },
+  checkVersion: { by: 'visitor' },
+
+  // The caller's tag is free; that of another team is its subdomain.
+  checkSubdomain: { by: 'visitor', args: ({ tag }) => [tag] },
+  createProfessional: { by: 'visitor', before: signedUp, args: () => ['Estudio Nuevo'] },
+  createCollaborator: { by: 'visitor', before: signedUp, args: async (own) => [await invitation(own)] },
+  addGuest: { by: 'trainer', args: () => [{ type: 'client', email: 'ana@example.com', name: 'Ana', surname: 'Gil' }] },
+  findTeamProf: { by: 'trainer', args: ({ owner }) => [owner.id] },
+  allCollaborators: { by: 'owner', args: ({ me }) => [me.accountId] },
+
+  updateProfessionalProfile: {
+    by: 'trainer',
+    args: async (own) => [
+      { ...profile, professionalId: own.me.id },
+      await picture(own, 'profilePhoto', { professionalId: own.me.id }),
+      await logo(own),
+    ],
+  },
+  updateTheme: { by: 'trainer', args: ({ me }) => [{ professionalId: me.id, colorText: '#ffffff' }] },
+  newCustomMetricForProfessional: { by: 'trainer', args: () => [{ id: 'm', name: 'Grasa', unit: '%', date: longAgo }] },
+  deleteCustomMetricForProfessional: {
+    by: 'trainer',
+    args: async (own) => [await metric(own)],
+    ignores: 'It looks among his own metrics',
+  },
+  chatPreferences: { by: 'trainer', args: () => ['no'] },
+  chatWelcomeMsg: { by: 'trainer', args: () => ['Hola'] },
+  printConfig: { by: 'trainer', args: () => [true, true] },
+  notifyConfig: { by: 'trainer', args: () => [true] },
+  insertPixelAds: { by: 'trainer', args: () => ['123'] },
+  deletePixelAds: { by: 'trainer' },
+  insertPixelFb: { by: 'trainer', args: () => ['123'] },
+  deletePixelFb: { by: 'trainer' },
+  insertActiveCampaign: { by: 'trainer', args: () => ['https://estudio.api-us1.com', 'clave'] },
+  deleteActiveCampaign: { by: 'trainer' },
+}
+
+const brand = {
+  by: 'visitor',
+  given: ({ team }: Own) => logo(team),
+  args: ({ subdomain }: Own): [string] => [subdomain],
+  open: 'A brand is for everybody',
+} as const
+
+export const publications: PublicationSamples = {
+  account: { by: 'member' },
+  guestExposed: { by: 'visitor', args: async (own) => [await invitation(own)], open: 'The link is the key' },
+  profesionalExposedForGuest: { ...brand, args: async (own) => [await invitation(own)] },
+  professionalProfile: { by: 'trainer', args: ({ me }) => [me.accountId] },
+  singleProfessionalForClient: { by: 'client' },
+  singleCollaboratorForClient: { by: 'client' },
+  exposedProfessionalBySubdomain: brand,
+  profesionalExposedLanding: brand,
+  profLogoBySubdomain: brand,
+}

@@ -1,0 +1,28 @@
+import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
+
+const entry = fixture(async ({ insert, authored, secret }) => {
+  const docId = await insert('Documents', { name: secret })
+  return insert('filesForClients', { ...authored, visibleAllClients: false, docId })
+})
+
+/** A document that only this client was given. */
+async function granted(own: Own): Promise<void> {
+  const documents = [await entry(own)]
+  await own.db.clients.update(own.client.id, (client) => void (client.documents = documents))
+}
+
+export const methods: MethodSamples = {
+  newAccessToDocument: { by: 'trainer', args: async ({ team, client }) => [await entry(team), client.id] },
+  removeAccessToDocument: {
+    by: 'trainer',
+    args: async ({ team, client }) => [await entry(team), client.id],
+    ignores: 'It looks among the documents of the client',
+  },
+}
+
+export const publications: PublicationSamples = {
+  allFilesForTrainer: { by: 'trainer', given: ({ team }) => entry(team) },
+  docsForTrainer: { by: 'trainer', given: ({ team }) => entry(team) },
+  allFilesForClient: { by: 'client', given: granted, args: ({ me }) => [me.accountId] },
+  docsForClient: { by: 'client', given: granted, args: ({ me }) => [me.accountId] },
+}

@@ -1,0 +1,17 @@
+import { fixture, type MethodSamples, type Own } from '../rights/sample'
+import { writtenWorkout } from '../training/samples'
+
+const program = fixture(({ insert, authored }) => insert('programs', { ...authored, program: { weeks: [] } }))
+
+async function written(own: Own) {
+  const workout = await writtenWorkout(own)
+  const weekDays = [{ dayNumber: 1, dayTasks: [{ id: 'tarea', title: 'Pierna', type: 'workout' as const, workout }] }]
+  return { name: 'Fuerza', description: '', weeksCounter: 1, program: { weeks: [{ weekNumber: 1, weekDays }] } }
+}
+
+export const methods: MethodSamples = {
+  addProgramPrivate: { by: 'trainer', args: async (own) => [await written(own)] },
+  updateProgram: { by: 'trainer', args: async (own) => [await written(own), await program(own)] },
+  duplicateProgramWorkout: { by: 'trainer', args: async ({ team }) => [await program(team)] },
+  removeProgram: { by: 'trainer', args: async (own) => [await program(own)] },
+}

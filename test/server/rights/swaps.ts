@@ -1,0 +1,34 @@
+import { isRecord } from '@/both/selector'
+
+export interface Swap {
+  /** Where the stranger's value stands, as "1.session.professionalId". */
+  place: string
+  value: unknown
+}
+
+const isMoment = (text: string) => /^\d{4}-\d\d-\d\dT/.test(text)
+
+/**
+ * The caller's value with one part at a time taken from the stranger's, wherever the two differ. `aliases` gives what
+ * else the stranger is known by.
+ */
+export function swaps(own: unknown, theirs: unknown, aliases: (text: string) => string[], at: string[] = []): Swap[] {
+  if (JSON.stringify(own) === JSON.stringify(theirs)) return []
+  const place = at.join('.')
+  const inside = (key: string, part: unknown, other: unknown, put: (value: unknown) => unknown) =>
+    swaps(part, other, aliases, [...at, key]).map((swap) => ({ ...swap, value: put(swap.value) }))
+
+  if (typeof theirs === 'string') {
+    return isMoment(theirs) ? [] : [theirs, ...aliases(theirs)].map((value) => ({ place, value }))
+  }
+  if (Array.isArray(own) && Array.isArray(theirs)) {
+    const each = own.flatMap((part, index) =>
+      inside(`${index}`, part, theirs[index], (value) => own.with(index, value)))
+    // Whoever checks only the first of a list is found by a list of both.
+    return each.length && at.length ? [...each, { place: `${place}, at its end`, value: [...own, ...theirs] }] : each
+  }
+  if (!isRecord(own) || !isRecord(theirs)) return []
+  const keyedByIds = Object.keys(theirs).some((key) => !(key in own))
+  if (keyedByIds) return [{ place: `${place}, as a key`, value: { ...own, ...theirs } }]
+  return Object.keys(own).flatMap((key) => inside(key, own[key], theirs[key], (value) => ({ ...own, [key]: value })))
+}

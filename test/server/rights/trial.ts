@@ -1,0 +1,181 @@
+import type { z } from 'zod'
+import { CallError } from '@/client/platform/line/connection'
+import type { CollectionName } from '@/collections/documents'
+import type { Server } from '@/server/server'
+import { type TestPage, testPage } from '../support'
+import { everybody, type Own, ownToken, type Part } from './people'
+import type { Sample } from './sample'
+import { misfit, unfilledIds } from './shapes'
+import { swaps } from './swaps'
+import { collectionNames, type Deed } from './witness'
+
+/** Tries one declaration: by those whom it is for, with their own ids and with strangers', and by everybody else. */
+
+export interface Trial {
+  server: Server
+  deeds(): Deed[]
+  kind: 'methods' | 'publications'
+  name: string
+  shapes: z.ZodType[]
+}
+
+interface Outcome {
+  /** The method was answered, or the publication gave something. */
+  isServed: boolean
+  reason?: string
+  /** All that reached the page. */
+  told: string
+  deeds: Deed[]
+}
+
+const parts: Record<Sample['by'], Part[]> = {
+  visitor: ['visitor'],
+  member: ['owner', 'collaborator', 'client'],
+  trainer: ['owner', 'collaborator'],
+  owner: ['owner'],
+  collaborator: ['collaborator'],
+  client: ['client'],
+}
+
+/** Refusals that say nothing about rights. */
+const accidents = /no son válidos|Algo ha ido mal|operación no existe|Demasiad.s (intentos|peticiones)/
+
+/** What is wrong with the declaration or its samples, a line for each. */
+export async function faultsOf(trial: Trial, samples: Sample[]): Promise<string[]> {
+  const rightful = samples.flatMap(({ by }) => parts[by])
+  const others = rightful.includes('visitor') ? [] : ['visitor' as const, ...parts.member]
+  const faults: string[] = []
+  const calls: (readonly unknown[])[] = []
+  for (const sample of samples) {
+    for (const [index, part] of parts[sample.by].entries()) {
+      const scene = await setScene(trial, sample, part)
+      calls.push(scene.args)
+      const problem = misfit(trial.shapes, scene.args)
+      if (problem) return [`the sample does not fit: ${problem}`]
+      const intruders = index ? [] : others.filter((other) => !rightful.includes(other))
+      for (const intruder of intruders) faults.push(...(await intrude(trial, scene, intruder)))
+      faults.push(...(await play(trial, scene)))
+      if (faults.length) return faults
+    }
+  }
+  return [...faults, ...unfilledIds(trial.shapes, calls).map((place) => `no sample gives the id at ${place}`)]
+}
+
+type Scene = Awaited<ReturnType<typeof setScene>>
+
+/** New people, what the sample needs for each of them, and the calls by which the caller could reach the strangers. */
+async function setScene({ server, shapes }: Trial, sample: Sample, part: Part) {
+  const { own, strangers } = await everybody(server.services, part)
+  const argsOf = async (people: Own) => {
+    await sample.given?.(people)
+    return (await sample.args?.(people)) ?? []
+  }
+  const args = await argsOf(own)
+  const attacks = new Map<string, { place: string; args: readonly unknown[] }>()
+  for (const stranger of strangers) {
+    const theirs = await argsOf(stranger)
+    const single = swaps(args, theirs, (text) => otherIds(stranger, text))
+    for (const { place, value } of single.length ? [...single, { place: 'every place', value: theirs }] : []) {
+      const key = JSON.stringify(value)
+      if (Array.isArray(value) && !attacks.has(key) && !misfit(shapes, value)) attacks.set(key, { place, args: value })
+    }
+  }
+  return { sample, part, own, strangers, args, attacks: [...attacks.values()] }
+}
+
+/** A person's account for his record, and the other way round. */
+const otherIds = ({ owner, collaborator, client }: Own, text: string): string[] =>
+  [owner, collaborator, client].flatMap(({ id, accountId }) => ({ [id]: [accountId], [accountId]: [id] })[text] ?? [])
+
+/** Somebody whom the declaration is not for makes the rightful call. */
+async function intrude(trial: Trial, { own, args }: Scene, part: Part): Promise<string[]> {
+  const page = await pageOf(trial, own, part)
+  const outcome = await attempt(trial, page, args).finally(page.close)
+  const served = outcome.isServed ? [`is served: ${outcome.told.slice(0, 200)}`] : []
+  return [...served, ...accident(outcome), ...outcome.deeds.map(({ what }) => what)]
+    .map((fault) => `the ${part}, whom no sample names: ${fault}`)
+}
+
+/**
+ * The attacks, and last the rightful call: its success on the same page and the same documents shows that the others
+ * were refused for their ids.
+ */
+async function play(trial: Trial, first: Scene): Promise<string[]> {
+  const { sample, part } = first
+  const enter = async (scene: Scene) => {
+    const page = await pageOf(trial, scene.own, part)
+    await sample.before?.(page, scene.own)
+    return { ...scene, page }
+  }
+  const mayServe = trial.kind === 'publications' || sample.ignores || sample.open
+  let scene = await enter(first)
+  try {
+    for (const index of first.attacks.keys()) {
+      const { place, args } = scene.attacks[index]!
+      const outcome = await attempt(trial, scene.page, args)
+      const served = outcome.isServed && !mayServe ? ['is not refused'] : []
+      const found = [...served, ...accident(outcome), ...harm(outcome, scene)]
+      if (found.length) return [`the ${part}, with a stranger's at ${place} of ${brief(args)}`, ...found]
+      if (!outcome.deeds.length && !(outcome.isServed && trial.kind === 'methods')) continue
+      scene.page.close()
+      scene = await enter(await setScene(trial, sample, part))
+    }
+    const outcome = await attempt(trial, scene.page, scene.args)
+    const failed = outcome.isServed ? [] : [outcome.reason ? `is refused: ${outcome.reason}` : 'receives nothing']
+    return [...failed, ...harm(outcome, scene)].map((fault) => `the rightful ${part}: ${fault}`)
+  } finally {
+    scene.page.close()
+  }
+}
+
+async function pageOf({ server }: Trial, own: Own, part: Part): Promise<TestPage> {
+  const page = testPage(server)
+  const isIn = part === 'visitor' || (await page.call('resume', own[part].accountId, ownToken))
+  if (!isIn) throw new Error(`The ${part} cannot sign in`)
+  return page
+}
+
+async function attempt(trial: Trial, page: TestPage, args: readonly unknown[]): Promise<Outcome> {
+  trial.deeds()
+  if (trial.kind === 'publications') {
+    const documents = await received(page, trial.name, args)
+    return { isServed: documents.length > 0, told: JSON.stringify(documents), deeds: trial.deeds() }
+  }
+  try {
+    const answer = await page.connection.call(trial.name, args)
+    // The call may have made him somebody else.
+    return { isServed: true, told: JSON.stringify([answer, await received(page, 'account', [])]), deeds: trial.deeds() }
+  } catch (error) {
+    if (!(error instanceof CallError)) throw error
+    return { isServed: false, reason: error.reason, told: error.reason, deeds: trial.deeds() }
+  }
+}
+
+async function received({ connection, cache }: TestPage, name: string, args: readonly unknown[]): Promise<object[]> {
+  const close = await new Promise<() => void>((resolve) => {
+    const end = connection.open(name, args, () => resolve(end))
+  })
+  const documents = collectionNames.flatMap((collection) =>
+    cache.collection(collection as CollectionName).find().map((document) => ({ [collection]: document })))
+  close()
+  return documents
+}
+
+const accident = ({ reason = '' }: Outcome) => (accidents.test(reason) ? [`fails by accident: ${reason}`] : [])
+
+/** What was told of the strangers, and what was done to them or with what is theirs. */
+function harm({ told, deeds }: Outcome, { strangers, sample: { open, writes = [] } }: Scene): string[] {
+  const unasked = deeds.filter(({ collection }) => !open || (collection && !writes.includes(collection)))
+  return strangers.flatMap(({ tag, secret }) => [
+    ...around(told, open ? secret : tag).map((words) => `learns ${words}`),
+    ...unasked.flatMap(({ what, text }) => around(text, tag).map((words) => `${what}, which holds ${words}`)),
+  ])
+}
+
+/** The words around the mark, if the text has it. */
+function around(text: string, mark: string): string[] {
+  const at = text.toLowerCase().indexOf(mark)
+  return at < 0 ? [] : [`…${text.slice(Math.max(0, at - 50), at + 70)}…`]
+}
+
+const brief = (args: readonly unknown[]) => JSON.stringify(args).replace(/(?<=^.{120}).+/, '…')

@@ -1,0 +1,27 @@
+import { exercisePhoto } from '../files/samples'
+import { fixture, type MethodSamples, type Own } from '../rights/sample'
+
+export const workout = fixture(({ insert, authored }) => insert('workouts', { ...authored, exercises: [] }))
+
+/** A workout as a page sends it, with a picture of the team's in each place that takes one. */
+export async function writtenWorkout({ team }: Own) {
+  const images = [await exercisePhoto(team)]
+  const item = { exerciseId: 'sentadilla', status: 'pending' as const }
+  const simple = {
+    ...item, type: 'simple' as const, name_provisional: 'Sentadilla', url_provisional: '', images_provisional: images,
+    sets: 3, target: '', rest: '60',
+  }
+  const member = {
+    supersetExerciseId: 'zancada', supersetName_provisional: 'Zancada', supersetUrl_provisional: '',
+    supersetImages_provisional: images, supersetTarget: '', supersetRest: '60',
+  }
+  const superset = { ...item, type: 'superset' as const, rounds: 3, supersetExercises: [member] }
+  return { name: 'Pierna', description: '', exercises: [simple, superset] }
+}
+
+export const methods: MethodSamples = {
+  duplicateWorkout: { by: 'trainer', args: async ({ team }) => [await workout(team)] },
+  updateWorkout: { by: 'trainer', args: async (own) => [await writtenWorkout(own), await workout(own)] },
+  removeWorkout: { by: 'trainer', args: async (own) => [await workout(own)] },
+  settingTagsExercises: { by: 'trainer', args: ({ me }) => [me.id] },
+}

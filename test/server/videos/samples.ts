@@ -1,0 +1,10 @@
+import { fixture, type MethodSamples } from '../rights/sample'
+
+const written = { name: 'Yoga', url: '', description: '', tags: [], visibility: [] }
+const video = fixture(({ insert, authored }) => insert('videoSessions', { ...written, ...authored }))
+
+export const methods: MethodSamples = {
+  addVideoSessionPrivate: { by: 'trainer', args: () => [written] },
+  updateVideoSession: { by: 'trainer', args: async (own) => [written, await video(own)] },
+  removeVideoSession: { by: 'trainer', args: async (own) => [await video(own)] },
+}
