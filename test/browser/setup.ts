@@ -3,6 +3,7 @@ import { chromium } from 'playwright-core'
 import type { TestProject } from 'vitest/node'
 import { startCompanion } from '../companion'
 import { findChromium } from '../programs'
+import dumpEmptyDatabase from '../server/emptyDatabase'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -27,11 +28,13 @@ const browserArguments = [
 
 /** One browser, and the built page on a server with the demonstration's data, for all browser tests. */
 export default async function startBrowser(project: TestProject): Promise<() => Promise<void>> {
-  const browser = await chromium.launchServer({ executablePath: findChromium(), args: browserArguments })
   execFileSync(process.execPath, ['scripts/build.mjs'], { stdio: 'inherit' })
+  const browser = await chromium.launchServer({ executablePath: findChromium(), args: browserArguments })
   const server = startCompanion([process.execPath, 'build/server/demo.js'], {
-    env: { PORT: '0', DEMO_PASSWORD: password, TZ: 'Europe/Madrid' },
+    env: { PORT: '0', DEMO_PASSWORD: password, LIMIT_FACTOR: '1000', TZ: 'Europe/Madrid' },
   })
+  // For the servers of the tests' own, unless the server tests have made it already.
+  const removeDump = process.env.TEST_EMPTY_DATABASE ? undefined : await dumpEmptyDatabase()
   // The people are told last.
   const [, address = ''] = await server.printed(/Korvana: (\S+)[^]*@/)
   project.provide('chromium', browser.wsEndpoint())
@@ -40,5 +43,6 @@ export default async function startBrowser(project: TestProject): Promise<() => 
 
   return async () => {
     await Promise.all([browser.close(), server.end()])
+    removeDump?.()
   }
 }

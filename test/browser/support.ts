@@ -1,6 +1,8 @@
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
-import { memberPassword } from '../server/support'
+import type { Login } from '@/client/platform/line/connection'
+import { memberPassword, startTestServer, testPage } from '../server/support'
+import { type TeamFields, testTeam } from '../server/team'
 
 interface Look {
   /** Of the window; a phone's unless given. */
@@ -11,6 +13,10 @@ interface Look {
   address?: string
   /** Faults that the test is about. */
   expected?: RegExp
+  /** What the page finds stored, as after a sign-in. */
+  login?: Login
+  /** The page stays open for the following tests of the file. */
+  lasting?: boolean
 }
 
 const demo = inject('address')
@@ -19,6 +25,7 @@ export const password = inject('password')
 
 let browser: Browser
 let faults: string[] = []
+const lastingContexts = new WeakSet<BrowserContext>()
 
 beforeAll(async () => {
   browser = await chromium.connect(inject('chromium'))
@@ -27,23 +34,27 @@ afterAll(() => browser.close())
 
 /** Whatever goes wrong in a page fails its test. */
 afterEach(async () => {
-  await Promise.all(browser.contexts().map((context) => context.close()))
+  const ending = browser.contexts().filter((context) => !lastingContexts.has(context))
+  await Promise.all(ending.map((context) => context.close()))
   const found = faults
   faults = []
   expect(found, 'faults in the page').toEqual([])
 })
 
-/** Opens the page as somebody new: with no login and nothing stored. */
+/** Opens the page as somebody new: with nothing stored, unless a login is given. */
 export async function openPage(
-  { width = 390, height = 844, path = '/', address = demo, expected }: Look = {},
+  { width = 390, height = 844, path = '/', address = demo, expected, login, lasting }: Look = {},
 ): Promise<Page> {
+  const localStorage = [{ name: 'korvana-login', value: JSON.stringify(login) }]
   const context = await browser.newContext({
     baseURL: address,
     viewport: { width, height },
     hasTouch: width < 768,
     locale: 'es-ES',
     timezoneId: 'Europe/Madrid',
+    storageState: login && { cookies: [], origins: [{ origin: new URL(address).origin, localStorage }] },
   })
+  if (lasting) lastingContexts.add(context)
   context.setDefaultTimeout(10_000)
   const page = await context.newPage()
 
@@ -74,11 +85,32 @@ export async function signIn(page: Page, email: string, secret: string): Promise
   await page.getByRole('button', { name: 'Iniciar Sesión' }).click()
 }
 
-/** Opens a page as a member whom the test has made on its own server. */
-export async function openAs({ email }: { email: string }, { path = '/', ...look }: Look): Promise<Page> {
-  const page = await openPage({ ...look, path: '/login' })
-  await signIn(page, email, memberPassword)
-  await page.waitForURL((url) => url.pathname !== '/login')
-  await page.goto(path)
-  return page
+/** A login without the login page, which has tests of its own. */
+async function loginAt(address: string, email: string, secret: string): Promise<Login> {
+  const line = testPage({ address })
+  try {
+    return await line.signIn(email, secret)
+  } finally {
+    line.close()
+  }
+}
+
+export const demoLogin = (email: string) => loginAt(demo, email, password)
+
+/** Opens a page as a member whom the test has made on its own server, or without an address as one of the demo. */
+export async function openAs({ email }: { email: string }, look: Look = {}): Promise<Page> {
+  const login = await (look.address ? loginAt(look.address, email, memberPassword) : demoLogin(email))
+  return openPage({ ...look, login })
+}
+
+/** A `testTeam` on a server with the built page: `const { db, owner, open } = await browserTeam()` at a file's top. */
+export async function browserTeam(given?: TeamFields, environment?: Record<string, string>) {
+  const team = await testTeam(given, () => startTestServer({ page: 'build/page' }, environment))
+  const { address } = team.server
+  return {
+    ...team,
+    /** Opens the path as this member, or as a visitor. */
+    open: (member: { email: string } | undefined, path: string, look: Look = {}) =>
+      member ? openAs(member, { ...look, address, path }) : openPage({ ...look, address, path }),
+  }
 }

@@ -17,12 +17,14 @@ export interface Fields {
   subscriptionData?: object
 }
 
+export type TeamFields = Partial<Record<'owner' | 'collaborator' | 'client', Fields>>
+
 /**
  * A server with a team on it, everybody signed in on a page of his own. Await it at the top of a test file, with the
  * fields that matter there: the server and all pages are closed after the file's last test.
  */
-export async function testTeam(given: Partial<Record<'owner' | 'collaborator' | 'client', Fields>> = {}) {
-  const server = await testServer()
+export async function testTeam(given: TeamFields = {}, start = testServer) {
+  const server = await start()
   const { db, push } = server.services
   const pages: { close(): void }[] = []
   afterAll(async () => {

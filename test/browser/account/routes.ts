@@ -1,0 +1,13 @@
+import { idOf, type Ways } from '../walk/ways'
+
+export default {
+  // A browser that is no phone's has no store to go to.
+  AppRedirect: { leadsTo: 'loginClientsKorvana' },
+  invitationCollaborators: {
+    async params(line) {
+      await line.subscribe('allGuests', 'collaborator')
+      return { id: idOf(line.cache.collection('guests').findOne(({ enrolledAt }) => !enrolledAt)) }
+    },
+  },
+  resetPwd: { params: { token: 'any' }, query: { email: 'marta@cliente.example' } },
+} satisfies Ways

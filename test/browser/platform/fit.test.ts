@@ -1,0 +1,81 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+/** What does not fit says so, and can be reached. */
+
+const long = 'Maximiliana'.repeat(5)
+const personalData = { name: long, surname: long, email: `${long}@example.com`, notes: long }
+const { owner, collaborator, client, absentClient, open } =
+  await browserTeam({ client: { personalData, tags: [long] } })
+
+const isWithin = (inner: Locator, outer: string) => inner.evaluate((element, selector) => {
+  const [own, box] = [element, element.closest(selector)!].map((one) => one.getBoundingClientRect())
+  return own!.left >= box!.left - 1 && own!.right <= box!.right + 1
+}, outer)
+
+it('Tabs follow the arrow keys, keep the active one in sight and point to those beyond the edge', async () => {
+  const page = await open(owner, '/clientes', { width: 360 })
+  const active = page.getByRole('tab', { selected: true })
+  const arrows = () => page.locator('.tab-bar-more').evaluateAll((all) => all.map(({ classList }) => classList[1]))
+  await page.getByRole('tab', { name: 'Asignados 1' }).focus()
+  await expect.poll(arrows).toEqual(['after'])
+
+  const steps = [['ArrowRight', 'Pendientes'], ['Home', 'Asignados'], ['ArrowLeft', 'Archivados']] as const
+  for (const [key, name] of steps) {
+    await page.keyboard.press(key)
+    await page.getByRole('tabpanel', { name }).waitFor()
+    expect(await page.locator(':focus').innerText()).toContain(name)
+    await expect.poll(() => isWithin(active, '.nav-tabs')).toBe(true)
+  }
+  await expect.poll(arrows).toEqual(['before'])
+
+  // The line is one stop for the Tab key.
+  await page.keyboard.press('Shift+Tab')
+  expect(await page.locator('[role=tab]:focus').count()).toBe(0)
+})
+
+it('A tab that is a link takes the focus from an arrow key, and waits for Enter', async () => {
+  const page = await open(owner, '/home-profesional')
+  await page.getByRole('tab', { selected: true }).press('End')
+  expect(await page.locator(':focus').innerText()).toBe('Mi equipo')
+  expect(new URL(page.url()).pathname).toBe('/home-profesional')
+  await page.keyboard.press('Enter')
+  await page.waitForURL('**/equipo')
+})
+
+/** Texts that end beyond their card, unless something cuts them off with dots. */
+const brokenOut = (page: Page) => page.locator('.card *, .data-grid *').evaluateAll((all) => all.filter((element) => {
+  const card = element.closest('.card, .data-grid')!.getBoundingClientRect()
+  const isBeyond = element.getBoundingClientRect().right > card.right + 1
+  return isBeyond && !element.closest('.table-responsive, .list-row-text, .list-row-title')
+}).map(({ outerHTML }) => outerHTML.slice(0, 80)))
+
+it.each(['/clientes', `/clientes/${client.id}/informacion`, '/home-profesional'].map((path) => [path]))(
+  'Long names and addresses stay in their cards (%#)',
+  async (path) => {
+    const page = await open(owner, path, { width: 360 })
+    await page.locator('.card, .data-grid').getByText(long).first().waitFor()
+    expect(await brokenOut(page)).toEqual([])
+    expect(await flawsOf(page)).toEqual([])
+  },
+)
+
+it('A list of the home page ends with a whole row, and its arrow leads on', async () => {
+  const slow = { subscriptionData: { compliance: { day: 0, week: 10, month: 10 } } }
+  for (let count = 0; count < 9; count++) await absentClient(`Ana${count}`, [collaborator], slow)
+  const page = await open(owner, '/home-profesional', { width: 1280 })
+  const list = page.getByRole('group', { name: 'Clientes con tareas sin completar' })
+  const hiddenOfRows = () => list.getByRole('listitem').evaluateAll((rows) => rows.map((row) => {
+    const { top, bottom } = row.getBoundingClientRect()
+    const box = row.closest('[role=group]')!.getBoundingClientRect()
+    if (top >= box.top - 1 && bottom <= box.bottom + 1) return 'whole'
+    return bottom <= box.top + 1 || top >= box.bottom - 1 ? 'hidden' : 'cut'
+  }))
+
+  await expect.poll(async () => [...new Set(await hiddenOfRows())]).toEqual(['whole', 'hidden'])
+  await list.locator('+ .more').click()
+  await expect.poll(async () => (await hiddenOfRows()).filter((one, index, all) => one !== all[index - 1]))
+    .toEqual(['hidden', 'whole', 'hidden'])
+})

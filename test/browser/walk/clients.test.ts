@@ -1,0 +1,3 @@
+import { walkAs } from './walk'
+
+walkAs(['marta', 'javier'], [390, 1280])

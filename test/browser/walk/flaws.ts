@@ -1,0 +1,49 @@
+import axe from 'axe-core'
+import type { Page } from 'playwright-core'
+
+declare global {
+  interface Window {
+    axe?: typeof axe
+  }
+}
+
+/** What is wrong with the screen as it stands, a line for each: what holds for every screen, dialogs included. */
+export async function flawsOf(page: Page): Promise<string[]> {
+  return [...await page.evaluate(flawsOfLayout), ...await brokenRules(page)]
+}
+
+/** Runs in the page. */
+function flawsOfLayout(): string[] {
+  const flaws: string[] = []
+  const shown = (selector: string) => [...document.querySelectorAll(selector)].filter((one) => one.checkVisibility())
+
+  const headings = shown('h1').map(({ textContent }) => textContent.trim())
+  if (headings.length !== 1) flaws.push(`${headings.length} h1 instead of one: ${headings.join(' | ')}`)
+
+  const { scrollWidth, clientWidth } = document.documentElement
+  if (scrollWidth > clientWidth) {
+    const sticksOut = (element: Element | null) => !!element && element.getBoundingClientRect().right > clientWidth + 1
+    const outermost = shown('body *').filter((element) => sticksOut(element) && !sticksOut(element.parentElement))
+    const names = outermost.slice(0, 5).map(({ localName, classList }) => [localName, ...classList].join('.'))
+    flaws.push(`scrolls sideways by ${scrollWidth - clientWidth} px: ${names.join(', ')}`)
+  }
+  return flaws
+}
+
+async function brokenRules(page: Page): Promise<string[]> {
+  // Not as a script of the page, whose policy allows none from outside.
+  if (!await page.evaluate(() => !!window.axe)) await page.evaluate(axe.source)
+  return page.evaluate(async () => {
+    const { violations } = await window.axe!.run({
+      rules: { 'target-size': { enabled: true } },
+      resultTypes: ['violations'],
+      iframes: false,
+      preload: false,
+    })
+    // Some row always lies half under a bar or a floating button, until one scrolls on: it is not too small for that.
+    const isOnlyCovered = ({ any }: axe.NodeResult) => any.some(({ data }) => data?.messageKey === 'partiallyObscured')
+    return violations.flatMap(({ id, nodes }) =>
+      nodes.filter((node) => !isOnlyCovered(node)).slice(0, 5).map(({ target, failureSummary = '' }) =>
+        `${id} at ${target.join(' ')}: ${failureSummary.replace(/^.*\n/, '').replace(/\s+/g, ' ').trim()}`))
+  })
+}

@@ -1,0 +1,3 @@
+import { walkAs } from './walk'
+
+walkAs(['laura', 'diego'], [1280])

@@ -1,0 +1,3 @@
+import { walkAs } from './walk'
+
+walkAs(['visitor'], [390, 1280])

@@ -1,0 +1,127 @@
+import { afterAll, expect, inject, it } from 'vitest'
+import { paths, type RouteGroup, type RouteName, routeTable } from '@/imports/startup/client/routes'
+import type { Drawn } from '@/imports/startup/client/routes.helper'
+import { type TestPage, testPage } from '../../server/support'
+import { password } from '../support'
+import { flawsOf } from './flaws'
+import { openWalker, type Walker } from './walker'
+import { type Given, idOf, people, type Person, type Way, type Ways } from './ways'
+
+/** Every route of the table is looked at by a member of its audience, so that no screen can be forgotten. */
+
+const usualMember: Record<RouteGroup, Person> = {
+  exposed: 'visitor',
+  accounts: 'visitor',
+  loggedIn: 'laura',
+  professionals: 'laura',
+  clients: 'marta',
+}
+
+const waysOfAreas = Object.values(import.meta.glob<Ways>('../*/routes.ts', { eager: true, import: 'default' }))
+const templates = Object.keys(import.meta.glob('/client/korvanaViews/**/*.vue'))
+
+interface Visit extends Way {
+  name: RouteName
+  as: Person
+  /** A route may be there before its screen: then only its layout is looked at. */
+  hasScreen: boolean
+}
+
+const groups = Object.entries(routeTable) as [RouteGroup, Record<string, readonly [string, Drawn]>][]
+const visits = groups.flatMap(([group, routes]) => Object.entries(routes).flatMap(([key, [, { content }]]) => {
+  const name = key as RouteName
+  const hasScreen = templates.some((file) => file.endsWith(`/${content}.vue`))
+  const ways = waysOfAreas.flatMap((area) => area[name] ?? [])
+  return (ways.length ? ways : [{}]).map((way): Visit =>
+    ({ as: way.as ?? usualMember[group], name, hasScreen, ...(hasScreen && way) }))
+}))
+
+/** Declares the tests of these people's routes; `-t 'route clients '` runs those of one route. */
+export function walkAs(walking: Person[], widths: number[]): void {
+  for (const width of widths) {
+    for (const visit of visits.filter(({ as }) => walking.includes(as))) {
+      it(`route ${visit.name} as ${visit.as} at ${width} px${visit.hasScreen ? '' : ', layout only'}`, async (test) => {
+        const key = `${visit.as} ${width}`
+        const walker = walkers.get(key) ?? await openWalker(people[visit.as], width)
+        walkers.set(key, walker)
+        // What went wrong here, or was handed to this screen, must not reach the next one.
+        const drop = () => walker.page.context().close().then(() => void walkers.delete(key))
+        test.onTestFailed(drop)
+        if (visit.state || visit.from) test.onTestFinished(drop)
+
+        const end = await travel(walker, visit)
+        if (visit.hasScreen) expect(await walker.page.evaluate(drawnText), 'what the screen says').not.toBe('')
+        expect(await flawsOf(walker.page)).toEqual([])
+        expect(await walker.routeName(), 'the route shown in the end').toBe(end)
+      })
+    }
+  }
+  afterAll(async () => {
+    for (const line of lines.values()) (await line).close()
+  })
+}
+
+const walkers = new Map<string, Walker>()
+
+/** Goes the visit's way until its screen stands, and tells which route that is. */
+async function travel(walker: Walker, visit: Visit): Promise<RouteName> {
+  const { page } = walker
+  const [start = visit.name, act] = visit.from ?? []
+  const address = await addressOf(start, visit)
+
+  if (visit.state) {
+    await page.goto('/favicon.png')
+    await page.evaluate((state) => {
+      for (const [key, value] of Object.entries(state)) localStorage.setItem(`state.${key}`, JSON.stringify(value))
+    }, await valueOf(visit.state, visit))
+    await page.goto(address)
+  } else {
+    await walker.go(address)
+  }
+  if (act) {
+    await walker.arriveAt(start)
+    await act(page)
+  }
+  const end = visit.leadsTo ?? visit.name
+  await walker.arriveAt(end)
+  if (!visit.keepsLoading) await walker.finishLoading()
+  return end
+}
+
+/** Runs in the page: the screen's own words, without the heading that the layout lends it. */
+function drawnText(): string {
+  const lent = document.querySelector<HTMLElement>('.screen-name')
+  const text = document.querySelector('main')?.innerText ?? ''
+  return (lent?.checkVisibility() ? text.replace(lent.innerText, '') : text).trim()
+}
+
+async function addressOf(name: RouteName, visit: Visit): Promise<string> {
+  const params: Record<string, string> = { subdomain: 'vidal', ...await valueOf(visit.params, visit) }
+  if (paths[name]!.includes(':clientId')) params.clientId ??= await martasId()
+  const path = paths[name]!.replace(/:(\w+)/g, (_, param: string) => {
+    if (!params[param] && visit.hasScreen) throw new Error(`Give ${param} of ${name} in test/browser/<area>/routes.ts`)
+    return params[param] ?? 'none'
+  })
+  const query = String(new URLSearchParams(await valueOf(visit.query, visit)))
+  return query ? `${path}?${query}` : path
+}
+
+async function valueOf<Value>(given: Given<Record<string, Value>> = {}, { as }: Visit): Promise<Record<string, Value>> {
+  return typeof given === 'function' ? given(await lineOf(people[as] ?? people.laura)) : given
+}
+
+const lines = new Map<string, Promise<TestPage>>()
+
+function lineOf(email: string): Promise<TestPage> {
+  if (!lines.has(email)) {
+    const line = testPage({ address: inject('address') })
+    lines.set(email, line.signIn(email, password).then(() => line))
+  }
+  return lines.get(email)!
+}
+
+async function martasId(): Promise<string> {
+  const line = await lineOf(people.laura)
+  await line.subscribe('allClientsIncludingArchivedOnlyPersonalData')
+  return idOf(line.cache.collection('clients').findOne(({ personalData }) => personalData.name === 'Marta'))
+}

@@ -1,0 +1,84 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import type { App } from 'vue'
+import { demoLogin, openPage } from '../support'
+
+declare global {
+  interface Element {
+    __vue_app__?: App
+  }
+}
+
+export type Walker = Awaited<ReturnType<typeof openWalker>>
+
+/** The machine may have much else to do. */
+const patiently = { timeout: 10_000, interval: 20 }
+
+/** A page of the demonstration that serves many tests, and goes from screen to screen without loading anew. */
+export async function openWalker(email: string | undefined, width: number) {
+  const login = email ? await demoLogin(email) : undefined
+  const page = await openPage({ width, login, path: 'about:blank', lasting: true })
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  const unanswered = followQuestions(page)
+
+  async function go(path: string): Promise<void> {
+    if (page.url() === 'about:blank') return void await page.goto(path)
+    await page.evaluate((to) => {
+      // Not awaited: a way to a page with other outside services loads the document anew.
+      void document.querySelector('[data-v-app]')?.__vue_app__?.config.globalProperties.$router.push(to)
+    }, path)
+  }
+
+  const routeName = () => page.evaluate(() =>
+    document.querySelector('[data-v-app]')?.__vue_app__?.config.globalProperties.$router.currentRoute.value.name)
+
+  /** Until the server has answered all that the screen asks, also what it asks because of an answer. */
+  async function settle(): Promise<void> {
+    do {
+      await expect.poll(() => [...unanswered.values()], { ...patiently, message: 'unanswered' }).toEqual([])
+      await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+    } while (unanswered.size)
+  }
+
+  async function arriveAt(name: string): Promise<void> {
+    await expect.poll(routeName, { ...patiently, message: 'the route shown' }).toBe(name)
+    await settle()
+  }
+
+  async function finishLoading(): Promise<void> {
+    const loaders = page.locator('.loader-dots, .skeleton, .spinner-border').filter({ visible: true })
+    await expect.poll(() => loaders.count(), { ...patiently, message: 'signs of loading' }).toBe(0)
+  }
+
+  return { page, go, routeName, arriveAt, finishLoading }
+}
+
+/** The page's subscriptions, calls and requests for its own files that have no answer yet. */
+function followQuestions(page: Page): Map<unknown, string> {
+  const open = new Map<unknown, string>()
+  type Message = [kind: string, id: number, name: string]
+
+  page.on('websocket', (socket) => {
+    // The line of an earlier document is gone, and its questions with it.
+    for (const key of open.keys()) if (typeof key === 'number') open.delete(key)
+    socket.on('framesent', ({ payload }) => {
+      const [kind, id, name] = JSON.parse(String(payload)) as Message
+      if (kind === 'open' || kind === 'call') open.set(id, name)
+      if (kind === 'close') open.delete(id)
+    })
+    socket.on('framereceived', ({ payload }) => {
+      for (const [kind, id] of JSON.parse(String(payload)) as Message[]) {
+        if (['ready', 'answer', 'refused'].includes(kind)) open.delete(id)
+      }
+    })
+  })
+  page.on('request', (request) => {
+    const isCode = ['script', 'stylesheet', 'font'].includes(request.resourceType())
+    if (isCode) open.set(request, request.url())
+  })
+  page.on('requestfinished', (request) => open.delete(request))
+  page.on('requestfailed', (request) => open.delete(request))
+  // What an earlier document had asked for is never told of again.
+  page.on('request', (request) => request.isNavigationRequest() && request.frame() === page.mainFrame() && open.clear())
+  return open
+}
