@@ -1,4 +1,4 @@
-import { folded } from './search'
+import { folded } from '@/both/texts'
 
 /** The rules of `DataGrid`, apart from its drawing. */
 
