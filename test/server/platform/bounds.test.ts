@@ -1,0 +1,83 @@
+import { expect, it } from 'vitest'
+import { z } from 'zod'
+import type { ProgramTask } from '@/collections/programs'
+import type { SimpleItem } from '@/collections/workouts'
+import { methods, publications } from '@/server/declarations'
+import { id, map, optional, text } from '@/server/platform/arguments'
+import { unbounded } from '../rights/shapes'
+import { longAgo, refused, testTeam } from '../team'
+
+const { db, owner, newClient } = await testTeam()
+
+const times = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index))
+
+it('Every text, list and map in an argument has a bound', () => {
+  const declared = [...Object.entries(methods), ...Object.entries(publications)]
+  expect(declared.flatMap(([name, { args }]) => unbounded(args).map((place) => `${name} at ${place}`))).toEqual([])
+})
+
+it.each<[string, z.ZodType, string[]]>([
+  ['a list deep inside', optional(z.object({ a: z.union([z.literal(false), z.array(id)]) })), ['0.a']],
+  ['a map', z.record(id, text()), ['0']],
+  ['the keys of a map', map(z.string(), text(), 5), ['0.*']],
+  ['a pattern without end', z.string().regex(/^\d+$/), ['0']],
+  ['an object that keeps unknown fields', z.looseObject({}), ['0', '0.*']],
+  ['anything', z.unknown(), ['0']],
+])('A missing bound is found: %s', (_, shape, places) => {
+  expect(unbounded([shape])).toEqual(places)
+})
+
+const stats = {
+  chest: '101.5', neck: '38.5', shoulders: '118', waist: '80.5', hips: '98', leftBiceps: '35', rightBiceps: '35',
+  leftForearm: '29', rightForearm: '29', leftThigh: '58', rightThigh: '58', leftCalf: '38', rightCalf: '38',
+}
+const metrics = (count: number) => Object.fromEntries(times(count, (index) => [`metricOfTheClient${index}`, '72.5']))
+
+it('A check holds no more metrics than anybody measures', async () => {
+  const client = await newClient('Eva')
+  const save = (count: number) => client.call('newBodyStats', client.id, false, { ...stats, metrics: metrics(count) })
+  await save(200)
+  await expect(save(201)).rejects.toMatchObject(refused('no son válidos'))
+})
+
+it('A program of 52 full weeks fits', async () => {
+  const item: SimpleItem = {
+    type: 'simple', exerciseId: 'x'.repeat(18), name_provisional: 'Sentadilla búlgara con mancuernas', sets: 4,
+    url_provisional: 'https://www.youtube.com/watch?v=xxxxxxxxxxx', images_provisional: false, rest: '90',
+    target: '10-12 repeticiones, RIR 2', notes: 'Baja en tres segundos. '.repeat(5), status: 'pending',
+  }
+  const workout = { name: 'Pierna', description: 'Calienta bien. '.repeat(30), exercises: times(15, () => item) }
+  const dayTasks: ProgramTask[] = [
+    ...times(2, () => ({ id: 'a', title: 'Pierna', type: 'workout' as const, workout })),
+    { id: 'b', title: 'Carrera', type: 'cardio', activity: 'Running', cardioText: '5 km suaves' },
+  ]
+  const weekDays = times(7, (day) => ({ dayNumber: day + 1, dayTasks }))
+  const program = { weeks: times(52, (week) => ({ weekNumber: week + 1, weekDays })) }
+  await owner.call('addProgramPrivate', { name: 'Un año', description: '', weeksCounter: 52, program })
+  expect((await db.programs.findOne({ team: owner.id }))?.program.weeks).toHaveLength(52)
+})
+
+it('A record holds ten years of weekly checks and monthly plans and forms, but does not grow without end', async () => {
+  const { id: clientId } = await newClient('Eva', [], {
+    evolution: { metrics: [], checks: times(520, () => ({ ...stats, metrics: metrics(10), date: longAgo })) },
+    nutrition: { plan: times(120, () => ({ description: 'x'.repeat(15_000) })) },
+  })
+  const fillIn = (count: number, letters: number) => owner.call('sendCompletedFormFromPT', clientId, {
+    name: 'Revisión', questions: times(count, () => ({ question: '¿Cómo te ha ido?', answer: 'x'.repeat(letters) })),
+  })
+  await fillIn(480, 1500)
+  await expect(fillIn(20, 100_000)).rejects.toMatchObject(refused('Esta ficha está llena'))
+
+  // Filled to the brim, it can still be archived, and emptied.
+  const room = 4 * 1024 * 1024 - Buffer.byteLength(JSON.stringify(await db.clients.get(clientId)))
+  await db.clients.update(clientId, ({ personalData }) => void (personalData.name += 'x'.repeat(room)))
+  await expect(fillIn(1, 200)).rejects.toMatchObject(refused('Esta ficha está llena'))
+  await owner.call('archiveClient', clientId)
+  await owner.call('removeCheckForClient', clientId, longAgo)
+  await fillIn(1, 200)
+})
+
+it('No document is born too large', async () => {
+  const lead = { email: '', name: 'x'.repeat(3_000_000), surname: '', professionalId: owner.id, createdAt: longAgo }
+  await expect(db.leads.insert(lead)).rejects.toMatchObject(refused('demasiado grande'))
+})
