@@ -101,6 +101,11 @@ export class Connection {
     else this.connect()
   }
 
+  /** The device says that it has no network: unless the server answers at once, the line is lost. */
+  doubt(): void {
+    if (this.online) this.check(1000)
+  }
+
   stop(): void {
     this.stopped = true
     clearTimeout(this.retry)
@@ -170,19 +175,19 @@ export class Connection {
     this.pulse = setTimeout(() => this.check(), quiet)
   }
 
-  private check(): void {
+  private check(within = patience): void {
     this.socket?.send('["ping"]')
-    this.expectSign()
+    this.expectSign(within)
   }
 
   /** A line without a sign of life is given up and made anew: browsers would wait for minutes. */
-  private expectSign(): void {
+  private expectSign(within = patience): void {
     clearTimeout(this.pulse)
     this.pulse = setTimeout(() => {
       const { socket } = this
       this.lost()
       socket?.close()
-    }, patience)
+    }, within)
   }
 
   private receive(messages: Message[]): void {

@@ -1,6 +1,6 @@
 import { Cache } from './cache'
 import { Connection, type Login } from './connection'
-import { online } from './online'
+import { hasNetwork, online } from './online'
 
 /** This page's own cache, connection and login. */
 
@@ -40,7 +40,14 @@ export const connection = new Connection({
   statusChanged: (now) => (online.value = now),
 })
 
-addEventListener('online', () => connection.reconnect())
+addEventListener('offline', () => {
+  hasNetwork.value = false
+  connection.doubt()
+})
+addEventListener('online', () => {
+  hasNetwork.value = true
+  connection.reconnect()
+})
 document.addEventListener('visibilitychange', () => {
   if (!document.hidden) connection.reconnect()
 })
