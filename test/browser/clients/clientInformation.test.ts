@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
 import { openAs } from '../support'
+import { flawsOf } from '../walk/flaws'
 
 type Member = Awaited<ReturnType<typeof testMember>>
 
@@ -153,6 +154,7 @@ it('A form that the trainer fills in can be read among those of the client', asy
   await press(page, 'Ver resultados')
   const answers = page.getByRole('dialog', { name: 'Formulario Hábitos' }).locator('dt, dd')
   await expect.poll(() => answers.allInnerTexts()).toEqual(['1 -- ¿Cuánto duermes?', '', '2 -- ¿Fumas?', 'No'])
+  await expect.poll(() => flawsOf(page)).toEqual([])
 })
 
 it('A collaborator sees the owner of the team beside himself, and assigns nobody', async () => {

@@ -70,8 +70,8 @@ async function travel(walker: Walker, visit: Visit): Promise<RouteName> {
   const address = await addressOf(start, visit)
 
   if (visit.state) {
-    await page.goto('/favicon.png')
-    await page.evaluate((state) => {
+    await page.addInitScript((state) => {
+      if (window !== top) return
       for (const [key, value] of Object.entries(state)) localStorage.setItem(`state.${key}`, JSON.stringify(value))
     }, await valueOf(visit.state, visit))
     await page.goto(address)
