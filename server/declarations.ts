@@ -1,5 +1,6 @@
 import * as areas from './areas'
 import type { Area } from './platform/area'
+import type { Routes } from './platform/routes'
 
 /** What all areas declare, together. */
 
@@ -16,6 +17,9 @@ function gather<K extends keyof Area>(kind: K): Together<Declared<K>> {
 
 export const indexes = gather('indexes')
 export const operations = gather('operations')
+export const jobs = gather('jobs')
+export const routes: Routes = Object.assign({}, gather('routes'))
+export const starts = Object.values<Area>(areas).flatMap(({ start }) => start ?? [])
 
 /** Everything that pages may call. */
 export const methods = gather('methods')

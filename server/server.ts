@@ -3,19 +3,27 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { WebSocketServer } from 'ws'
-import { indexes, methods, operations, publications } from './declarations'
+import { longestMessage } from '@/both/messages'
+import { indexes, jobs, methods, operations, publications, routes, starts } from './declarations'
+import { addressOf } from './platform/address'
 import { Connection, type Declarations } from './platform/connection'
 import { Changes } from './platform/database/changes'
 import { openDatabase } from './platform/database/database'
 import { openStore } from './platform/database/store'
 import { openFiles } from './platform/files/files'
 import { openFileFolder } from './platform/files/folder'
+import { startJobs } from './platform/jobs'
+import { Limits } from './platform/limits'
+import { watchLine } from './platform/live/wire'
 import { openMailer } from './platform/mail/mailer'
+import { forgetOldCalls } from './platform/once'
 import { servePage } from './platform/page'
 import { openPush } from './platform/push'
+import { type Routes, serveRoutes } from './platform/routes'
 import { openSecretKey } from './platform/secretKey'
 import type { Services } from './platform/services'
 import { blame, type Settings } from './platform/settings'
+import { transaction } from './platform/transaction'
 
 export interface Server {
   address: string
@@ -31,11 +39,15 @@ export interface Options {
   throwaway?: boolean
   /** A dumped embedded database for a throwaway server to start from, which is quicker than making one. */
   databaseDump?: Blob
-  declarations?: Declarations
+  declarations?: Declarations & { routes?: Routes }
+  /** It only answers: neither jobs run, nor what areas do at a start. */
+  idle?: boolean
+  /** The milliseconds between two looks at whether a page is still there. */
+  pulse?: number
 }
 
-const longestMessage = 8 * 1024 * 1024
-const pulse = 30_000
+/** After a restart all pages knock at once, and one that finds the queue full tries again only seconds later. */
+const backlog = 4096
 
 export async function startServer(given: Settings, options: Options = {}): Promise<Server> {
   const processName = `korvana-${randomUUID()}`
@@ -43,28 +55,41 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const database = await openDatabase({ url: given.DATABASE_URL, folder, dump: options.databaseDump, processName })
   const changes = new Changes()
   const db = await openStore(database, changes, processName, indexes)
+  const limits = new Limits(given.LIMIT_FACTOR)
+  if (database.shared) await limits.share(database, processName)
   const secretKey = await openSecretKey(given)
   const folderOfFiles = await openFileFolder(given, db)
 
   // Load balancers keep a line for a minute; one that ended here first would lose a request.
   const http = createServer({ keepAliveTimeout: 75_000 })
   const listening = new Promise<void>((resolve, reject) =>
-    http.once('error', reject).listen(given.PORT, given.HOST, resolve))
+    http.once('error', reject).listen(given.PORT, given.HOST, backlog, resolve))
   await listening.catch(blame('HOST, PORT'))
   const { port } = http.address() as AddressInfo
   const settings = { ...given, ROOT_URL: given.ROOT_URL || `http://localhost:${port}` }
   const services: Services = {
-    db, database, changes, settings, secretKey,
+    db, database, changes, settings, secretKey, limits,
     operations,
     mail: openMailer(settings),
     push: openPush(settings),
     files: folderOfFiles,
   }
 
+  for (const start of options.idle ? [] : starts) {
+    await transaction(services, async (context) => {
+      await context.lock('start')
+      await start(context)
+    })
+  }
+  const scheduler = options.idle ? undefined : await startJobs(services, { forgetOldCalls, ...jobs })
+
+  const api = serveRoutes(services, options.declarations?.routes ?? routes)
   const files = openFiles(services)
   const page = options.page && servePage(options.page, settings)
   http.on('request', (request, response) => {
+    if (settings.ROOT_URL.startsWith('https:')) response.setHeader('Strict-Transport-Security', 'max-age=31536000')
     if (request.url?.startsWith('/files/')) files.answer(request, response)
+    else if (request.url?.startsWith('/api/')) void api(request, response)
     else if (page) page(request, response)
     else response.writeHead(404).end()
   })
@@ -78,21 +103,11 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     verifyClient: ({ req }: { req: IncomingMessage }) => isOwnPage(req, settings),
   })
   sockets.on('connection', (socket, request) => {
-    const address = request.socket.remoteAddress ?? ''
+    const address = addressOf(request, settings.TRUST_PROXY)
     const connection = new Connection(socket, address, services, options.declarations ?? { methods, publications })
     connections.add(connection)
-    // A page that has vanished without a word does not answer.
-    let answered = true
-    socket.on('pong', () => (answered = true))
-    const beat = setInterval(() => {
-      if (!answered) return socket.terminate()
-      answered = false
-      socket.ping()
-    }, pulse)
-    socket.on('close', () => {
-      clearInterval(beat)
-      connections.delete(connection)
-    })
+    watchLine(socket, request.socket, options.pulse ?? 30_000)
+    socket.on('close', () => connections.delete(connection))
   })
 
   return {
@@ -103,7 +118,9 @@ export async function startServer(given: Settings, options: Options = {}): Promi
       sockets.close()
       await files.close()
       await Promise.all([...connections].map((connection) => connection.finish()))
+      await scheduler?.close()
       http.closeAllConnections()
+      limits.close()
       await database.close()
     },
   }

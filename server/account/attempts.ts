@@ -1,46 +1,46 @@
-import { Refusal } from '@/both/caller'
+import type { Context } from '@/server/platform/declare'
+import { limit } from '@/server/platform/limits'
+import { isPasswordOf } from './passwords'
 
-/** Failures that are free, after which each further one doubles the wait. */
-const limits = [
-  { free: 5, key: (email: string, address: string) => `${email} ${address}` },
-  { free: 50, key: (email: string) => email },
-]
-const longestWait = 15 * 60_000
-const forgottenAfter = 60 * 60_000
+/** Slows down whoever guesses passwords. No limit is by account alone: a stranger could lock its owner out with it. */
 
-interface Failures {
-  count: number
-  last: number
+const reason = 'Demasiados intentos.'
+const inAMinute = limit('passwords of an account in a minute', { most: 5, per: 'minute', reason })
+const inADay = limit('passwords of an account in a day', { most: 30, per: 'day', reason })
+const onAnyAccount = limit('passwords', { most: 60, per: 'hour', reason })
+
+type Trying = Pick<Context, 'limits' | 'connection'>
+
+const onAccount = ({ connection }: Trying, emailKey: string) =>
+  [inAMinute, inADay].map((failures) => failures(`${emailKey} ${connection.address}`))
+
+/** Whether the password is the stored one. Only wrong ones count. */
+export function tryPassword(
+  context: Trying,
+  emailKey: string,
+  stored: string | undefined,
+  password: string,
+): Promise<boolean> {
+  const { limits, connection } = context
+  const failure = [...onAccount(context, emailKey), onAnyAccount(connection.address)]
+  return inTurn(connection.address, async () => {
+    limits.check(...failure)
+    const isRight = await isPasswordOf(stored, password)
+    if (isRight) forgive(context, emailKey)
+    else limits.count(...failure)
+    return isRight
+  })
 }
 
-/** Slows down whoever guesses passwords. */
-export class Attempts {
-  private readonly failures = new Map<string, Failures>()
+/** Whoever has shown that the account is his starts afresh. */
+export const forgive = (context: Trying, emailKey: string) => context.limits.forget(...onAccount(context, emailKey))
 
-  /** Each attempt counts as a failure until it has succeeded: many at once are no way around the wait. */
-  begin(email: string, address: string): void {
-    const wait = Math.max(...limits.map(({ free, key }) => this.wait(this.failures.get(key(email, address)), free)))
-    if (wait > 0) throw new Refusal(`Demasiados intentos. Espera ${Math.ceil(wait / 1000)} segundos.`)
-    const now = Date.now()
-    for (const { key } of limits) {
-      const name = key(email, address)
-      const { count } = this.failures.get(name) ?? { count: 0 }
-      // The latest stand last.
-      this.failures.delete(name)
-      this.failures.set(name, { count: count + 1, last: now })
-    }
-    for (const [name, { last }] of this.failures) {
-      if (now - last < forgottenAfter) break
-      this.failures.delete(name)
-    }
-  }
+const turns = new Map<string, Promise<unknown>>()
 
-  succeeded(email: string, address: string): void {
-    for (const { key } of limits) this.failures.delete(key(email, address))
-  }
-
-  private wait(failures: Failures | undefined, free: number): number {
-    if (!failures || failures.count < free) return 0
-    return failures.last + Math.min(1000 * 2 ** (failures.count - free), longestWait) - Date.now()
-  }
+/** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
+function inTurn<T>(address: string, work: () => Promise<T>): Promise<T> {
+  const result = (turns.get(address) ?? Promise.resolve()).then(work)
+  const done: Promise<unknown> = result.catch(() => {}).then(() => turns.get(address) === done && turns.delete(address))
+  turns.set(address, done)
+  return result
 }

@@ -8,6 +8,7 @@ import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import { newId } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { logos, takeGuestPhoto } from '@/server/platform/files/methods'
+import { limit } from '@/server/platform/limits'
 import { query } from '@/server/platform/live/liveQuery'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { brandFields } from './fields'
@@ -25,6 +26,13 @@ const invitation = z.object({
   plan: optional(text(100)),
 })
 
+const toRecipient = limit('invitations to a person', {
+  most: 10, per: 'day', reason: 'Esta persona ya ha recibido muchas invitaciones.',
+})
+const ofTeam = limit('invitations of a team', {
+  most: 300, per: 'day', reason: 'Tu equipo ha enviado muchas invitaciones.',
+})
+
 export const invitationMethods = {
   /** Mails an invitation. Answers with its link, which can be handed on by other ways too. */
   addGuest: method('trainer', [invitation], async (context, { plan = 'invitation', ...invited }) => {
@@ -36,6 +44,7 @@ export const invitationMethods = {
       || owner?.paymentsData?.products?.some((product) => product.id === plan && !product.removed)
     if (isClient && !isPlan) throw new Refusal('Selecciona un plan')
 
+    const takeBack = context.limits.count(toRecipient(invited.email.toLowerCase()), ofTeam(caller.teamId))
     const guest: Guest = {
       _id: newId(),
       ...invited,
@@ -51,8 +60,14 @@ export const invitationMethods = {
       ? `/checkout-form/${owner?.personalData.subdomain}?${prefilled}`
       : `/invitacion-equipo/${guest._id}`
     const url = settings.ROOT_URL + path
-    await mail.send({ to: email, ...invitationLetter(await brandOfTeam(context, caller.teamId), guest, url) })
     await db.guests.insert(guest)
+    await context.commit({
+      async undo() {
+        takeBack()
+        await db.guests.remove(guest._id)
+      },
+    })
+    await mail.send({ to: email, ...invitationLetter(await brandOfTeam(context, caller.teamId), guest, url) })
     return { url }
   }),
 
@@ -82,8 +97,7 @@ export const invitationMethods = {
     await db.guests.update(guestId, (accepted) => {
       accepted.enrolledAt = now()
     })
-    // Nobody waits for the mails, and the collaborator has joined without them.
-    collaboratorEnrollmentEmails(context, guest).catch((error: unknown) => console.error('Bienvenida:', error))
+    context.afterAnswer(() => collaboratorEnrollmentEmails(context, guest))
   }),
 }
 

@@ -1,19 +1,24 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
-import { isPassword, passwordRule } from '@/both/rules'
+import { isEmail, isPassword, passwordRule } from '@/both/rules'
 import { now } from '@/collections/types'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { newId, type ServerStore, Taken } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
+import { limit } from '@/server/platform/limits'
 import { query } from '@/server/platform/live/liveQuery'
+import { daysUnused, isAlive } from '@/server/platform/logins'
 import { brandOfAccount } from '@/server/platform/mail/brand'
 import { hashToken, newToken } from '@/server/platform/tokens'
-import { Attempts } from './attempts'
+import { forgive, tryPassword } from './attempts'
 import { resetLetter } from './letters'
-import { hashPassword, isPasswordOf } from './passwords'
+import { hashPassword } from './passwords'
+import { emailQuestions } from './shared/limits'
 
-const attempts = new Attempts()
+const signUps = limit('sign-ups', {
+  most: 100, per: 'hour', reason: 'Se han creado demasiadas cuentas desde tu conexión.',
+})
 const mostLogins = 20
 const resetHours = 24
 const resetPause = 60_000
@@ -25,21 +30,22 @@ const accountOf = (db: ServerStore, email: string) => db.accounts.findOne({ emai
 
 /** Keeps the newest logins, so that forgotten devices do not pile up. */
 const addLogin = (account: Account, hash: string) => {
-  account.logins = [...account.logins, { hash, createdAt: now() }].slice(-mostLogins)
+  account.logins = [...account.logins.filter(isAlive), { hash, createdAt: now() }].slice(-mostLogins)
 }
 
 export const loginMethods = {
   /** Creates an account without signing it in; its role comes with the record that the same page creates next. */
-  userSignup: method('anyone', [emailAddress, password], async ({ db, connection }, email, chosen) => {
+  userSignup: method('anyone', [emailAddress, password], async (context, email, chosen) => {
+    const { db, connection, limits } = context
     if (!isPassword(chosen)) throw new Refusal(passwordRule)
-    if (!/^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(email.trim())) throw new Refusal('Email no válido')
+    if (!isEmail(email.trim())) throw new Refusal('Email no válido')
+    limits.count(signUps(connection.address))
     const known = await accountOf(db, email)
+    if (known?.roles.length) throw new Refusal(emailTaken)
     // A sign-up that broke off can be taken up again by whoever knows its password.
-    if (known && !known.roles.length) {
-      attempts.begin(known.emailKey, connection.address)
-      if (!(await isPasswordOf(known.password, chosen))) throw new Refusal('Ya existe una cuenta con este email.')
-      attempts.succeeded(known.emailKey, connection.address)
-      connection.signedUp = known._id
+    if (known) {
+      if (!(await tryPassword(context, known.emailKey, known.password, chosen))) throw new Refusal(emailTaken)
+      connection.signedUp = known
       return
     }
     const account: Account = {
@@ -52,30 +58,41 @@ export const loginMethods = {
       logins: [],
     }
     try {
-      connection.signedUp = (await db.accounts.insert(account))._id
+      connection.signedUp = await db.accounts.insert(account)
     } catch (error) {
-      if (error instanceof Taken) throw new Refusal('Ya existe una cuenta con este email.')
+      if (error instanceof Taken) throw new Refusal(emailTaken)
       throw error
     }
-  }),
+  }, { anew: true }),
 
-  login: method('anyone', [emailAddress, password], async ({ db, connection }, email, given) => {
-    const key = emailKey(email)
-    attempts.begin(key, connection.address)
+  login: method('anyone', [emailAddress, password], async (context, email, given) => {
+    const { db, connection } = context
     const account = await accountOf(db, email)
-    if (!(await isPasswordOf(account?.password, given)) || !account) throw new Refusal('Email o contraseña incorrectos')
-    attempts.succeeded(key, connection.address)
+    const isRight = await tryPassword(context, emailKey(email), account?.password, given)
+    if (!isRight || !account) throw new Refusal(wrongLogin)
     const token = newToken()
-    await db.accounts.update(account._id, (stored) => addLogin(stored, hashToken(token)))
+    await db.accounts.update(account._id, (stored) => {
+      // Hashing takes long enough for the password to change meanwhile.
+      if (stored.password !== account.password) throw new Refusal(wrongLogin)
+      addLogin(stored, hashToken(token))
+    })
+    await context.commit()
     await connection.identity.signIn(account._id, hashToken(token))
     return { accountId: account._id, token }
-  }),
+  }, { anew: true }),
 
   /** Signs in with the login that the page has kept; says whether it still holds. */
-  resume: method('anyone', [id, text(100)], async ({ connection }, accountId, token) => {
+  resume: method('anyone', [id, text(100)], async ({ db, connection }, accountId, token) => {
     await connection.identity.signIn(accountId, hashToken(token))
-    return connection.identity.caller.kind !== 'visitor'
-  }),
+    const login = connection.identity.ownLogin()
+    // Once a day is exact enough, and spares nearly all pages that come back a write.
+    if (login && daysUnused(login) >= 1) {
+      await db.accounts.update(accountId, ({ logins }) => {
+        for (const stored of logins) if (stored.hash === login.hash) stored.usedAt = now()
+      })
+    }
+    return login !== undefined
+  }, { anew: true }),
 
   logout: method('anyone', [], async ({ db, caller, connection }) => {
     const { login } = connection.identity
@@ -84,17 +101,17 @@ export const loginMethods = {
     await db.accounts.update(caller.accountId, (account) => {
       account.logins = account.logins.filter(({ hash }) => hash !== login)
     })
-  }),
+  }, { anew: true }),
 
   /** Ends every other login of the account. */
-  changePassword: method('account', [password, newPassword], async ({ db, caller, connection }, current, chosen) => {
+  changePassword: method('account', [password, newPassword], async (context, current, chosen) => {
+    const { db, caller, connection } = context
     const account = await db.accounts.get(caller.accountId)
     if (!account) return
-    attempts.begin(account.emailKey, connection.address)
-    if (!(await isPasswordOf(account.password, current))) throw new Refusal('La contraseña actual no es correcta')
-    attempts.succeeded(account.emailKey, connection.address)
+    if (!(await tryPassword(context, account.emailKey, account.password, current))) throw new Refusal(wrongPassword)
     const hashed = await hashPassword(chosen)
     await db.accounts.update(account._id, (stored) => {
+      if (stored.password !== account.password) throw new Refusal(wrongPassword)
       stored.password = hashed
       stored.logins = stored.logins.filter(({ hash }) => hash === connection.identity.login)
       delete stored.reset
@@ -102,34 +119,42 @@ export const loginMethods = {
   }),
 
   sendResetPwdEmail: method('anyone', [emailAddress], async (context, email) => {
-    const { db, mail, settings } = context
+    const { db, mail, settings, limits, connection } = context
+    limits.count(emailQuestions(connection.address))
     const account = await accountOf(db, email)
     if (!account) throw new Refusal('No hay ninguna cuenta con este email.')
     const expires = Date.now() + resetHours * 3_600_000
-    if (account.reset && Date.parse(account.reset.expiresAt) > expires - resetPause) {
-      throw new Refusal('Te acabamos de enviar un email. Espera un minuto antes de pedir otro.')
-    }
     const token = newToken()
+    // Stored before the mail goes: of many who ask at once, one is the first.
+    await db.accounts.update(account._id, (stored) => {
+      if (stored.reset && Date.parse(stored.reset.expiresAt) > expires - resetPause) {
+        throw new Refusal('Te acabamos de enviar un email. Espera un minuto antes de pedir otro.')
+      }
+      stored.reset = { hash: hashToken(token), expiresAt: new Date(expires).toISOString() }
+    })
+    const undo = () => db.accounts.update(account._id, (stored) => {
+      if (stored.reset?.hash === hashToken(token)) stored.reset = account.reset
+    })
+    await context.commit({ undo })
     const path = `/restablecer-contraseña/${account._id}.${token}?email=${encodeURIComponent(account.email)}`
     const link = new URL(path, settings.ROOT_URL).href
     await mail.send({ to: account.email, ...resetLetter(await brandOfAccount(context, account._id), link, resetHours) })
-    await db.accounts.update(account._id, (stored) => {
-      stored.reset = { hash: hashToken(token), expiresAt: new Date(expires).toISOString() }
-    })
   }),
 
   /** Sets a new password with the link of a mail, once, and ends every login. */
-  resetPassword: method('anyone', [text(200), newPassword], async ({ db }, link, chosen) => {
+  resetPassword: method('anyone', [text(200), newPassword], async (context, link, chosen) => {
+    const { db } = context
     const [accountId = '', token = ''] = link.split('.')
     const isOpen = (account?: Account) => account?.reset?.hash === hashToken(token) && account.reset.expiresAt > now()
     if (!isOpen(await db.accounts.get(accountId))) throw new Refusal(deadLink)
     const hashed = await hashPassword(chosen)
-    await db.accounts.update(accountId, (account) => {
+    const changed = await db.accounts.update(accountId, (account) => {
       if (!isOpen(account)) throw new Refusal(deadLink)
       account.password = hashed
       account.logins = []
       delete account.reset
     })
+    if (changed) forgive(context, changed.emailKey)
   }),
 
   /** The push id of the device; the browser has none. It rings for as long as the login lasts. */
@@ -160,6 +185,9 @@ export const loginMethods = {
   ),
 }
 
+const emailTaken = 'Ya existe una cuenta con este email.'
+const wrongLogin = 'Email o contraseña incorrectos'
+const wrongPassword = 'La contraseña actual no es correcta'
 const deadLink = 'Este enlace ya no es válido. Solicita uno nuevo.'
 
 export const loginPublications = {

@@ -1,5 +1,4 @@
 import { Refusal } from '@/both/caller'
-import { clientOf } from '@/both/rights'
 import { containing, type Selector } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import { type Document, now } from '@/collections/types'
@@ -7,7 +6,7 @@ import { id } from '@/server/platform/arguments'
 import type { ServerStored } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
-import type { Services } from '@/server/platform/services'
+import type { Whole } from '@/server/platform/transaction'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'
 
@@ -31,11 +30,12 @@ export const archiveMethods = {
     await updateClientConversations(context, active)
   }),
 
-  /** The record goes last, so that a removal that broke off can be repeated. */
   deleteClient: method('trainer', [id], async (context, clientId) => {
-    const { db, caller } = context
-    const client = await clientOf(db, caller, clientId)
-    if (!client.subscriptionData.archived) throw new Refusal('Archiva primero a este cliente.')
+    const { db } = context
+    // Asked while holding the record, so that nobody reactivates him between the question and the removal.
+    const client = await changeClient(context, clientId, ({ subscriptionData }) => {
+      if (!subscriptionData.archived) throw new Refusal('Archiva primero a este cliente.')
+    })
     settleCardSubscription(client)
     await db.accounts.remove(client.userId)
     await removeBelongings(context, client)
@@ -54,8 +54,8 @@ function settleCardSubscription({ subscriptionData: { stripeSubscription, status
   }
 }
 
-async function removeBelongings(services: Services, { _id: clientId, subscriptionData }: Client): Promise<void> {
-  const { db } = services
+async function removeBelongings(context: Whole, { _id: clientId, subscriptionData }: Client): Promise<void> {
+  const { db } = context
   await removeAll(db.calEvents, { clientId })
   await removeAll(db.recentTasks, { clientId })
   await removeAll(db.conversations, { clientId })
@@ -63,8 +63,8 @@ async function removeBelongings(services: Services, { _id: clientId, subscriptio
 
   const voiceNotes = await db.VoiceNotes.find({ anyOf: [{ 'meta.from': clientId }, { 'meta.to': clientId }] })
   const pictures = await db.Images.find({ 'meta.clientId': clientId })
-  for (const { _id } of voiceNotes) await removeFile(services, 'VoiceNotes', _id)
-  for (const { _id } of pictures) await removeFile(services, 'Images', _id)
+  for (const { _id } of voiceNotes) await removeFile(context, 'VoiceNotes', _id)
+  for (const { _id } of pictures) await removeFile(context, 'Images', _id)
 
   const sessions = await db.liveSessions.find({
     team: subscriptionData.professionalId,

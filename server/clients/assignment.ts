@@ -34,10 +34,7 @@ export const assignmentMethods = {
       chosen.map((clientId) =>
         setTrainers(context, clientId, (trainerIds) => [...new Set([...trainerIds, trainerId])])),
     )
-    // Nobody waits for the mail.
-    if (trainerId !== caller.trainerId) {
-      tellTrainer(context, trainer.personalData, clients).catch((error: unknown) => console.error('Asignación:', error))
-    }
+    if (trainerId !== caller.trainerId) context.afterAnswer(() => tellTrainer(context, trainer.personalData, clients))
   }),
 
   /** Takes one trainer off a client. */

@@ -31,9 +31,7 @@ export const purchaseMethods = {
     async (context, clientId, voucherId, given, isTold) => {
       await runBody(context, bodies.redeemSessionVoucherToClient, clientId, voucherId, given)
       // The session counts, whatever becomes of its receipt.
-      if (given && isTold) {
-        sendReceipt(context, clientId, voucherId, given).catch((error: unknown) => console.error('Recibo:', error))
-      }
+      if (given && isTold) context.afterAnswer(() => sendReceipt(context, clientId, voucherId, given))
     },
   ),
 }

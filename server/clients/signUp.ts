@@ -2,12 +2,14 @@ import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { bodies } from '@/both/chat/bodies'
 import { bodyWeightId } from '@/both/evolution/metrics'
+import { isEmail } from '@/both/rules'
 import { missing, oneOf } from '@/both/selector'
 import type { New } from '@/both/store'
 import type { Client, ClientPersonalData } from '@/collections/clients'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
+import { emailQuestions } from '@/server/account/shared/limits'
 import { giveRole, newcomer } from '@/server/account/shared/newcomers'
 import { sendForm } from '@/server/forms/shared/sendForm'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
@@ -15,6 +17,7 @@ import { runBody } from '@/server/platform/bodies'
 import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
 import { type Context, method } from '@/server/platform/declare'
+import { limit } from '@/server/platform/limits'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { newClientLetter } from './letters'
 import { personName } from './profile'
@@ -50,9 +53,14 @@ async function ownerOf({ db }: Pick<Context, 'db'>, professionalId: string): Pro
   return owner
 }
 
+const newLeads = limit('leads', {
+  most: 60, per: 'hour', reason: 'Se han enviado demasiadas solicitudes desde tu conexión.',
+})
+
 export const clientSignUpMethods = {
   /** A sign-up that broke off leaves an account that is nobody's yet, and can be taken up again. */
-  checkEmailNotExist: method('anyone', [emailAddress], async ({ db }, email) => {
+  checkEmailNotExist: method('anyone', [emailAddress], async ({ db, limits, connection }, email) => {
+    limits.count(emailQuestions(connection.address))
     const account = await db.accounts.findOne({ emailKey: email.trim().toLowerCase() })
     return !account?.roles.length
   }),
@@ -65,6 +73,8 @@ export const clientSignUpMethods = {
     'anyone',
     [emailAddress, text(100), text(100), id, optional(z.object({ id: text(100) }))],
     async (context, email, first, surname, professionalId, chosen) => {
+      if (!isEmail(email.trim())) throw new Refusal('Email no válido')
+      context.limits.count(newLeads(context.connection.address))
       const { leads } = context.db
       const { paymentsData } = await ownerOf(context, professionalId)
       const plan = paymentsData?.products?.find((product) => product.id === chosen?.id)
@@ -82,31 +92,19 @@ export const clientSignUpMethods = {
     async (context, answers, professionalId, tags) => {
       const account = await newcomer(context)
       const owner = await ownerOf(context, professionalId)
-      const invitations = await invitationsOf(context, account, owner)
-      const client = await inTurn(() =>
-        takePlace(context, owner, newClient(account, owner, answers, invitations, tags)))
+      await context.lock(`places ${owner._id}`)
+      if (!(await hasFreePlace(context, owner))) throw new Refusal('Ya no quedan plazas libres con este entrenador.')
       await giveRole(context, account, 'client')
-      await welcome(context, owner, client, invitations)
+      const invitations = await invitationsOf(context, account, owner)
+      const client = await context.db.clients.insert(newClient(account, owner, answers, invitations, tags))
+      for (const { _id } of invitations.open) {
+        await context.db.guests.update(_id, (guest) => void (guest.enrolledAt = now()))
+      }
+      if (tags) await gatherClientTags(context, owner._id)
+      context.afterCommit(() => greet(context, owner, client))
+      context.afterAnswer(() => mailWelcome(context, client))
     },
   ),
-}
-
-let turn: Promise<unknown> = Promise.resolve()
-
-/** One after the other, so that two who sign up at once do not share the last place. */
-function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const done = turn.then(work)
-  turn = done.catch(() => {})
-  return done
-}
-
-async function takePlace(context: Context, owner: Professional, client: New<Client>): Promise<Client> {
-  const { clients } = context.db
-  // Of a sign-up that broke off.
-  const leftover = await clients.findOne({ userId: client.userId })
-  if (leftover) await clients.remove(leftover._id)
-  if (!(await hasFreePlace(context, owner))) throw new Refusal('Ya no quedan plazas libres con este entrenador.')
-  return clients.insert(client)
 }
 
 interface Invitations {
@@ -180,21 +178,10 @@ function newClient(
   }
 }
 
-/** The client is in already: what fails here undoes nothing. */
-async function welcome(context: Context, owner: Professional, client: Client, { open }: Invitations): Promise<void> {
-  const failed = (error: unknown) => console.error('Alta de cliente:', error)
-  await Promise.all([
-    ...open.map(({ _id }) => context.db.guests.update(_id, (guest) => void (guest.enrolledAt = now()))),
-    client.tags && gatherClientTags(context, owner._id),
-    greet(context, owner, client),
-  ]).catch(failed)
-  // Nobody waits for the mail.
-  brandOfTeam(context, owner._id)
-    .then((brand) => context.mail.send({
-      to: client.personalData.email,
-      ...newClientLetter(brand, client.personalData, `${context.settings.ROOT_URL}/login-clientes`),
-    }))
-    .catch(failed)
+async function mailWelcome(context: Context, { personalData, subscriptionData }: Client): Promise<void> {
+  const brand = await brandOfTeam(context, subscriptionData.professionalId)
+  const letter = newClientLetter(brand, personalData, `${context.settings.ROOT_URL}/login-clientes`)
+  await context.mail.send({ to: personalData.email, ...letter })
 }
 
 /** The owner's first message, which he has written once for all new clients. */

@@ -1,6 +1,9 @@
 import type { Operations } from './bodies'
 import type { Indexes } from './database/schema'
 import type { Method, Publication } from './declare'
+import type { Job } from './jobs'
+import type { Routes } from './routes'
+import type { Whole } from './transaction'
 
 /** What an area brings to the server. Its `index.ts` says so, and `server/areas.ts` lists it. */
 export interface Area {
@@ -9,4 +12,8 @@ export interface Area {
   methods?: Record<string, Method>
   publications?: Record<string, Publication>
   operations?: Partial<Operations>
+  jobs?: Record<string, Job>
+  routes?: Routes
+  /** Done at every start before anybody is served, in one transaction and by one process at a time. */
+  start?: (context: Whole) => Promise<void>
 }

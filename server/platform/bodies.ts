@@ -3,6 +3,7 @@ import type { Body, ServerOperations } from '@/both/body'
 import type { Trainee, Trainer } from '@/both/caller'
 import { method } from './declare'
 import type { Services } from './services'
+import type { Whole } from './transaction'
 
 /** The methods whose bodies also run at once on the page. */
 
@@ -30,23 +31,18 @@ export type Operations = {
   [K in keyof ServerOperations]: (services: Services, ...args: Parameters<ServerOperations[K]>) => Promise<void>
 }
 
-/** Runs the body of a shared method, then what it has left to the server, whose failure undoes nothing. */
-export async function runBody<C extends Trainer | Trainee, Args extends unknown[], Result>(
-  context: Services & Pick<Body<C>, 'caller' | 'newId'>,
+/** Runs the body of a shared method. What it leaves to the server follows the commit, and may fail by itself. */
+export function runBody<C extends Trainer | Trainee, Args extends unknown[], Result>(
+  context: Whole & Pick<Body<C>, 'caller' | 'newId'>,
   body: (body: Body<C>, ...args: Args) => Promise<Result>,
   ...args: Args
 ): Promise<Result> {
-  const { db, caller, newId, operations } = context
-  const begun: Promise<void>[] = []
-  const begin = (operation: Promise<void>) => {
-    begun.push(operation.catch((error: unknown) => console.error('Después de guardar:', error)))
-  }
+  const { db, caller, newId, operations, afterCommit } = context
   const server: ServerOperations = {
-    NtfGeneric: (...given) => begin(operations.NtfGeneric(context, ...given)),
-    recalculateComplianceClient: (...given) => begin(operations.recalculateComplianceClient(context, ...given)),
-    insertRecentTask: (...given) => begin(operations.insertRecentTask(context, ...given)),
+    NtfGeneric: (...given) => afterCommit(() => operations.NtfGeneric(context, ...given)),
+    recalculateComplianceClient: (...given) =>
+      afterCommit(() => operations.recalculateComplianceClient(context, ...given)),
+    insertRecentTask: (...given) => afterCommit(() => operations.insertRecentTask(context, ...given)),
   }
-  const result = await body({ db, caller, newId, server }, ...args)
-  await Promise.all(begun)
-  return result
+  return body({ db, caller, newId, server }, ...args)
 }

@@ -3,20 +3,33 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
+import { longestMessage, longestOfVisitor, tooLong } from '@/both/messages'
+import type { Account } from './database/documents'
 import { newId, Taken } from './database/store'
-import { admits, type Context, type Method, type Publication } from './declare'
+import { admits, type Method, type Publication } from './declare'
 import { Identity } from './identity'
 import { Subscription } from './live/subscription'
+import { sender } from './live/wire'
+import { once, type Outcome } from './once'
 import type { Services } from './services'
+import type { Whole } from './transaction'
 
 export interface Declarations {
   methods: Record<string, Method>
   publications: Record<string, Publication>
 }
 
+/** The seed is the page's own for each call: it gives the ids of new documents, and tells a call from all others. */
+interface Sending {
+  seed?: string
+  isRepeated?: boolean
+}
+
 const invalid = 'Los datos enviados no son válidos.'
+const tooMany = 'Demasiadas peticiones a la vez. Vuelve a intentarlo en un momento.'
 const mostSubscriptions = 200
 const mostWaitingCalls = 1000
+const mostWaitingBytes = { visitor: 16 * longestOfVisitor, signedIn: 2 * longestMessage }
 const mostUnsentBytes = 64 * 1024 * 1024
 const deepest = 60
 
@@ -24,13 +37,16 @@ const deepest = 60
 export class Connection {
   readonly id = randomUUID()
   readonly identity: Identity
-  /** The account that this page has just signed up, and that no role belongs to yet. */
-  signedUp?: string
+  /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
+  signedUp?: Pick<Account, '_id' | 'password'>
   private readonly subscriptions = new Map<number, Subscription>()
+  private readonly send: (frame: string) => void
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
   /** Those that have not been answered yet. */
   private readonly calls = new Set<Promise<void>>()
+  /** Of the messages that wait for their turn, or for their answer. */
+  private waitingBytes = 0
   private isFinishing = false
   private unsettled = new Set<Promise<void>>()
 
@@ -40,13 +56,14 @@ export class Connection {
     private readonly services: Services,
     private readonly declarations: Declarations,
   ) {
+    this.send = sender(socket)
     this.identity = new Identity(services, {
       changed: () => this.refreshSubscriptions(),
       settling: (work) => this.settling(work),
       // The page comes back by itself, and signs in anew.
       lost: () => socket.terminate(),
     })
-    socket.on('message', (data: Buffer) => this.receive(data.toString()))
+    socket.on('message', (data: Buffer) => this.admit(data))
     socket.on('error', () => socket.terminate())
     socket.on('close', () => this.end())
   }
@@ -68,22 +85,37 @@ export class Connection {
     this.subscriptions.clear()
   }
 
-  private receive(text: string): void {
+  /** What a page sends stays in memory until it has been dealt with, so there is only so much room for it. */
+  private admit(data: Buffer): void {
     if (this.isFinishing) return
+    const isVisitor = this.identity.caller.kind === 'visitor'
+    const start = data.toString('latin1', 0, 30)
+    if (isVisitor && data.length > longestOfVisitor) return this.misunderstood(start, tooLong)
+    if (this.waitingBytes + data.length > mostWaitingBytes[isVisitor ? 'visitor' : 'signedIn']) {
+      // Only a call can be refused. A page that has lost anything else comes back by itself.
+      return start.startsWith('["call"') ? this.misunderstood(start, tooMany) : this.socket.terminate()
+    }
+    const bytes = data.length
+    this.waitingBytes += bytes
+    void Promise.resolve(this.receive(data.toString())).then(() => (this.waitingBytes -= bytes))
+  }
+
+  /** Settles when the message has been dealt with. */
+  private receive(text: string): Promise<void> | void {
     const message = parse(text)
-    const [kind, id, name, args, seed] = Array.isArray(message) ? (message as unknown[]) : []
+    const [kind, id, name, args, seed, again] = Array.isArray(message) ? (message as unknown[]) : []
     if (kind === 'ping') return this.post('["pong"]')
     if (!isCount(id)) return this.misunderstood(text)
     if (kind === 'close') return this.closeSubscription(id)
     if (typeof name !== 'string' || !Array.isArray(args)) return this.misunderstood(text)
     if (kind === 'open') return this.open(id, name, args)
-    if (kind === 'call') return this.call(id, name, args, isSeed(seed) ? seed : undefined)
+    if (kind === 'call') return this.call(id, name, args, isSeed(seed) ? { seed, isRepeated: again === true } : {})
   }
 
   /** Whoever made the call still learns that it has failed. */
-  private misunderstood(text: string): void {
+  private misunderstood(text: string, reason = invalid): void {
     const id = /^\["call",(\d{1,15})\b/.exec(text)?.[1]
-    if (id) this.post(`["refused",${id},${JSON.stringify(invalid)}]`)
+    if (id) this.post(`["refused",${id},${JSON.stringify(reason)}]`)
   }
 
   private closeSubscription(id: number): void {
@@ -91,13 +123,14 @@ export class Connection {
     this.subscriptions.delete(id)
   }
 
-  private call(id: number, name: string, args: unknown[], seed?: string): void {
+  private call(id: number, name: string, args: unknown[], sending: Sending): Promise<void> | void {
     const method = own(this.declarations.methods, name)
-    const answer = () => this.answer(id, name, method, args, seed)
-    if (this.calls.size >= mostWaitingCalls) return this.post(`["refused",${id},"Demasiadas peticiones a la vez."]`)
+    const answer = () => this.answer(id, name, method, args, sending)
+    if (this.calls.size >= mostWaitingCalls) return this.post(`["refused",${id},"${tooMany}"]`)
     const answered = this.turn.then(answer).then(() => void this.calls.delete(answered))
     this.calls.add(answered)
     if (!method?.unordered) this.turn = answered
+    return answered
   }
 
   private async answer(
@@ -105,28 +138,27 @@ export class Connection {
     name: string,
     method: Method | undefined,
     args: unknown[],
-    seed?: string,
+    { seed, isRepeated = false }: Sending,
   ): Promise<void> {
-    let message: string
-    try {
+    // Calls that have not begun end with their socket.
+    if (this.socket.readyState !== this.socket.OPEN) return
+    const { caller } = this.identity
+    const run = (whole: Whole) => {
       if (!method) throw new Refusal('Esta operación no existe.')
-      const { caller } = this.identity
       if (!admits(method.who, caller)) throw new Refusal('No tienes permiso para hacer esto.')
-      const checked = check(method.args, args)
-      const context: Context = { ...this.services, caller, connection: this, newId: ids(seed) }
-      const running = method.run(context, ...(checked as never[]))
-      const value = running instanceof Promise ? await running : running
-      // What the method changed has reached this page's subscriptions before the answer.
-      while (this.unsettled.size) await Promise.all(this.unsettled)
-      message = value === undefined ? `["answer",${id}]` : `["answer",${id},${JSON.stringify(value)}]`
-    } catch (error) {
-      message = `["refused",${id},${JSON.stringify(reasonOf(error, name))}]`
+      const context = { ...whole, caller, connection: this, newId: ids(seed) }
+      return method.run(context, ...(check(method.args, args) as never[]))
     }
-    this.post(message)
+    const account = caller.kind === 'visitor' ? '' : caller.accountId
+    const key = seed && !method?.anew ? `${account} ${name} ${seed}` : undefined
+    const outcome = await once(this.services, { key, isRepeated, run, reasonOf: (error) => reasonOf(error, name) })
+    // What the method changed has reached this page's subscriptions before the answer.
+    while (this.unsettled.size) await Promise.all(this.unsettled)
+    this.post(messageOf(id, outcome))
     this.flush()
   }
 
-  private open(id: number, name: string, args: unknown[]): void {
+  private open(id: number, name: string, args: unknown[]): Promise<void> | void {
     const publication = own(this.declarations.publications, name)
     let checked: unknown[] | undefined
     try {
@@ -148,6 +180,7 @@ export class Connection {
     this.subscriptions.set(id, subscription)
     // Calls sent before it, a sign-in above all, decide what it gives.
     this.turn = this.turn.then(() => this.settling(subscription.refresh()))
+    return this.turn
   }
 
   private refreshSubscriptions(): void {
@@ -173,7 +206,7 @@ export class Connection {
     this.outgoing = []
     if (this.socket.readyState !== this.socket.OPEN) return
     if (this.socket.bufferedAmount > mostUnsentBytes) return this.socket.terminate()
-    this.socket.send(frame)
+    this.send(frame)
   }
 }
 
@@ -183,6 +216,11 @@ const own = <T>(record: Record<string, T>, name: string): T | undefined =>
 function check(schemas: z.ZodType[], args: unknown[]): unknown[] {
   if (args.length > schemas.length) throw new Refusal(invalid)
   return schemas.map((schema, index) => schema.parse(args[index]))
+}
+
+function messageOf(id: number, outcome: Outcome): string {
+  if ('refused' in outcome) return `["refused",${id},${JSON.stringify(outcome.refused)}]`
+  return outcome.answer === undefined ? `["answer",${id}]` : `["answer",${id},${outcome.answer}]`
 }
 
 function reasonOf(error: unknown, name: string): string {

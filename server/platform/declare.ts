@@ -3,6 +3,7 @@ import { type Caller, type Newcomer, Refusal, type Trainee, type Trainer, type V
 import type { Connection } from './connection'
 import type { Query } from './live/liveQuery'
 import type { Services } from './services'
+import type { Whole } from './transaction'
 
 /** Who may call a method or open a publication. */
 interface Callers {
@@ -30,12 +31,15 @@ const kinds: Record<Who, readonly Caller['kind'][]> = {
 export const admits = (who: Who, caller: Caller): boolean =>
   kinds[who].includes(caller.kind) && (who !== 'owner' || (caller.kind === 'trainer' && caller.role === 'professional'))
 
-export interface Context<W extends Who = 'anyone'> extends Services {
+export interface Context<W extends Who = 'anyone'> extends Whole {
   caller: Callers[W]
   connection: Connection
   /** Ids for new documents: the page gives its provisional ones the same. */
   newId(): string
 }
+
+/** What serves the methods of trainers and of clients alike. */
+export type MemberContext = Whole & { caller: Callers['member'] }
 
 export interface PublicationContext<W extends Who = 'anyone'> extends Services {
   caller: Callers[W]
@@ -61,6 +65,8 @@ export interface Method<I extends readonly unknown[] = readonly unknown[], R = u
   run(context: Context, ...args: never[]): Promise<R> | R
   /** Later calls of the same connection need not wait for this one. */
   unordered?: boolean
+  /** It sets the connection's identity, or answers with a secret: it is not remembered, and runs anew. */
+  anew?: boolean
   /** For types only: what a page passes. */
   input?: I
 }
@@ -70,7 +76,7 @@ export function method<W extends Who, const A extends readonly z.ZodType[], R>(
   who: W,
   args: A,
   run: (context: Context<W>, ...args: Output<A>) => Promise<R> | R,
-  options: { unordered?: boolean } = {},
+  options: Pick<Method, 'unordered' | 'anew'> = {},
 ): Method<Input<A>, Awaited<R>> {
   return { who, args: [...args], run: run as unknown as Method<Input<A>, Awaited<R>>['run'], ...options }
 }

@@ -4,6 +4,8 @@ import type { Professional } from '@/collections/professionals'
 import type { Account } from './database/documents'
 import { visitor } from './declare'
 import { LiveQuery, type Query, query } from './live/liveQuery'
+import { isAlive } from './logins'
+import { outside } from './outside'
 import type { Services } from './services'
 
 interface Audience {
@@ -31,6 +33,7 @@ export class Identity {
   ) {}
 
   async signIn(accountId: string, login: string): Promise<void> {
+    outside('signIn')
     this.forget()
     this.login = login
     const followed = Promise.all([
@@ -58,6 +61,11 @@ export class Identity {
     // The page may have gone in the meantime.
     if (this.closed) return this.forget()
     this.decide()
+  }
+
+  /** The login that this connection uses, as long as it holds. */
+  ownLogin(): Account['logins'][number] | undefined {
+    return this.account?.logins.find((login) => login.hash === this.login && isAlive(login))
   }
 
   signOut(): void {
@@ -104,7 +112,7 @@ export class Identity {
 
   private current(): Caller {
     const { account, professional, client } = this
-    if (!account?.logins.some(({ hash }) => hash === this.login)) return visitor
+    if (!account || !this.ownLogin()) return visitor
     const accountId = account._id
     const role = (['professional', 'collaborator'] as const).find((trainerRole) => account.roles.includes(trainerRole))
     if (role && professional) {

@@ -1,4 +1,5 @@
 import type { Operations } from './bodies'
+import { isAlive } from './logins'
 import type { Settings } from './settings'
 
 export interface Notice {
@@ -47,6 +48,6 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
 /** Sends a notice to the phones of the account; who taps it lands on the route. */
 export const NtfGeneric: Operations['NtfGeneric'] = async ({ db, push }, accountId, _sender, heading, text, route) => {
   const account = await db.accounts.get(accountId)
-  const players = new Set(account?.logins.flatMap(({ player }) => player ?? []))
+  const players = new Set(account?.logins.filter(isAlive).flatMap(({ player }) => player ?? []))
   if (players.size) push.send([...players], { heading, text, route })
 }

@@ -3,6 +3,7 @@ import type { Operations } from './bodies'
 import type { Changes } from './database/changes'
 import type { Database } from './database/database'
 import type { ServerStore } from './database/store'
+import type { Limits } from './limits'
 import type { Mailer } from './mail/mailer'
 import type { PushSender } from './push'
 import type { SecretKey } from './secretKey'
@@ -13,6 +14,7 @@ export interface Services {
   db: ServerStore
   database: Database
   changes: Changes
+  limits: Limits
   mail: Mailer
   push: PushSender
   settings: Settings

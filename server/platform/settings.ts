@@ -4,6 +4,14 @@ import { z } from 'zod'
 const webAddress = z.url({ protocol: /^https?$/, error: 'una dirección http o https' })
 const text = z.string()
 
+function isTimeZone(timeZone: string): boolean {
+  try {
+    return !!new Intl.DateTimeFormat('es', { timeZone })
+  } catch {
+    return false
+  }
+}
+
 /** What a page may know of the settings. */
 const publicSettings = {
   APP_VERSION: text.regex(/^\d+(\.\d+)*$/, 'números separados por puntos').default('1.0.0'),
@@ -25,9 +33,15 @@ const serverSettings = {
   PORT: z.coerce.number('un número').int('un número entero')
     .min(0, 'de 0 a 65535').max(65535, 'de 0 a 65535').default(3000),
   HOST: text.default('127.0.0.1'),
+  /** How many proxies of ours stand before the server. */
+  TRUST_PROXY: z.coerce.number('un número').int('un número entero').min(0, '0 o más').default(0),
+  /** Raises every limit on how often something may be done. */
+  LIMIT_FACTOR: z.coerce.number('un número').min(1, '1 o más').default(1),
   DATA_DIR: text.min(1, 'una carpeta').default('data'),
   DATABASE_URL: text.regex(/^postgres(ql)?:\/\//, 'una dirección postgres://').default(''),
   ROOT_URL: webAddress.default(''),
+  /** Where the days of the jobs begin and end. */
+  TIME_ZONE: text.refine(isTimeZone, 'una zona horaria, como Europe/Madrid').default('Europe/Madrid'),
   MAIL_URL: text.regex(/^smtps?:\/\//, 'una dirección smtp:// o smtps://').default(''),
   MAIL_FROM: text.default('Korvana <hola@korvana.example>'),
   /** The push service's id of the phone app, and the key to send with. */

@@ -10,6 +10,7 @@ import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
 import type { Methods, Publications } from '@/server/declarations'
 import type { Method, Publication } from '@/server/platform/declare'
+import { forbidWaitingInside } from '@/server/platform/outside'
 import { readSettings } from '@/server/platform/settings'
 import { type Options, type Server, startServer } from '@/server/server'
 
@@ -17,14 +18,18 @@ type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown>
 type Answer<N extends keyof Methods> = Methods[N] extends Method<readonly unknown[], infer R> ? R : never
 type Given<N extends keyof Publications> = Publications[N] extends Publication<infer I> ? I : never
 
+// Not while measuring: it costs time.
+if (process.env.VITEST) forbidWaitingInside()
+
 /** A server on a database of its own: embedded, or that of TEST_DATABASE_URL. */
 export async function startTestServer(options: Options = {}, environment: Record<string, string> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-test-'))
   const url = process.env.TEST_DATABASE_URL ?? ''
-  const settings = readSettings({ PORT: '0', DATA_DIR: folder, DATABASE_URL: url, ...environment })
+  const usual = { PORT: '0', DATA_DIR: folder, DATABASE_URL: url, LIMIT_FACTOR: '1000' }
+  const settings = readSettings({ ...usual, ...environment })
   const empty = process.env.TEST_EMPTY_DATABASE
   const databaseDump = empty && !url ? new Blob([readFileSync(empty)]) : undefined
-  const server = await startServer(settings, { throwaway: true, databaseDump, ...options })
+  const server = await startServer(settings, { throwaway: true, idle: true, databaseDump, ...options })
   const close = async () => {
     await server.close()
     rmSync(folder, { recursive: true, force: true })
@@ -35,13 +40,13 @@ export async function startTestServer(options: Options = {}, environment: Record
 export const testServer = (environment: Record<string, string> = {}) => startTestServer({}, environment)
 
 /** A page without a window: the page's own connection and cache, against a running server. */
-export function testPage(server: Pick<Server, 'address'>) {
+export function testPage(server: Pick<Server, 'address'>, headers: Record<string, string> = {}) {
   const cache = new Cache()
   let login: Login | undefined
   const sockets: WebSocket[] = []
   const connection = new Connection({
     open() {
-      sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`))
+      sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, { headers }))
       return sockets.at(-1) as never
     },
     cache,

@@ -1,3 +1,6 @@
+import type { Edit } from '@/both/edits'
+import { longestMessage, outcomeUnknown, tooLong } from '@/both/messages'
+import { joiner } from '@/both/pieces'
 import type { Document } from '@/collections/types'
 import type { Cache } from './cache'
 
@@ -32,8 +35,11 @@ interface Options {
 }
 
 interface Call {
+  name: string
   message: string
   sent: boolean
+  /** For a call that the server can tell from all others: its message when it is sent again, and how often it was. */
+  repeat?: { message: string; count: number; until: number }
   answer(value: unknown): void
   refuse(error: CallError): void
 }
@@ -49,12 +55,20 @@ type Message =
   | ['refused', number, string]
   | ['ready', number, Parameters<Cache['replace']>[1]]
   | ['set', number, number, Document]
+  | ['edit', number, number, string, Edit[]]
   | ['gone', number, number, string]
   | ['pong']
 
+/** The server remembers a call for a day. */
+const remembered = 23 * 3_600_000
+/** A call may be the very reason why the line breaks. */
+const mostRepeats = 8
 const longestWait = 10_000
 const quiet = 20_000
 const patience = 8_000
+
+/** A character takes three bytes at most. */
+const isTooLong = (message: string) => 3 * message.length > longestMessage && new Blob([message]).size > longestMessage
 
 /** The line to the server. It comes back by itself, signed in and with every subscription renewed. */
 export class Connection {
@@ -64,6 +78,8 @@ export class Connection {
   private retry?: ReturnType<typeof setTimeout>
   private pulse?: ReturnType<typeof setTimeout>
   private stopped = false
+  /** The sign-in under way. Calls wait for its answer, since the server takes only short ones of a visitor. */
+  private signingIn?: Call
   private count = 0
   private readonly calls = new Map<number, Call>()
   private readonly opened = new Map<number, Opened>()
@@ -72,12 +88,18 @@ export class Connection {
     this.connect()
   }
 
-  /** `seed` gives the ids of new documents, so that provisional ones and the server's are the same. */
+  /**
+   * `seed` gives the ids of new documents, so that provisional ones and the server's are the same. By it the server
+   * also knows a call that is sent again because its answer was lost, and lets it take effect once.
+   */
   call(name: string, args: readonly unknown[], seed?: string): Promise<unknown> {
     return new Promise((answer, refuse) => {
       const id = ++this.count
       const message = JSON.stringify(seed ? ['call', id, name, args, seed] : ['call', id, name, args])
-      const call: Call = { message, sent: false, answer, refuse }
+      // The server would drop the line over it.
+      if (isTooLong(message)) return refuse(new CallError(tooLong))
+      const call: Call = { name, message, sent: false, answer, refuse }
+      if (seed) call.repeat = { message: `${message.slice(0, -1)},true]`, count: 0, until: Date.now() + remembered }
       this.calls.set(id, call)
       if (this.online) this.transmit(call)
     })
@@ -122,8 +144,10 @@ export class Connection {
     const current = (act: () => void) => () => void (this.socket === socket && act())
     socket.addEventListener('open', current(() => this.begin()))
     socket.addEventListener('close', current(() => this.lost()))
+    const join = joiner()
     socket.addEventListener('message', ({ data }) => {
-      if (this.socket === socket) this.receive(JSON.parse(String(data)) as Message[])
+      // A piece brings no messages yet, but is a sign of life.
+      if (this.socket === socket) this.receive(JSON.parse(join(String(data)) ?? '[]') as Message[])
     })
     this.expectSign()
   }
@@ -134,7 +158,7 @@ export class Connection {
     const login = this.options.login()
     if (login) this.resume(login)
     for (const [id, { name, args }] of this.opened) this.socket?.send(JSON.stringify(['open', id, name, args]))
-    for (const call of this.calls.values()) if (!call.sent) this.transmit(call)
+    this.transmitWaiting()
     this.listen()
   }
 
@@ -142,29 +166,43 @@ export class Connection {
     const id = ++this.count
     const message = JSON.stringify(['call', id, 'resume', [accountId, token]])
     const answer = (holds: unknown) => void (holds || this.options.loginEnded())
-    const call: Call = { message, sent: false, answer, refuse: () => {} }
+    const call: Call = { name: 'resume', message, sent: false, answer, refuse: () => {} }
     this.calls.set(id, call)
     this.transmit(call)
   }
 
   private lost(): void {
-    this.socket = undefined
+    this.socket = this.signingIn = undefined
     clearTimeout(this.pulse)
     if (this.online) this.options.statusChanged?.(false)
     this.online = false
     for (const [id, call] of this.calls) {
       if (!call.sent) continue
-      this.calls.delete(id)
-      call.refuse(new CallError(
-        'Se ha perdido la conexión y no sabemos si la operación se completó. Compruébalo antes de repetirla.',
-      ))
+      const { repeat } = call
+      const goesAgain = repeat && !this.stopped && repeat.count++ < mostRepeats
+      if (goesAgain) Object.assign(call, { message: repeat.message, sent: false })
+      else this.giveUp(id)
     }
     if (this.stopped) return
     const wait = Math.min(250 * 2 ** this.failures++, longestWait)
     this.retry = setTimeout(() => this.connect(), wait * (0.75 + Math.random() / 2))
   }
 
+  private giveUp(id: number): void {
+    this.ended(id)?.refuse(new CallError(outcomeUnknown))
+  }
+
+  private transmitWaiting(): void {
+    for (const [id, call] of this.calls) {
+      if (call.sent) continue
+      if (call.repeat?.count && call.repeat.until < Date.now()) this.giveUp(id)
+      else this.transmit(call)
+    }
+  }
+
   private transmit(call: Call): void {
+    if (this.signingIn) return
+    if (call.name === 'resume' || call.name === 'login') this.signingIn = call
     call.sent = true
     this.socket?.send(call.message)
   }
@@ -199,6 +237,9 @@ export class Connection {
         case 'set':
           cache.set(message[1], message[2], message[3])
           break
+        case 'edit':
+          cache.edit(message[1], message[2], message[3], message[4])
+          break
         case 'gone':
           cache.drop(message[1], message[2], message[3])
           break
@@ -221,6 +262,10 @@ export class Connection {
   private ended(id: number): Call | undefined {
     const call = this.calls.get(id)
     this.calls.delete(id)
+    if (call && call === this.signingIn) {
+      this.signingIn = undefined
+      this.transmitWaiting()
+    }
     return call
   }
 }

@@ -12,17 +12,23 @@ type Joining = Pick<Context, 'db' | 'connection'>
  * is not signed in.
  */
 export async function newcomer({ db, connection }: Joining): Promise<Account> {
-  const account = connection.signedUp ? await db.accounts.get(connection.signedUp) : undefined
-  if (!account || account.roles.length) throw new Refusal('Crea primero tu cuenta.')
+  const account = connection.signedUp && (await db.accounts.get(connection.signedUp._id))
+  expectOpen(account, connection)
   return account
 }
 
-/** The role comes last: whoever has one has a record, and a sign-up that broke off before can be repeated. */
+/** A sign-up ends with the password that began it. */
+function expectOpen(account: Account | undefined, { signedUp }: Joining['connection']): asserts account {
+  const isOpen = account && !account.roles.length && account.password === signedUp?.password
+  if (!isOpen) throw new Refusal('Crea primero tu cuenta.')
+}
+
+/** Ends the sign-up: an account with a role is no newcomer. */
 export async function giveRole({ db, connection }: Joining, account: Account, role: Role): Promise<void> {
   await db.accounts.update(account._id, (stored) => {
+    expectOpen(stored, connection)
     stored.roles = [role]
   })
-  connection.signedUp = undefined
 }
 
 export async function addTrainer(
@@ -31,9 +37,6 @@ export async function addTrainer(
   role: 'professional' | 'collaborator',
   record: New<Professional>,
 ): Promise<void> {
-  const { professionals } = joining.db
-  const leftover = await professionals.findOne({ userId: account._id })
-  if (leftover) await professionals.remove(leftover._id)
-  await professionals.insert(record)
   await giveRole(joining, account, role)
+  await joining.db.professionals.insert(record)
 }

@@ -1,10 +1,13 @@
+import { editsBetween } from '@/both/edits'
 import { Condition, valueAt } from '@/both/selector'
 import type { Document } from '@/collections/types'
 import type { ServerCollection } from './schema'
+import { Turns } from './turns'
 
 /** A document that was stored, changed or removed. */
 export class Change {
   private readonly texts = new Map<Fields | undefined, string | undefined>()
+  private readonly editTexts = new Map<string | undefined, string | undefined>()
 
   constructor(
     readonly collection: ServerCollection,
@@ -20,6 +23,19 @@ export class Change {
   text(fields?: Fields): string | undefined {
     if (!this.texts.has(fields)) this.texts.set(fields, this.document && JSON.stringify(pick(this.document, fields)))
     return this.texts.get(fields)
+  }
+
+  /** The edits that lead here from `previous`, as JSON; nothing where that is unknown or the document is shorter. */
+  edits(fields?: Fields): string | undefined {
+    const before = this.previous?.document
+    if (!before || !this.document) return undefined
+    const key = fields?.join()
+    if (!this.editTexts.has(key)) {
+      const text = JSON.stringify(editsBetween(pick(before, fields), pick(this.document, fields)))
+      // A few edits are not worth writing out a large document to compare them with.
+      this.editTexts.set(key, text.length > 1000 && text.length > this.text(fields)!.length ? undefined : text)
+    }
+    return this.editTexts.get(key)
   }
 }
 
@@ -53,6 +69,10 @@ export interface Watcher {
  * for everybody else.
  */
 export class Changes {
+  /** Whoever is about to tell of documents takes the turn of their ids, so that versions are told in their order. */
+  readonly turns = new Turns()
+  /** Hears of each change that was told, and whether anybody holds its document now. */
+  afterTelling?: (change: Change, isHeld: boolean) => void
   private readonly collections = new Map<ServerCollection, Watchers>()
 
   watchers(collection: ServerCollection): Watchers {
@@ -62,7 +82,9 @@ export class Changes {
   }
 
   publish(change: Change): void {
-    this.collections.get(change.collection)?.tell(change)
+    const watchers = this.collections.get(change.collection)
+    watchers?.tell(change)
+    this.afterTelling?.(change, !!watchers?.isHeld(change.id))
   }
 
   watched(collection: ServerCollection): boolean {
@@ -115,6 +137,10 @@ export class Watchers {
 
   hold(watcher: Watcher, id: string): void {
     addTo(this.holders, id, watcher)
+  }
+
+  isHeld(id: string): boolean {
+    return this.holders.has(id)
   }
 
   release(watcher: Watcher, id: string): void {

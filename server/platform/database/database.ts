@@ -1,8 +1,14 @@
 import type pg from 'pg'
 import { blame } from '../settings'
+import { Turns } from './turns'
 
 export interface Row {
   [column: string]: unknown
+}
+
+/** A connection that somebody has for himself, for a transaction. */
+export interface Line extends Pick<Database, 'query' | 'run'> {
+  release(isBroken?: boolean): void
 }
 
 /** One SQL for both: PostgreSQL embedded in this process, or a server of its own. */
@@ -10,6 +16,8 @@ export interface Database {
   query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]>
   /** Runs several statements as one. */
   run(script: string): Promise<void>
+  /** On the embedded database everybody else waits until the line is released. */
+  hold(): Promise<Line>
   /** Tells of each notice that another process sends on the channel; the embedded database has no other process. */
   listen(channel: string, heard: (payload: string) => void): Promise<void>
   readonly shared: boolean
@@ -44,10 +52,15 @@ async function serverDatabase(
     keepAliveInitialDelayMillis: 30_000,
   }
   const pool = new Pool({ ...line, application_name: processName, max: 10 })
+  // Transactions that wait for each other must not use up the connections of those who read.
+  const writers = new Pool({ ...line, application_name: processName, max: 10 })
   pool.on('error', (error) => console.error('Base de datos:', error.message))
+  writers.on('error', (error) => console.error('Base de datos:', error.message))
+  // A connection that breaks while it is held fails its next statement.
+  writers.on('connect', (client) => client.on('error', () => {}))
   await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
   let closed = false
-  let listener: pg.Client | undefined
+  const listeners = new Map<string, pg.Client>()
 
   async function listen(channel: string, heard: (payload: string) => void): Promise<void> {
     const client = new Client(line)
@@ -60,7 +73,7 @@ async function serverDatabase(
       void client.end()
       throw error
     }
-    listener = client
+    listeners.set(channel, client)
     client.once('end', listenAgain)
     // What happened while nobody listened is unknown.
     heard('')
@@ -74,11 +87,22 @@ async function serverDatabase(
     shared: true,
     query: async <T extends Row>(sql: string, values: unknown[] = []) => (await pool.query<T>(sql, values)).rows,
     run: async (script) => void (await pool.query(script)),
+    hold: async () => lineOf(await writers.connect()),
     listen,
     close: async () => {
       closed = true
-      await listener?.end()
-      await pool.end()
+      for (const listener of listeners.values()) await listener.end()
+      await Promise.all([pool.end(), writers.end()])
     },
+  }
+}
+
+function lineOf(client: pg.PoolClient): Line {
+  const turns = new Turns()
+  return {
+    query: <T extends Row>(sql: string, values: unknown[] = []) =>
+      turns.run([''], async () => (await client.query<T>(sql, values)).rows),
+    run: (script) => turns.run([''], async () => void (await client.query(script))),
+    release: (isBroken) => void turns.run([''], async () => client.release(isBroken)),
   }
 }

@@ -13,7 +13,7 @@ export interface Account extends Document {
   roles: Role[]
   createdAt: Instant
   /** The devices that are signed in, by the hash of their token. A phone is known by its push id too. */
-  logins: { hash: string; createdAt: Instant; player?: string }[]
+  logins: { hash: string; createdAt: Instant; usedAt?: Instant; player?: string }[]
   reset?: { hash: string; expiresAt: Instant }
   lastActivity?: { at: Instant; userAgent: string; appVersion: string; timeZone: string }
 }

@@ -1,12 +1,34 @@
+import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
 import { blame } from '../settings'
 import type { Database, Row, Where } from './database'
+import { Turns } from './turns'
+import { Upkeep } from './upkeep'
+
+const settings = [
+  // The usual 128 MB for pages that the system keeps anyway would be more than all the rest of the server.
+  'shared_buffers=32MB',
+  'min_wal_size=32MB',
+  'max_wal_size=48MB',
+  // A table of few large documents looks cheap to read through, but each of them would be unpacked.
+  'enable_seqscan=off',
+]
+const startParams = [...PGlite.defaultStartParams, ...settings.flatMap((setting) => ['-c', setting])]
 
 export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dump'>): Promise<Database> {
-  // The usual 128 MB for pages that the system keeps anyway would be more than all the rest of the server.
-  const startParams = [...PGlite.defaultStartParams, '-c', 'shared_buffers=32MB']
-  const opening = PGlite.create({ dataDir: folder, loadDataDir: dump, startParams })
+  const opening = folder ? openFolder(folder, dump) : PGlite.create({ loadDataDir: dump, startParams })
   return embeddedDatabase(await opening.catch(blame('DATA_DIR')))
+}
+
+/** A new database gets its name when it is complete: half of one would never open again. */
+async function openFolder(folder: string, dump?: Blob): Promise<PGlite> {
+  if (!existsSync(folder) || !readdirSync(folder).length) {
+    const unfinished = `${folder}.new`
+    rmSync(unfinished, { recursive: true, force: true })
+    await (await PGlite.create({ dataDir: unfinished, loadDataDir: dump, startParams })).close()
+    renameSync(unfinished, folder)
+  }
+  return PGlite.create({ dataDir: folder, startParams })
 }
 
 function embeddedDatabase(database: PGlite): Database {
@@ -19,12 +41,25 @@ function embeddedDatabase(database: PGlite): Database {
     process.exit(1)
   }
 
+  const query = async <T extends Row>(sql: string, values: unknown[] = []) =>
+    (await upkeep.run(() => database.query<T>(sql, values)).catch(failed)).rows
+  const run = async (script: string) => void (await upkeep.run(() => database.exec(script)).catch(failed))
+  // There is one connection: a statement that did not wait its turn would run inside somebody's transaction.
+  const turns = new Turns()
+  const inTurn: Pick<Database, 'query' | 'run'> = {
+    query: <T extends Row>(sql: string, values?: unknown[]) => turns.run([''], () => query<T>(sql, values)),
+    run: (script) => turns.run([''], () => run(script)),
+  }
+  const upkeep = new Upkeep(inTurn)
+
   return {
+    ...inTurn,
     shared: false,
-    query: async <T extends Row>(sql: string, values: unknown[] = []) =>
-      (await database.query<T>(sql, values).catch(failed)).rows,
-    run: async (script) => void (await database.exec(script)),
+    hold: async () => ({ query, run, release: await turns.take(['']) }),
     listen: async () => {},
-    close: () => database.close(),
+    async close() {
+      await upkeep.close()
+      await turns.run([''], () => database.close())
+    },
   }
 }

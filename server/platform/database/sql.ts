@@ -101,6 +101,11 @@ export function orderSql(order: string): string {
   return [...keys, 'id COLLATE "C"'].map((key) => `${key} ${descending ? 'DESC' : 'ASC'}`).join(', ')
 }
 
+/** As functions they are prepared once, and not at every write. */
+export const nameFunctionsSql = Object.entries({ korvana_folded: foldedSql('name'), korvana_order: sortKeySql('name') })
+  .map(([name, expression]) => `CREATE OR REPLACE FUNCTION ${name}(doc jsonb) RETURNS text IMMUTABLE
+    LANGUAGE plpgsql AS $body$ BEGIN RETURN ${expression}; END $body$`)
+
 /**
  * Libraries are searched and ordered by `name` at every key that is pressed, so both forms of it are worked out when a
  * document is stored. A table that has them is left alone: altering it would lock out the other processes.
@@ -108,8 +113,8 @@ export function orderSql(order: string): string {
 export const nameColumnsSql = (collection: string) => `DO $do$ BEGIN
   IF NOT EXISTS (SELECT FROM pg_attribute WHERE attrelid = '"${collection}"'::regclass AND attname = 'name_order') THEN
     ALTER TABLE "${collection}"
-      ADD name_folded text COLLATE "C" GENERATED ALWAYS AS (${foldedSql('name')}) STORED,
-      ADD name_order text COLLATE "C" GENERATED ALWAYS AS (${sortKeySql('name')}) STORED;
+      ADD name_folded text COLLATE "C" GENERATED ALWAYS AS (korvana_folded(doc)) STORED,
+      ADD name_order text COLLATE "C" GENERATED ALWAYS AS (korvana_order(doc)) STORED;
   END IF;
 END $do$`
 

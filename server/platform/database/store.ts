@@ -1,13 +1,17 @@
 import { randomBytes } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import type { Order } from '@/both/order'
-import type { Path, Picked, Selector } from '@/both/selector'
+import { type Path, type Picked, type Selector, valueAt } from '@/both/selector'
 import type { New, Stored } from '@/both/store'
 import type { Document } from '@/collections/types'
 import { Change, type Changes, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
+import { hearOthers } from './others'
 import { type Indexes, type ServerCollection } from './schema'
-import { fieldSql, nameColumnsSql, orderSql, pickSql, SqlText, textSql, unpacked } from './sql'
+import { isUniqueViolation, Session } from './session'
+import { boundedText } from './size'
+import { fieldSql, nameColumnsSql, nameFunctionsSql, orderSql, pickSql, SqlText, textSql, unpacked } from './sql'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
@@ -40,15 +44,25 @@ interface StoredRow<T> extends Row {
 }
 
 class Collection<T extends Document> implements Stored<T> {
-  private readonly turns = new Map<string, Promise<unknown>>()
   private readonly table: string
 
   constructor(
     private readonly name: ServerCollection,
-    private readonly database: Database,
+    private readonly unique: readonly string[],
+    private readonly common: Database,
     private readonly changes: Changes,
+    /** The work that this view of the collection belongs to. Without one, each write is a transaction. */
+    private readonly session: () => Session | undefined = () => undefined,
   ) {
     this.table = `"${name}"`
+  }
+
+  within(session: () => Session | undefined): Collection<T> {
+    return new Collection(this.name, this.unique, this.common, this.changes, session)
+  }
+
+  private get database(): Pick<Database, 'query'> {
+    return this.session() ?? this.common
   }
 
   async get(id: string, fields?: Fields): Promise<T | undefined> {
@@ -76,66 +90,45 @@ class Collection<T extends Document> implements Stored<T> {
     return row?.count ?? 0
   }
 
-  insert(document: New<T>): Promise<T> {
+  async insert(document: New<T>): Promise<T> {
     const stored = { _id: newId(), ...document } as unknown as T
-    return this.inTurn(stored._id, async () => {
-      const sql = `INSERT INTO ${this.table} (id, version, doc) VALUES ($1, 1, $2)`
-      await this.write(sql, [stored._id, JSON.stringify(stored)])
-      this.changes.publish(new Change(this.name, stored._id, 1, stored))
+    const text = boundedText(this.name, stored)
+    return this.write(async (session) => {
+      const sql = `INSERT INTO ${this.table} (id, version, doc) VALUES ($1, 1, $2) ON CONFLICT DO NOTHING RETURNING 1`
+      if (!(await session.query(sql, [stored._id, text])).length) throw new Taken()
+      // A copy is told: the caller may go on working with his.
+      session.changed(new Change(this.name, stored._id, 1, JSON.parse(text) as T))
       return stored
     })
   }
 
+  /** The document is held from here until the commit, even if `change` changes nothing. */
   update(id: string, change: (document: T) => void): Promise<T | undefined> {
-    return this.inTurn(id, () => this.changeNow(id, change))
-  }
-
-  remove(id: string): Promise<void> {
-    return this.inTurn(id, async () => {
-      await this.database.query(`DELETE FROM ${this.table} WHERE id = $1`, [id])
-      this.changes.publish(new Change(this.name, id, Infinity))
-    })
-  }
-
-  /** Tells of a change that another process has made. */
-  tell(id: string): Promise<void> {
-    return this.inTurn(id, async () => {
-      const row = await this.read(id)
-      this.changes.publish(new Change(this.name, id, row?.version ?? Infinity, row?.doc))
-    })
-  }
-
-  /**
-   * Changes of one document wait for each other, so that they are told in the order in which they were made; `version`
-   * catches those of other processes.
-   */
-  private async inTurn<R>(id: string, work: () => Promise<R>): Promise<R> {
-    const turn = (this.turns.get(id) ?? Promise.resolve()).then(work)
-    const done = turn.catch(() => {})
-    this.turns.set(id, done)
-    try {
-      return await turn
-    } finally {
-      if (this.turns.get(id) === done) this.turns.delete(id)
-    }
-  }
-
-  private async changeNow(id: string, change: (document: T) => void): Promise<T | undefined> {
-    for (;;) {
-      const row = await this.read(id)
+    return this.write(async (session) => {
+      const holding = `SELECT version, doc FROM ${this.table} WHERE id = $1${this.common.shared ? ' FOR UPDATE' : ''}`
+      const [row] = await session.query<StoredRow<T>>(holding, [id])
       if (!row) return undefined
       const changed = structuredClone(row.doc)
       change(changed)
       changed._id = id
-      const written = await this.write(
-        `UPDATE ${this.table} SET doc = $2, version = version + 1 WHERE id = $1 AND version = $3 RETURNING version`,
-        [id, JSON.stringify(changed), row.version],
-      )
-      if (!written.length) continue
+      const text = boundedText(this.name, changed, row.doc)
+      const stored = JSON.parse(text) as T
+      if (isDeepStrictEqual(stored, row.doc)) return changed
+
+      const sql = `UPDATE ${this.table} SET doc = $2, version = version + 1 WHERE id = $1`
+      const mayBeTaken = this.unique.some((path) => valueAt(stored, path) !== valueAt(row.doc, path))
+      await (mayBeTaken ? session.attempt(sql, [id, text]).catch(taken) : session.query(sql, [id, text]))
       const previous = new Change(this.name, id, row.version, row.doc)
-      this.changes.publish(new Change(this.name, id, row.version + 1, changed, previous))
+      session.changed(new Change(this.name, id, row.version + 1, stored, previous))
       return changed
-    }
+    })
+  }
+
+  remove(id: string): Promise<void> {
+    return this.write(async (session) => {
+      const removed = await session.query(`DELETE FROM ${this.table} WHERE id = $1 RETURNING 1`, [id])
+      if (removed.length) session.changed(new Change(this.name, id, Infinity))
+    })
   }
 
   private async read(id: string): Promise<StoredRow<T> | undefined> {
@@ -150,16 +143,33 @@ class Collection<T extends Document> implements Stored<T> {
     return rows.map((row) => row.doc)
   }
 
-  private async write(sql: string, values: unknown[]): Promise<Row[]> {
+  private async write<R>(work: (session: Session) => Promise<R>): Promise<R> {
+    const given = this.session()
+    if (given) return given.write(() => work(given))
+    const own = new Session(this.common, this.changes)
     try {
-      return await this.database.query(sql, values)
+      const result = await own.write(() => work(own))
+      await own.commit()
+      return result
     } catch (error) {
-      const uniqueViolation = '23505'
-      if ((error as { code?: string }).code === uniqueViolation) throw new Taken()
+      await own.rollback()
       throw error
     }
   }
 }
+
+function taken(error: unknown): never {
+  throw isUniqueViolation(error) ? new Taken() : error
+}
+
+/** The store as one piece of work sees it. Most work needs few collections, so each view is made when asked for. */
+export const storeWithin = (store: ServerStore, session: () => Session | undefined): ServerStore =>
+  new Proxy(store, {
+    get(_, name: ServerCollection) {
+      const collection: unknown = store[name]
+      return collection instanceof Collection ? collection.within(session) : collection
+    },
+  })
 
 export async function openStore(
   database: Database,
@@ -167,36 +177,18 @@ export async function openStore(
   processName: string,
   indexes: Indexes,
 ): Promise<ServerStore> {
-  await database.run(schemaSql(indexes, database.shared))
+  await database.run(`${schemaSql(indexes, database.shared)};\n${ownTablesSql}`)
   const names = Object.keys(indexes) as ServerCollection[]
-  const collections = new Map(names.map((name) => [name, new Collection<Document>(name, database, changes)]))
-  if (database.shared) await hearOthers(database, changes, processName, collections)
+  const collections = new Map(names.map((name) =>
+    [name, new Collection<Document>(name, indexes[name].unique ?? [], database, changes)]))
+  if (database.shared) await hearOthers(database, changes, processName)
   return Object.fromEntries(collections) as unknown as ServerStore
 }
 
-/** Changes made through other processes arrive as notices, and go the same way as our own. */
-async function hearOthers(
-  database: Database,
-  changes: Changes,
-  processName: string,
-  collections: Map<ServerCollection, Collection<Document>>,
-): Promise<void> {
-  let turn = Promise.resolve()
-
-  async function tell(payload: string): Promise<void> {
-    if (!payload) return changes.reload()
-    const [collection, id, origin] = JSON.parse(payload) as [ServerCollection, string, string]
-    if (origin !== processName && changes.watched(collection)) await collections.get(collection)?.tell(id)
-  }
-
-  await database.listen('korvana', (payload) => {
-    turn = turn.then(() => tell(payload)).catch((error: unknown) => {
-      console.error('Aviso de otro proceso:', error)
-      // What it told of is unknown.
-      changes.reload()
-    })
-  })
-}
+/** The calls that have taken effect (`once.ts`), and for each job the latest run that was claimed (`jobs.ts`). */
+const ownTablesSql = `
+  CREATE TABLE IF NOT EXISTS calls (key text PRIMARY KEY, outcome text, at timestamptz NOT NULL DEFAULT now());
+  CREATE TABLE IF NOT EXISTS jobs (name text PRIMARY KEY, due timestamptz NOT NULL)`
 
 function schemaSql(indexes: Indexes, shared: boolean): string {
   const statements = Object.entries(indexes).flatMap(([name, { fields = [], unique = [], lists = [], dated = [] }]) => {
@@ -223,5 +215,5 @@ function schemaSql(indexes: Indexes, shared: boolean): string {
        RETURN NULL;
      END $$`,
   ]
-  return [...(before || []), ...statements].filter(Boolean).join(';\n')
+  return [...(before || []), ...nameFunctionsSql, ...statements].filter(Boolean).join(';\n')
 }

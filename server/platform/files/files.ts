@@ -3,7 +3,7 @@ import { fileCollectionNames } from '@/collections/files'
 import type { Services } from '../services'
 import { FileCallers } from './callers'
 import { sendFile } from './download'
-import { pathOf } from './folder'
+import { pathOf, publicPathOf } from './folder'
 import { isPublic, mayRead } from './rights'
 import { receiveUploads, removeAbandoned, uploadPath } from './uploads'
 
@@ -35,7 +35,8 @@ export function openFiles(services: Services): Files {
     // Whoever may not have a file does not learn that it exists.
     if (!forAll && !(isMember && (await mayRead(db, caller, collection, file)))) return refuse(response, 404)
     const save = url.searchParams.has('download')
-    await sendFile(request, response, { file, path: pathOf(services, id), isPublic: forAll, save })
+    const path = forAll ? await publicPathOf(services, file) : pathOf(services, id)
+    await sendFile(request, response, { file, path, isPublic: forAll, save })
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

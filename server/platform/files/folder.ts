@@ -1,11 +1,15 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { FileStore } from '@tus/file-store'
 import { Upload } from '@tus/server'
-import type { FileCollectionName } from '@/collections/files'
+import type { FileCollectionName, StoredFile } from '@/collections/files'
 import type { ServerStore } from '../database/store'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
+import { transaction } from '../transaction'
+import { withoutLocation } from './location'
 
 /** The bytes of the uploaded files, each under the id of its record, and of those that are still arriving. */
 export async function openFileFolder({ DATA_DIR }: Settings, db: ServerStore): Promise<FileStore> {
@@ -26,16 +30,31 @@ const knownUploads = (db: ServerStore): FileStore['configstore'] => ({
 
 export const pathOf = ({ files }: Pick<Services, 'files'>, id: string) => join(files.directory, id)
 
+const publicCopy = (id: string) => `${id}.public`
+
+/** What everybody gets of a picture: a copy that does not tell where it was taken, made when first asked for. */
+export async function publicPathOf(services: Pick<Services, 'files'>, { _id, type }: StoredFile): Promise<string> {
+  const clean = withoutLocation[type]
+  if (!clean) return pathOf(services, _id)
+  const path = pathOf(services, publicCopy(_id))
+  if (existsSync(path)) return path
+  const draft = `${path}.${randomUUID()}`
+  await writeFile(draft, clean(await readFile(pathOf(services, _id))))
+  await rename(draft, path)
+  return path
+}
+
 /** Makes the place for a file that is about to arrive. */
 export const reserve = (services: Pick<Services, 'files'>, id: string) => writeFile(pathOf(services, id), '')
 
-/** Removes a file, finished or not, with its record. */
-export async function removeFile(
-  { db, files }: Pick<Services, 'db' | 'files'>,
-  collection: FileCollectionName,
-  id: string,
-): Promise<void> {
-  await db[collection].remove(id)
-  await db.uploads.remove(id)
-  await rm(pathOf({ files }, id), { force: true })
-}
+/** Removes a file, finished or not, with its record. No rollback brings bytes back, so they go after the commit. */
+export const removeFile = (services: Services, collection: FileCollectionName, id: string): Promise<void> =>
+  transaction(services, async ({ db, afterCommit }) => {
+    await db[collection].remove(id)
+    await db.uploads.remove(id)
+    afterCommit(async () => {
+      // A new upload may have taken the id.
+      const names = (await db.uploads.get(id)) ? [publicCopy(id)] : [id, publicCopy(id)]
+      await Promise.all(names.map((name) => rm(pathOf(services, name), { force: true })))
+    })
+  })

@@ -6,6 +6,8 @@ import type { FileCollectionName } from '@/collections/files'
 import { now } from '@/collections/types'
 import type { Upload } from '../database/documents'
 import { newId, Taken } from '../database/store'
+import type { Context } from '../declare'
+import { limit } from '../limits'
 import type { Services } from '../services'
 import type { FileCallers } from './callers'
 import { pathOf, removeFile, reserve } from './folder'
@@ -16,14 +18,21 @@ import { isPicture, longestSignature, typeOf } from './types'
 export const uploadPath = '/files/uploads'
 const keptFor = 24 * 60 * 60_000
 
+const reason = 'Se han subido demasiados archivos.'
+const uploadedFiles = limit('uploaded files', { most: 1000, per: 'day', reason })
+const uploadedBytes = limit('uploaded bytes', { most: 3e9, per: 'day', reason })
+
 /** Makes ready for a file whose size and owner have been checked; gives the id that it will have. */
 export async function expectFile<K extends FileCollectionName>(
-  services: Services,
+  services: Services & Pick<Context, 'connection'>,
   caller: Caller,
   collection: K,
   file: Upload<K>['file'],
   id = newId(),
 ): Promise<string> {
+  // Neither more accounts nor more addresses make more room.
+  const senders = [services.connection.address, ...('accountId' in caller ? [caller.accountId] : [])]
+  services.limits.count(...senders.flatMap((sender) => [uploadedFiles(sender), uploadedBytes(sender, file.size)]))
   await services.db.uploads.insert({ _id: id, collection, file, owner: ownerOf(caller), createdAt: now() })
   await reserve(services, id)
   return id

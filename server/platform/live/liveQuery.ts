@@ -6,6 +6,7 @@ import type { Database, Row } from '../database/database'
 import type { ServerDocuments } from '../database/documents'
 import type { ServerCollection } from '../database/schema'
 import { fieldSql, orderSql, pickSql, SqlText, unpacked } from '../database/sql'
+import { readTogether } from './together'
 
 /** Which documents somebody follows, and which of their fields. A limit needs the order that it cuts. */
 export interface Query {
@@ -34,6 +35,8 @@ export function query<K extends ServerCollection>(
 export interface Audience {
   /** `text` is the document as JSON. */
   send(text: string): void
+  /** Takes the edits, as JSON, of a document that was sent before. Without it, the document is sent again. */
+  edit?(id: string, edits: string): void
   drop(id: string): void
   /** Something is being read again; answers wait for it. When that fails, the query is of no more use. */
   settling(work: Promise<void>): void
@@ -76,7 +79,7 @@ export class LiveQuery implements Watcher {
     this.watchers = changes.watchers(query.collection)
     const sql = new SqlText()
     const { order = '_id', limit } = query
-    const cut = limit === undefined ? '' : ` ORDER BY ${orderSql(order)} LIMIT ${sql.value(limit)}`
+    const cut = limit === undefined ? '' : ` ORDER BY ${orderSql(order)} LIMIT ${sql.value(limit)}::int`
     this.sql = `SELECT id, version, ${limit === undefined ? 'NULL' : fieldSql(this.order.field)} AS value,
       (${pickSql(query.fields)})::text AS text FROM ${unpacked(query.collection, `${sql.where(query.selector)}${cut}`)}`
     this.values = sql.values
@@ -116,16 +119,24 @@ export class LiveQuery implements Watcher {
     }
     const now = { version: change.version, value: this.valueOf(change.document) }
     if (this.query.limit !== undefined && (!held || held.value !== now.value)) return this.place(change, now)
-    this.hold(change.id, now)
-    const unchanged = held?.version === change.previous?.version
-      && change.previous?.text(this.query.fields) === change.text(this.query.fields)
-    if (!held || !unchanged) this.audience.send(change.text(this.query.fields)!)
+    this.pass(change, now)
   }
 
   reload(): void {
     // One reading at a time: the one under way may have begun too early.
     this.reading = this.reading.then(() => this.readAgain())
     this.audience.settling(this.reading)
+  }
+
+  /** Who holds the preceding version gets what has changed, if anything has; anybody else gets the document. */
+  private pass(change: Change, now: Held): void {
+    const { fields } = this.query
+    const held = this.held.get(change.id)
+    const edits = held && held.version === change.previous?.version ? change.edits(fields) : undefined
+    this.hold(change.id, now)
+    if (edits === '[]') return
+    if (edits && this.audience.edit) this.audience.edit(change.id, edits)
+    else this.audience.send(change.text(fields)!)
   }
 
   private leave(id: string): void {
@@ -144,13 +155,12 @@ export class LiveQuery implements Watcher {
     const inside = !full || (last !== undefined && this.precedes([change.id, now], last))
     if (held && full && !inside) {
       // It moved behind the last one, or there is no other: another document may take its place.
-      this.hold(change.id, now)
+      this.pass(change, now)
       this.reload()
       return
     }
     if (!inside) return
-    this.hold(change.id, now)
-    this.audience.send(change.text(this.query.fields)!)
+    this.pass(change, now)
     if (!held && last) {
       this.held.delete(last[0])
       this.watchers.release(this, last[0])
@@ -185,7 +195,7 @@ export class LiveQuery implements Watcher {
   private async read(): Promise<SnapshotRow[]> {
     this.waiting = []
     this.watchers.reading.add(this)
-    return this.database.query<SnapshotRow>(this.sql, this.values)
+    return readTogether<SnapshotRow>(this.database, this.sql, this.values)
   }
 
   private async readAgain(): Promise<void> {
@@ -200,6 +210,7 @@ export class LiveQuery implements Watcher {
       this.audience.drop(id)
     }
     for (const row of rows) {
+      if (this.held.get(row.id)?.version === row.version) continue
       this.hold(row.id, row)
       this.audience.send(row.text)
     }

@@ -1,7 +1,7 @@
 import { Refusal } from '@/both/caller'
 import type { Publication, PublicationContext } from '../declare'
 import type { Services } from '../services'
-import { LiveQuery, type Query } from './liveQuery'
+import { type Audience, LiveQuery, type Query } from './liveQuery'
 
 export interface Subscriber {
   /** Sends one message, given as JSON. */
@@ -75,6 +75,7 @@ export class Subscription {
     this.live = queries.map((query, index) =>
       this.liveQuery(query, {
         send: (text) => void post(`["set",${this.id},${index},${text}]`),
+        edit: (id, edits) => void post(`["edit",${this.id},${index},${JSON.stringify(id)},${edits}]`),
         drop: (id) => void post(`["gone",${this.id},${index},${JSON.stringify(id)}]`),
       }))
     const documents = await Promise.all(this.live.map((query) => query.open())).finally(() => {
@@ -105,7 +106,7 @@ export class Subscription {
     }
   }
 
-  private liveQuery(query: Query, audience: { send(text: string): void; drop(id: string): void }): LiveQuery {
+  private liveQuery(query: Query, audience: Omit<Audience, 'settling'>): LiveQuery {
     const { database, changes } = this.services
     const anew = () => {
       this.opened = ''

@@ -8,6 +8,8 @@ export interface Mail {
   subject: string
   text: string
   html?: string
+  /** Pictures that the markup shows by `cid:`. */
+  attachments?: { cid: string; filename: string; contentType: string; content: Buffer }[]
 }
 
 export interface Mailer {

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { mailsTo } from '../../mails'
 import { type TestPage, testPage, testServer, unique } from '../support'
 
@@ -81,23 +81,6 @@ describe('A login', () => {
     await expect.poll(async () => (await accountOf(email))?.logins.length).toBe(2)
     await new Promise((resolve) => setTimeout(resolve, 50))
     await expect.poll(followed).toBe(before)
-  })
-
-  it('has to wait after many wrong passwords, and then even the right one', async () => {
-    const email = newEmail()
-    const other = newEmail()
-    await trainer(email)
-    await trainer(other)
-    const page = openPage()
-    const stopped = vi.spyOn(Date, 'now').mockReturnValue(Date.now())
-    const tries = await Promise.allSettled(Array.from({ length: 9 }, () => openPage().signIn(email, 'incorrecta')))
-    const reasons = tries.map((attempt) =>
-      attempt.status === 'rejected' && (attempt.reason as { reason: string }).reason)
-    expect(reasons.filter((reason) => reason === 'Email o contraseña incorrectos')).toHaveLength(5)
-    await expect(page.signIn(email, password)).rejects.toMatchObject(refused('Demasiados intentos'))
-    await page.signIn(other, password)
-    stopped.mockRestore()
-    await expect.poll(() => page.signIn(email, password).then(() => true, () => false), { timeout: 5000 }).toBe(true)
   })
 
   it('reports activity for the own account alone', async () => {

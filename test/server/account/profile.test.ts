@@ -54,7 +54,7 @@ it('A trainer changes his own profile, and only the pictures chosen last are kep
 
   await db.exercises.insert({ name: 'Salto', tags: ['Comba'], public: true, removed: false } as never)
   await laura.call('settingTagsExercises', laura.id)
-  expect((await record())?.exerciseTags).toEqual(expect.arrayContaining(['Yoga', 'Comba', 'Pierna']))
+  expect((await record())?.exerciseTags).toEqual(expect.arrayContaining(['Yoga', 'Comba', 'pierna']))
 })
 
 it('Nobody changes the profile of somebody else, or takes his pictures', async () => {

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { Upload } from 'tus-js-client'
@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { FileCollectionName, ImageMeta } from '@/collections/files'
 import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
+import { removeFile } from '@/server/platform/files/folder'
 import { takeGuestPhoto } from '@/server/platform/files/methods'
 import { removeAbandoned } from '@/server/platform/files/uploads'
 import { type TestPage, testPage, testServer, unique } from '../support'
@@ -219,7 +220,10 @@ it('goes on with an upload where the connection broke off', async () => {
 it.each([
   ['a picture', png, 'text/html', 'image/png', 'inline'],
   ['markup', markup, 'image/png', 'application/octet-stream', 'attachment'],
-  ['markup', markup, 'text/html', 'text/html', 'attachment'],
+  ['markup', markup, 'text/html', 'application/octet-stream', 'attachment'],
+  ['a script', markup, 'text/javascript', 'application/octet-stream', 'attachment'],
+  ['a drawing', markup, 'image/svg+xml', 'application/octet-stream', 'attachment'],
+  ['a document', markup, 'application/pdf', 'application/pdf', 'attachment'],
 ])('goes by the bytes of %s, whatever is said', async (_, bytes, said, type, disposition) => {
   const id = await sendImage('owner', { type: 'logo' }, bytes, said)
   const { headers } = await fetchFile('visitor', `Images/${id}`)
@@ -227,6 +231,14 @@ it.each([
   expect(headers.get('content-disposition')).toBe(`${disposition}; filename*=UTF-8''Se%C3%B1al%20%221%22.png`)
   expect(headers.get('x-content-type-options')).toBe('nosniff')
   expect(headers.get('content-security-policy')).toMatch(/default-src 'none'.*sandbox/)
+})
+
+it('keeps from visitors where a public picture was taken, and leaves no copy behind', async () => {
+  const taken = Buffer.from('\xff\xd8\xff\xfe\0\x08Madrid\xff\xd9', 'latin1')
+  const id = await sendImage('owner', { type: 'landingPhoto' }, taken)
+  expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).toString('hex')).toBe('ffd8ffd9')
+  await removeFile(server.services, 'Images', id)
+  expect(readdirSync(server.services.files.directory).filter((name) => name.startsWith(id))).toEqual([])
 })
 
 it.each([

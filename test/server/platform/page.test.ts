@@ -1,6 +1,8 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Server } from '@/server/server'
 import { startTestServer } from '../support'
@@ -13,6 +15,7 @@ beforeAll(async () => {
   writeFileSync(join(page, 'index.html'), '<head></head>')
   writeFileSync(join(page, 'assets/kept.js'), 'kept')
   writeFileSync(join(page, 'assets/gone.js'), 'gone')
+  writeFileSync(join(page, 'index.html.gz'), gzipSync('<head></head>'))
   server = await startTestServer({ page })
 })
 afterAll(async () => {
@@ -33,4 +36,23 @@ it('serves files and pages, and goes on after requests that cannot be met', asyn
   const screen = await get('/clientes')
   expect(await screen.text()).toContain('id="settings"')
   expect(screen.headers.get('content-security-policy')).toContain("script-src 'self'")
+})
+
+it.each(['/', '/index', '/index/', '/index.html/', '/%69ndex.html', '/index.html.gz', '//'])(
+  'gives the page its policy and settings as %s',
+  async (path) => {
+    const answer = await get(path)
+    expect(answer.headers.get('content-security-policy')).toContain("script-src 'self'")
+    expect(await answer.text()).toContain('id="settings"')
+  },
+)
+
+it('binds browsers to https only where that is its address', async () => {
+  const free = createServer().listen(0)
+  const { port } = free.address() as AddressInfo
+  await new Promise((resolve) => free.close(resolve))
+  const secure = await startTestServer({ page }, { ROOT_URL: 'https://korvana.example', PORT: String(port) })
+  const answers = [await fetch(`http://127.0.0.1:${port}/assets/kept.js`), await get('/')]
+  await secure.close()
+  expect(answers.map(({ headers }) => headers.get('strict-transport-security'))).toEqual(['max-age=31536000', null])
 })

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { limit } from '@/server/platform/limits'
 import type { Server } from '@/server/server'
 import { testPage, testServer, unique } from '../support'
 
@@ -13,7 +14,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
   afterAll(() => Promise.all(servers.map((server) => server.close())))
 
   it('show each other the changes, and end a login everywhere', async () => {
-    const [here, there] = servers.map(testPage) as [ReturnType<typeof testPage>, ReturnType<typeof testPage>]
+    const [here, there] = [testPage(servers[0]!), testPage(servers[1]!)]
     const email = `${unique('ana')}@example.com`
     await here.call('userSignup', email, 'secreto')
     await here.signIn(email, 'secreto')
@@ -27,6 +28,15 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await expect.poll(account).toBeUndefined()
     here.close()
     there.close()
+  })
+
+  it('count towards the same limits', async () => {
+    const [here, there] = servers.map(({ services }) => services.limits)
+    const all = limit(unique('tries'), { most: 1, per: 'day', reason: 'Basta.' })('ana', 1000)
+    const takeBack = here!.count(all)
+    await vi.waitFor(() => expect(() => there!.check(all)).toThrow('Basta. Vuelve a intentarlo en 24 horas.'))
+    takeBack()
+    await vi.waitFor(() => there!.check(all))
   })
 
   it('catch up on a change that could not be read at first', async () => {
@@ -68,7 +78,8 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     clearInterval(watching)
     expect(new Set(seen)).toEqual(new Set([email]))
 
-    await expect.poll(outage.listeners).toBe(servers.length)
+    // Each listens for changes, and for what limits have counted.
+    await expect.poll(outage.listeners).toBe(2 * servers.length)
     await servers[1]!.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
     await expect.poll(() => account()?.roles).toEqual(['client'])
     page.close()

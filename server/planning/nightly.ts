@@ -1,0 +1,15 @@
+import { missing } from '@/both/selector'
+import type { Job } from '@/server/platform/jobs'
+import { recalculateComplianceClient } from './shared/compliance'
+
+/** Compliance changes with the days too: a client who stops training must not keep his last good figure. */
+export const recountCompliance: Job = {
+  at: '15 3 * * *',
+  catchUpHours: 24,
+  async run(services) {
+    for (const { _id } of await services.db.clients.find({ 'subscriptionData.archived': missing }, ['userId'])) {
+      await recalculateComplianceClient(services, _id)
+        .catch((error: unknown) => console.error(`Cumplimiento de ${_id}:`, error))
+    }
+  },
+}

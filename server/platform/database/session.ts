@@ -1,0 +1,168 @@
+import { setImmediate as tick } from 'node:timers/promises'
+import type { Change, Changes } from './changes'
+import type { Database, Line, Row } from './database'
+import { Turns } from './turns'
+
+/** A transaction that is silent for so long waits for something that waits for it. */
+const longestSilence = 20_000
+
+/**
+ * One piece of work on the database. It reads like everybody until its first write, which begins a transaction; what
+ * it changes is told when that is committed.
+ */
+export class Session {
+  private line?: Promise<Line>
+  private made: Change[] = []
+  private readonly writes = new Turns()
+  /** Why the transaction cannot be committed: whoever catches the failure of a statement does not mend it. */
+  private failure?: unknown
+  private rollbacks = 0
+  private asking = 0
+  private silence?: NodeJS.Timeout
+
+  constructor(
+    private readonly database: Database,
+    private readonly changes: Changes,
+  ) {}
+
+  get isOpen(): boolean {
+    return !!this.line
+  }
+
+  get hasChanges(): boolean {
+    return this.made.length > 0
+  }
+
+  get hasFailed(): boolean {
+    return !!this.failure
+  }
+
+  async query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]> {
+    const { rollbacks } = this
+    // The transaction may end while this waits for it to begin.
+    const line = this.line && (await this.line.then(() => this.line))
+    if (this.failure) throw this.failure
+    const rows = await (line ? this.inside(() => line.query<T>(sql, values)) : this.database.query<T>(sql, values))
+    if (rollbacks !== this.rollbacks) throw new Undone()
+    return rows
+  }
+
+  /** Runs the statements of one write in the transaction. Writes that are asked for at once go one by one. */
+  write<R>(work: () => Promise<R>): Promise<R> {
+    return this.writes.run([''], async () => {
+      if (this.failure) throw this.failure
+      await (this.line ??= this.begin())
+      return work()
+    })
+  }
+
+  /** Keeps a change to be told after the commit. */
+  changed(change: Change): void {
+    this.made.push(change)
+  }
+
+  /** For a statement that may fail without spoiling the transaction. To be called within a write. */
+  async attempt<T extends Row>(sql: string, values: unknown[]): Promise<T[]> {
+    await this.query('SAVEPOINT attempt')
+    const line = await this.line!
+    return line.query<T>(sql, values).catch(async (error: unknown) => {
+      if (!isUniqueViolation(error)) throw (this.failure = error)
+      await this.query('ROLLBACK TO attempt')
+      throw error
+    })
+  }
+
+  /** Waits until nobody else, in whichever process, holds the name, and holds it until the transaction ends. */
+  lock(name: string): Promise<void> {
+    return this.write(async () => {
+      // On the embedded database a transaction is alone anyway.
+      if (this.database.shared) await this.query('SELECT pg_advisory_xact_lock(hashtextextended($1, 0))', [name])
+    })
+  }
+
+  commit(): Promise<void> {
+    return this.writes.run([''], async () => {
+      if (this.failure) throw this.failure
+      if (!this.line) return
+      const line = await this.line
+      const { made } = this
+      // The rows are still ours, so turns are taken in the order of the versions.
+      await this.changes.turns.run(made.map(({ id }) => id), async () => {
+        await this.inside(() => line.run('COMMIT')).catch((error: unknown) => {
+          // The database may have committed before its answer was lost.
+          this.changes.reload()
+          throw error
+        })
+        this.end(line)
+        for (const change of made) this.changes.publish(change)
+      })
+    })
+  }
+
+  /** Undoes what was not committed. Whatever was begun beside the step that failed fails too, until `resume`. */
+  async rollback(): Promise<void> {
+    this.failure ??= new Undone()
+    this.rollbacks++
+    await this.writes.run([''], () => this.abandon())
+  }
+
+  async resume(): Promise<void> {
+    await tick()
+    this.failure = undefined
+  }
+
+  private async begin(): Promise<Line> {
+    try {
+      const line = await this.database.hold()
+      await line.run('BEGIN').catch((error: unknown) => {
+        line.release(true)
+        throw error
+      })
+      this.silence = setTimeout(() => this.giveUp(), longestSilence).unref()
+      return line
+    } catch (error) {
+      throw (this.failure = error)
+    }
+  }
+
+  private async inside<R>(statement: () => Promise<R>): Promise<R> {
+    this.asking++
+    try {
+      return await statement()
+    } catch (error) {
+      throw (this.failure ??= error)
+    } finally {
+      this.asking--
+      this.silence?.refresh()
+    }
+  }
+
+  private giveUp(): void {
+    if (this.asking) return
+    this.failure ??= new Error('A transaction has waited for something outside it')
+    void this.abandon()
+  }
+
+  private async abandon(): Promise<void> {
+    const held = this.line
+    this.line = undefined
+    const line = await held?.catch(() => undefined)
+    if (line) this.end(line, await line.run('ROLLBACK').then(() => false, () => true))
+  }
+
+  private end(line: Line, isBroken = false): void {
+    clearTimeout(this.silence)
+    this.line = this.silence = undefined
+    this.made = []
+    line.release(isBroken)
+  }
+}
+
+class Undone extends Error {
+  override message = 'The work that this belongs to has failed'
+}
+
+const hasCode = (code: string) => (error: unknown) => error instanceof Error && 'code' in error && error.code === code
+
+export const isUniqueViolation = hasCode('23505')
+export const isDeadlock = hasCode('40P01')

@@ -1,0 +1,84 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { outcomeUnknown } from '@/both/messages'
+import type { Database } from './database/database'
+import type { Session } from './database/session'
+import type { Job } from './jobs'
+import type { Services } from './services'
+import { hashToken } from './tokens'
+import { Unit, type Whole } from './transaction'
+
+/** A page sends a call again when its answer was lost. Calls that write are remembered, and take effect once. */
+
+/** What the page is told: the answer as JSON, if there is one, or why the call was refused. */
+export type Outcome = { answer?: string } | { refused: string }
+
+export interface Call {
+  /** The same for each sending of one call by one caller. Without it nothing is remembered. */
+  key?: string
+  isRepeated: boolean
+  run(context: Whole): Promise<unknown> | unknown
+  reasonOf(error: unknown): string
+}
+
+export const forgetOldCalls: Job = {
+  at: '7 * * * *',
+  catchUpHours: 1,
+  run: ({ database }) => database.query(`DELETE FROM calls WHERE at < now() - interval '1 day'`),
+}
+
+/** Another sending of the same call was quicker. */
+class Overtaken extends Error {}
+
+const answered = (value: unknown): Outcome => ({ answer: JSON.stringify(value) })
+
+export async function once(services: Services, { key: given, isRepeated, run, reasonOf }: Call): Promise<Outcome> {
+  const { database } = services
+  /** What the call's row says, once this sending has written it. */
+  let noted: 'begun' | 'ended' | undefined
+  let hashed: string | undefined
+  const key = () => (hashed ??= hashToken(given ?? ''))
+
+  async function witness(session: Session, result?: { value: unknown }): Promise<void> {
+    const outcome = result ? JSON.stringify(answered(result.value)) : null
+    const conflict = noted ? 'UPDATE SET outcome = $2' : 'NOTHING'
+    const sql = `INSERT INTO calls (key, outcome) VALUES ($1, $2) ON CONFLICT (key) DO ${conflict} RETURNING 1`
+    if (!(await session.query(sql, [key(), outcome])).length) throw new Overtaken()
+    noted = result ? 'ended' : 'begun'
+  }
+
+  try {
+    const first = given && isRepeated && (await firstOutcome(database, key()))
+    if (first) return first
+  } catch (error) {
+    reasonOf(error)
+    return { refused: outcomeUnknown }
+  }
+
+  let outcome: Outcome
+  try {
+    outcome = answered(await new Unit(services).run(run, given ? witness : undefined))
+  } catch (error) {
+    // The first sending may have been under way still, and what it did the very reason of this failure.
+    const mayBeSecond = given && !noted && (isRepeated || error instanceof Overtaken)
+    const first = mayBeSecond && (await firstOutcome(database, key()).catch(() => ({ refused: outcomeUnknown })))
+    outcome = first || { refused: reasonOf(error) }
+  }
+  if (noted === 'begun') {
+    await database.query('UPDATE calls SET outcome = $2 WHERE key = $1', [key(), JSON.stringify(outcome)])
+      .catch(reasonOf)
+  }
+  return outcome
+}
+
+/** A call that has committed early has no outcome until it ends. One that takes a minute has died with its process. */
+async function firstOutcome(database: Database, key: string): Promise<Outcome | undefined> {
+  for (;; await pause(100)) {
+    const [row] = await database.query<{ outcome: string | null; isStale: boolean }>(
+      `SELECT outcome, at < now() - interval '1 minute' AS "isStale" FROM calls WHERE key = $1`,
+      [key],
+    )
+    if (!row) return undefined
+    if (row.outcome) return JSON.parse(row.outcome) as Outcome
+    if (row.isStale) return { refused: outcomeUnknown }
+  }
+}

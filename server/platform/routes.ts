@@ -1,0 +1,61 @@
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
+import { ZodError } from 'zod'
+import { Refusal } from '@/both/caller'
+import type { Services } from './services'
+import { transaction, type Whole } from './transaction'
+
+export interface RouteRequest {
+  url: URL
+  headers: IncomingHttpHeaders
+  /** The bytes as they came: signatures are made over them. */
+  body: Buffer
+}
+
+export interface RouteAnswer {
+  status: number
+  headers?: Record<string, string>
+  json?: unknown
+}
+
+/** Answers an outside service, in one transaction. Nobody is signed in: the route finds out itself who is asking. */
+export type Route = (context: Whole, request: RouteRequest) => Promise<RouteAnswer> | RouteAnswer
+export type Routes = Record<`${'GET' | 'POST'} /api/${string}`, Route>
+
+const longestBody = 1024 * 1024
+
+/** Answers the requests for addresses under /api/. */
+export function serveRoutes(services: Services, routes: Routes) {
+  const byName = new Map(Object.entries(routes))
+
+  async function answer(request: IncomingMessage): Promise<RouteAnswer> {
+    const url = new URL(request.url ?? '', services.settings.ROOT_URL)
+    const route = byName.get(`${request.method} ${url.pathname}`)
+    if (!route) return { status: 404 }
+    const body = await bodyOf(request)
+    if (!body) return { status: 413, headers: { Connection: 'close' } }
+    return transaction(services, (context) => route(context, { url, headers: request.headers, body }))
+  }
+
+  return (request: IncomingMessage, response: ServerResponse): Promise<void> =>
+    answer(request).catch(failed).then(({ status, headers, json }) => {
+      const type = json === undefined ? {} : { 'Content-Type': 'application/json' }
+      response.writeHead(status, { 'Cache-Control': 'no-store', ...type, ...headers }).end(JSON.stringify(json))
+    })
+}
+
+async function bodyOf(request: IncomingMessage): Promise<Buffer | undefined> {
+  const chunks: Buffer[] = []
+  let length = 0
+  for await (const chunk of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+    if ((length += chunk.length) > longestBody) return undefined
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks)
+}
+
+function failed(error: unknown): RouteAnswer {
+  if (error instanceof Refusal) return { status: 400, json: { reason: error.reason } }
+  if (error instanceof ZodError) return { status: 400 }
+  console.error('Ruta:', error)
+  return { status: 500 }
+}

@@ -1,0 +1,166 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { isDeadlock, Session } from './database/session'
+import { storeWithin } from './database/store'
+import { outside, watched } from './outside'
+import type { Services } from './services'
+
+type Step = () => unknown
+
+/** What work has that happens whole or not at all. Its transaction begins with its first write. */
+export interface Whole extends Services {
+  /**
+   * Holds the name, in all processes, until the commit. A rule over several documents takes it before it reads them.
+   */
+  lock(name: string): Promise<void>
+  /**
+   * Makes lasting what was written so far: before a hash, a mail or an outside service. Nothing before it is ever
+   * tried again. `undo` runs if the work fails later.
+   */
+  commit(options?: { undo?: Step }): Promise<void>
+  /** A follow-up in a transaction of its own. The answer waits for it; its failure is logged, and undoes nothing. */
+  afterCommit(work: Step): void
+  /** The same for what nobody waits for, mails above all. Each of its writes stands alone. */
+  afterAnswer(work: Step): void
+  /** Travels with every copy of the context, so that `transaction` knows of the one under way. */
+  readonly unit: Unit
+}
+
+/**
+ * Runs the work whole or not at all, and again if it and another have locked each other out. Within work that is under
+ * way it is a part of that; after an early commit, a step of its own.
+ */
+export function transaction<R>(services: Services | Whole, work: (context: Whole) => Promise<R> | R): Promise<R> {
+  if (!('unit' in services)) return new Unit(services).run(work)
+  const { unit } = services
+  return unit.isOver ? new Unit(unit.services).run(work) : unit.part(() => work(services))
+}
+
+/** Takes part in each commit that changes something; `result` is there at the last one. */
+export type Witness<R> = (session: Session, result?: { value: R }) => Promise<void>
+
+const mostTries = 6
+
+/** What waits for a commit. */
+interface Awaiting {
+  pushes: Step[]
+  followUps: Step[]
+  background: Step[]
+}
+const nothing = (): Awaiting => ({ pushes: [], followUps: [], background: [] })
+
+export class Unit {
+  private readonly session: Session
+  private readonly context: Whole
+  private uncommitted = nothing()
+  private readonly due = nothing()
+  private readonly undoings: Step[] = []
+  /** Something of the running step has happened for good. */
+  private isPastReturn = false
+  isOver = false
+  private witness?: (session: Session) => Promise<void>
+
+  constructor(readonly services: Services) {
+    const { db, database, changes, mail, push } = services
+    const session = (this.session = new Session(database, changes))
+    const later = (kind: keyof Awaiting) => (work: Step) => {
+      if (this.isOver) void logged(work)
+      else this.uncommitted[kind].push(work)
+    }
+    this.context = {
+      ...services,
+      unit: this,
+      db: storeWithin(db, () => (this.isOver ? undefined : session)),
+      database: { ...database, query: (sql, values) => (this.isOver ? database : session).query(sql, values) },
+      mail: {
+        send: async (letter) => {
+          outside('mail')
+          this.isPastReturn = true
+          return mail.send(letter)
+        },
+      },
+      push: { send: (...notice) => later('pushes')(() => push.send(...notice)) },
+      lock: async (name) => {
+        if (this.isOver) throw new Error('A lock needs a transaction')
+        await session.lock(name)
+      },
+      commit: async ({ undo } = {}) => {
+        await this.commit()
+        if (undo) this.undoings.unshift(undo)
+      },
+      afterCommit: later('followUps'),
+      afterAnswer: later('background'),
+    }
+  }
+
+  async run<R>(work: (context: Whole) => Promise<R> | R, witness?: Witness<R>): Promise<R> {
+    let hasFailed = true
+    try {
+      const value = await this.step(async () => {
+        this.witness = witness
+        const value = await work(this.context)
+        this.witness = witness && ((session) => witness(session, { value }))
+        return value
+      })
+      hasFailed = false
+      return value
+    } finally {
+      this.witness = undefined
+      const { followUps, background } = this.due
+      if (hasFailed) followUps.unshift(...this.undoings)
+      // Follow-ups may have their own.
+      for (const followUp of followUps) await logged(() => this.step(followUp))
+      // What is still running of failed work must not begin to write by itself.
+      this.isOver = !hasFailed || background.length > 0
+      for (const each of background) void logged(each)
+    }
+  }
+
+  async part<R>(work: () => Promise<R> | R): Promise<R> {
+    if (this.session.isOpen || !this.isPastReturn) return work()
+    await this.commit()
+    try {
+      return await this.step(work)
+    } finally {
+      this.isPastReturn = true
+      await this.session.resume()
+    }
+  }
+
+  private async step<R>(work: () => Promise<R> | R): Promise<R> {
+    const { session } = this
+    this.isPastReturn = false
+    for (let tries = 1; ; tries++) {
+      if (session.hasFailed) await session.resume()
+      try {
+        const value = await watched(session, work)
+        await this.commit()
+        return value
+      } catch (error) {
+        await session.rollback()
+        this.uncommitted = nothing()
+        if (!isDeadlock(error) || this.isPastReturn || tries === mostTries) throw error
+        await pause(Math.random() * 20 * tries)
+      }
+    }
+  }
+
+  private async commit(): Promise<void> {
+    const { session } = this
+    if (session.hasChanges) await this.witness?.(session)
+    await session.commit()
+    this.isPastReturn = true
+    const { pushes, followUps, background } = this.uncommitted
+    this.uncommitted = nothing()
+    for (const push of pushes) push()
+    this.due.followUps.push(...followUps)
+    this.due.background.push(...background)
+  }
+}
+
+async function logged(work: Step): Promise<void> {
+  try {
+    await work()
+  } catch (error) {
+    console.error('Después de guardar:', error)
+  }
+}

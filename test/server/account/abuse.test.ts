@@ -1,0 +1,169 @@
+import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
+import { hashPassword, isPasswordOf } from '@/server/account/passwords'
+import { mailsTo } from '../../mails'
+import { memberPassword, testMember, type TestPage, testPage, testServer, unique } from '../support'
+import { refused } from '../team'
+
+// So that a password can change in the middle of a hash.
+vi.mock('@/server/account/passwords', { spy: true })
+
+/** A server with the real limits, behind one proxy. */
+const server = await testServer({ LIMIT_FACTOR: '1', TRUST_PROXY: '1' })
+const { db, mail } = server.services
+const pages: TestPage[] = []
+afterAll(async () => {
+  for (const page of pages) page.close()
+  await server.close()
+})
+afterEach(() => void vi.resetAllMocks().restoreAllMocks())
+
+let addresses = 0
+const newAddress = () => `203.0.113.${++addresses}`
+const newEmail = () => `${unique('ana')}@example.com`
+
+/** What a caller says of his own address changes every time, and is worth nothing. */
+function pageAt(address = newAddress()): TestPage {
+  pages.push(testPage(server, { 'X-Forwarded-For': `10.0.0.${pages.length % 250}, ${address}` }))
+  return pages.at(-1)!
+}
+
+async function trainer() {
+  const member = await testMember(server, 'professional', 'Laura')
+  pages.push(member)
+  return member
+}
+
+const day = 24 * 60 * 60_000
+const stopClock = (at = Date.now()) => vi.spyOn(Date, 'now').mockReturnValue(at)
+
+/** How many of these calls at once ended how: "done", or the reason. */
+async function outcomes(times: number, call: (index: number) => Promise<unknown>): Promise<Record<string, number>> {
+  const counts: Record<string, number> = {}
+  await Promise.all(Array.from({ length: times }, async (_, index) => {
+    const outcome = await call(index).then(() => 'done', (error: Error) => error.message)
+    counts[outcome] = (counts[outcome] ?? 0) + 1
+  }))
+  return counts
+}
+
+const wrong = 'Email o contraseña incorrectos'
+const inAMinute = 'Vuelve a intentarlo en un minuto.'
+
+describe('Wrong passwords', () => {
+  it('make their own address wait, with the right one too, and not the owner elsewhere', async () => {
+    const [{ email }, other, address] = [await trainer(), await trainer(), newAddress()]
+    stopClock()
+    expect(await outcomes(9, () => pageAt(address).signIn(email, 'incorrecta')))
+      .toEqual({ [wrong]: 5, [`Demasiados intentos. ${inAMinute}`]: 4 })
+    await expect(pageAt(address).signIn(email, memberPassword)).rejects.toMatchObject(refused('Demasiados intentos'))
+    await pageAt(address).signIn(other.email, memberPassword)
+    await pageAt().signIn(email, memberPassword)
+    stopClock(Date.now() + 60_000)
+    await pageAt(address).signIn(email, memberPassword)
+  })
+
+  it('are limited over all accounts, while right ones never count', async () => {
+    const [{ email }, address] = [await trainer(), newAddress()]
+    stopClock()
+    expect(await outcomes(7, () => pageAt(address).signIn(email, memberPassword))).toEqual({ done: 7 })
+    const page = pageAt(address)
+    // Sixty real hashes would only take time.
+    vi.mocked(isPasswordOf).mockResolvedValue(false)
+    expect(await outcomes(100, () => page.signIn(newEmail(), 'entrenar')))
+      .toEqual({ [wrong]: 60, [`Demasiados intentos. ${inAMinute}`]: 40 })
+  }, 60_000)
+})
+
+describe('What a password began ends with it:', () => {
+  it.each<[string, (page: TestPage, email: string) => Promise<unknown>, string]>([
+    ['a sign-in under way', (page, email) => page.signIn(email, memberPassword), wrong],
+    ['a change under way', (page) => page.call('changePassword', memberPassword, 'del intruso'), 'no es correcta'],
+  ])('%s', async (_, begin, reason) => {
+    const [member, password] = [await trainer(), await hashPassword('la nueva')]
+    vi.mocked(isPasswordOf).mockImplementationOnce(async () => {
+      await db.accounts.update(member.accountId, (account) => void (account.password = password))
+      return true
+    })
+    await expect(begin(member, member.email)).rejects.toMatchObject(refused(reason))
+    expect(await db.accounts.get(member.accountId)).toMatchObject({ password, logins: { length: 1 } })
+  })
+
+  it('a sign-up that stopped half-way', async () => {
+    const [first, owner, email] = [pageAt(), pageAt(), newEmail()]
+    await first.call('userSignup', email, 'del intruso')
+    await owner.call('sendResetPwdEmail', email)
+    const link = new URL(mailsTo(email, server.folder)[0]!.links[0]!)
+    await owner.call('resetPassword', link.pathname.split('/').at(-1)!, 'la nueva')
+    await expect(first.call('createProfessional', unique('Gym'))).rejects.toMatchObject(refused('Crea primero'))
+  })
+})
+
+it('a login lasts while it is used, and ends after 90 days without', async () => {
+  const login = await pageAt().signIn((await trainer()).email, memberPassword)
+  const holds: boolean[] = []
+  for (const days of [89, 89, 91]) {
+    const earlier = (at: string) => new Date(Date.parse(at) - days * day).toISOString()
+    await db.accounts.update(login.accountId, ({ logins }) => {
+      for (const stored of logins) {
+        stored.createdAt = earlier(stored.createdAt)
+        stored.usedAt &&= earlier(stored.usedAt)
+      }
+    })
+    holds.push(await pageAt().call('resume', login.accountId, login.token))
+  }
+  expect(holds).toEqual([true, true, false])
+})
+
+describe('Mails', () => {
+  const invited = (email: string) => ({ email, name: 'Ana', surname: 'Gil', type: 'client' as const })
+  function failOnce(): void {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    vi.spyOn(mail, 'send').mockRejectedValueOnce(new Error('no mail server'))
+  }
+
+  it('ten resets at once send one, and one that was not sent does not count', async () => {
+    const { email } = await trainer()
+    failOnce()
+    await expect(pageAt().call('sendResetPwdEmail', email)).rejects.toMatchObject(refused('Algo ha ido mal'))
+    const asking = Array.from({ length: 10 }, () => pageAt())
+    await Promise.all(asking.map((page) => page.call('checkVersion')))
+    expect(await outcomes(10, (index) => asking[index]!.call('sendResetPwdEmail', email))).toMatchObject({ done: 1 })
+    expect(mailsTo(email, server.folder)).toHaveLength(1)
+  })
+
+  it('go to bare addresses only', async () => {
+    await expect(pageAt().call('userSignup', 'a<ana@example.com>', 'entrenar')).rejects.toThrow('Email no válido')
+  })
+
+  it('invite one person only so often, by whichever team, and a team only so many', async () => {
+    const [one, other, email] = [await trainer(), await trainer(), newEmail()]
+    stopClock()
+    failOnce()
+    await expect(one.call('addGuest', invited(email))).rejects.toMatchObject(refused('Algo ha ido mal'))
+    vi.spyOn(mail, 'send').mockResolvedValue()
+    expect(await outcomes(30, () => one.call('addGuest', invited(email)))).toMatchObject({ done: 10 })
+    await expect(other.call('addGuest', invited(email.toUpperCase())))
+      .rejects.toThrow('Esta persona ya ha recibido muchas invitaciones. Vuelve a intentarlo en 3 horas.')
+    expect(await outcomes(300, () => one.call('addGuest', invited(newEmail()))))
+      .toEqual({ 'done': 290, 'Tu equipo ha enviado muchas invitaciones. Vuelve a intentarlo en 5 minutos.': 10 })
+  }, 60_000)
+})
+
+const owner = await trainer()
+const file = { name: 'a', type: '', size: 30_000_000 }
+const sheet = { visibleAllClients: true, name: 'Dieta', description: '' }
+
+it.each<[what: string, most: number, words: string, call: (page: TestPage) => Promise<unknown>]>([
+  ['leads', 60, 'solicitudes', (page) => page.call('saveLead', newEmail(), 'Ana', 'Gil', owner.id)],
+  ['questions about e-mail addresses', 150, 'consultas', (page) => page.call('checkEmailNotExist', newEmail())],
+  ['resets', 150, 'consultas', (page) => page.call('sendResetPwdEmail', newEmail())],
+  ['sign-ups', 100, 'demasiadas cuentas', (page) => page.call('userSignup', owner.email, 'entrenar')],
+  ['announced uploads', 100, 'archivos', (page) => page.call('uploadDocument', file, sheet)],
+])('one caller has a limit of %s', async (_, most, words, call) => {
+  const [page, neighbour] = [pageAt(), pageAt()]
+  for (const each of [page, neighbour]) await each.signIn((await trainer()).email, memberPassword)
+  stopClock()
+  const limited = async (times: number, caller: TestPage) =>
+    Object.entries(await outcomes(times, () => call(caller))).find(([reason]) => reason.includes(words))?.[1] ?? 0
+  expect([await limited(200, page), await limited(1, neighbour)]).toEqual([200 - most, 0])
+}, 60_000)

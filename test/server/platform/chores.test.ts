@@ -1,0 +1,66 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterAll, expect, it } from 'vitest'
+import { Refusal } from '@/both/caller'
+import { type Job, startJobs } from '@/server/platform/jobs'
+import { forgetOldCalls } from '@/server/platform/once'
+import type { Routes } from '@/server/platform/routes'
+import { startTestServer, unique } from '../support'
+
+const routes: Routes = {
+  async 'POST /api/events'({ db }, { body, url }) {
+    const _id = url.searchParams.get('id') ?? ''
+    await db.leads.insert({ _id, email: '', name: '', surname: '', professionalId: '', createdAt: '' })
+    if (!body.length) throw new Refusal('Falta la firma.')
+    return { status: 200, json: body.toString('hex') }
+  },
+}
+const server = await startTestServer({ declarations: { methods: {}, publications: {}, routes } }, {
+  TIME_ZONE: 'Asia/Kolkata',
+})
+const { services } = server
+afterAll(() => server.close())
+
+/** The runs of a job that two processes know for so long. */
+async function runsOf(name: string, job: Omit<Job, 'run'>, time = 0): Promise<string[]> {
+  const runs: string[] = []
+  const jobs: Record<string, Job> = { [name]: { ...job, run: async (_, due) => runs.push(due.toISOString()) } }
+  const schedulers = await Promise.all([startJobs(services, jobs), startJobs(services, jobs)])
+  await pause(time)
+  await Promise.all(schedulers.map((scheduler) => scheduler.close()))
+  return runs
+}
+
+it('Each run of a job is made by one process', async () => {
+  const runs = await runsOf(unique('job'), { at: '* * * * * *' }, 2500)
+  expect(runs.length).toBeGreaterThan(0)
+  expect(runs).toEqual([...new Set(runs)])
+})
+
+it('A missed run is made up once, where the job wants that, by the clock of the settings', async () => {
+  const name = unique('job')
+  const nightly = { at: '0 3 * * *', catchUpHours: 24 }
+  expect(await runsOf(name, nightly)).toEqual([])
+  await services.database.query(`UPDATE jobs SET due = due - interval '5 days' WHERE name = $1`, [name])
+  expect(await runsOf(name, { at: nightly.at })).toEqual([])
+  expect(await runsOf(name, nightly)).toEqual([expect.stringContaining('T21:30:00.000Z')])
+  expect(await runsOf(name, nightly)).toEqual([])
+})
+
+it('Calls are remembered for a day', async () => {
+  await services.database.query(`INSERT INTO calls (key, at)
+    VALUES ('old', now() - interval '25 hours'), ('young', now() - interval '23 hours')`)
+  await forgetOldCalls.run(services, new Date())
+  expect(await services.database.query('SELECT key FROM calls')).toEqual([{ key: 'young' }])
+})
+
+it.each([
+  ['POST', Buffer.from([0xff, 0x20, 0x0a]), 200, '"ff200a"'],
+  ['POST', Buffer.alloc(0), 400, '{"reason":"Falta la firma."}'],
+  ['POST', Buffer.alloc(1024 * 1024 + 1), 413, ''],
+  ['PUT', Buffer.from('x'), 404, ''],
+])('A route gets the raw body, and happens whole (%#)', async (method, body, status, text) => {
+  const id = unique('event')
+  const answer = await fetch(`${server.address}/api/events?id=${id}`, { method, body })
+  expect([answer.status, await answer.text()]).toEqual([status, text])
+  expect(await services.db.leads.count({ _id: id })).toBe(status === 200 ? 1 : 0)
+})

@@ -1,0 +1,259 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { outcomeUnknown } from '@/both/messages'
+import { hashPassword } from '@/server/account/passwords'
+import { Taken } from '@/server/platform/database/store'
+import { type Context, method, publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+import { transaction } from '@/server/platform/transaction'
+import { startTestServer, type TestPage, testPage, unique } from '../support'
+
+/** Each test says what the methods do. Their documents are leads, whose `name` counts up. */
+type Work = (context: Context) => unknown
+const works = new Map<string, Work>()
+const declarations = {
+  methods: {
+    work: method('anyone', [z.string()], (context, name) => works.get(name)!(context)),
+    anew: method('anyone', [z.string()], (context, name) => works.get(name)!(context), { anew: true }),
+  },
+  publications: { lead: publication('anyone', [z.string()], (_, _id) => [query('leads', { _id })]) },
+}
+const isShared = !!process.env.TEST_DATABASE_URL
+const server = await startTestServer({ declarations })
+/** Another process, where the database allows one. */
+const other = isShared ? await startTestServer({ declarations }) : server
+const { db, database } = server.services
+const [page, otherPage] = [testPage(server), testPage(other)]
+afterEach(() => void vi.restoreAllMocks())
+afterAll(async () => {
+  page.close()
+  otherPage.close()
+  await Promise.all([...new Set([server, other])].map((each) => each.close()))
+})
+
+function call(work: Work, on: TestPage = page, seed = unique('seedofacall'), name = 'work') {
+  works.set(seed, work)
+  return on.connection.call(name, [seed], seed)
+}
+
+const lead = (professionalId = '') => ({ email: '', name: '0', surname: '', professionalId, createdAt: '' })
+const counter = async () => (await db.leads.insert(lead()))._id
+const countUp = ({ db }: Pick<Context, 'db'>, id: string) =>
+  db.leads.update(id, (stored) => void (stored.name = String(Number(stored.name) + 1)))
+const countOf = async (id: string, store = db) => Number((await store.leads.get(id))?.name)
+const logged = () => vi.spyOn(console, 'error').mockImplementation(() => {})
+const no = () => new Refusal('No.')
+const refusedNo = { reason: 'No.' }
+const notice = { heading: '', text: '', route: '' }
+
+function gate() {
+  let open!: () => void
+  return { opened: new Promise<void>((resolve) => (open = resolve)), open }
+}
+
+/** The counts that the server tells of the lead from now on. */
+function told(id: string): string[] {
+  const names: string[] = []
+  const consider = ({ document }: { document?: object }) => void names.push((document as { name: string }).name)
+  server.services.changes.watchers('leads').add({ consider, reload() {} }, { _id: id })
+  return names
+}
+
+describe('a method', () => {
+  it('that fails leaves nothing, even of writes made at once, and nobody hears of it', async () => {
+    const [one, two] = [await counter(), await counter()]
+    const heard = told(one)
+    const pushed = vi.spyOn(server.services.push, 'send')
+    const followUp = vi.fn<() => void>()
+    await expect(call(async (context) => {
+      await countUp(context, one)
+      context.push.send(['phone'], notice)
+      context.afterCommit(followUp)
+      context.afterAnswer(followUp)
+      const straggler = pause(30).then(() => countUp(context, two))
+      await Promise.all([countUp(context, two), context.db.leads.update(one, () => { throw no() }), straggler])
+    })).rejects.toMatchObject(refusedNo)
+    await pause(80)
+    expect([await countOf(one), await countOf(two), heard]).toEqual([0, 0, []])
+    expect([pushed.mock.calls, followUp.mock.calls]).toEqual([[], []])
+  })
+
+  it('sees its own writes, which nobody else sees before the commit', async () => {
+    const id = await counter()
+    const [written, end] = [gate(), gate()]
+    let own = 0
+    const failing = call(async (context) => {
+      await Promise.all([countUp(context, id), countUp(context, id)])
+      own = await countOf(id, context.db)
+      written.open()
+      await end.opened
+      throw no()
+    })
+    await written.opened
+    const read = countOf(id)
+    const subscribed = new Promise<void>((ready) => void otherPage.connection.open('lead', [id], ready))
+    await pause(50)
+    end.open()
+    await expect(failing).rejects.toMatchObject(refusedNo)
+    await subscribed
+    expect([own, await read, otherPage.cache.collection('leads').get(id)?.name]).toEqual([2, 0, '0'])
+  })
+
+  it('goes on after a value that was taken, but not after a statement that failed', async () => {
+    const id = await counter()
+    const account = (emailKey: string) => ({ email: '', emailKey, password: '', roles: [], logins: [], createdAt: '' })
+    const [first, second] = await Promise.all(['a', 'b'].map((key) => db.accounts.insert(account(unique(key)))))
+    const isTaken = (error: unknown) => error instanceof Taken
+    expect(await call(async (context) => {
+      const { accounts } = context.db
+      await countUp(context, id)
+      return [
+        await accounts.insert(account(first!.emailKey)).catch(isTaken),
+        await accounts.update(second!._id, (stored) => void (stored.emailKey = first!.emailKey)).catch(isTaken),
+      ]
+    })).toEqual([true, true])
+
+    logged()
+    await expect(call(async (context) => {
+      await countUp(context, id)
+      await context.database.query('SELECT 1 / 0').catch(() => {})
+    })).rejects.toMatchObject({ reason: expect.stringContaining('Algo ha ido mal') })
+    expect(await countOf(id)).toBe(1)
+  })
+
+  it('stands when a follow-up fails, which is undone alone', async () => {
+    const [id, failed, next] = [await counter(), await counter(), await counter()]
+    const errors = logged()
+    await call(async (context) => {
+      context.afterCommit(() => countUp(context, failed).then(() => Promise.reject(no())))
+      context.afterCommit(() => countUp(context, next))
+      await countUp(context, id)
+    })
+    expect([await countOf(id), await countOf(failed), await countOf(next)]).toEqual([1, 0, 1])
+    expect(errors).toHaveBeenCalledOnce()
+  })
+
+  it('keeps what it committed early, unless it says how to undo that', async () => {
+    const [kept, undone] = [await counter(), await counter()]
+    await expect(call(async (context) => {
+      await Promise.all([countUp(context, kept), countUp(context, undone)])
+      await context.commit({ undo: () => context.db.leads.remove(undone) })
+      await countUp(context, kept)
+      throw no()
+    })).rejects.toMatchObject(refusedNo)
+    expect([await countOf(kept), await db.leads.get(undone)]).toEqual([1, undefined])
+  })
+
+  it.each<[string, Work]>([
+    ['hash', () => hashPassword('secreto')],
+    ['mail', ({ mail }) => mail.send({ to: 'ana@example.com', subject: '', text: '' })],
+    ['fetch', () => fetch(server.address)],
+    ['signIn', ({ connection }) => connection.identity.signIn('nobody', '')],
+  ])('must commit before %s', async (what, wait) => {
+    const id = await counter()
+    const attempt = (commits: boolean) => call(async (context) => {
+      await countUp(context, id)
+      if (commits) await context.commit()
+      return Promise.resolve().then(() => wait(context)).then(() => 'done', (error: Error) => error.message)
+    })
+    expect([await attempt(false), await attempt(true)]).toEqual([`${what} inside a transaction: commit first`, 'done'])
+  })
+})
+
+it('A write that changes nothing is not made', async () => {
+  const id = await counter()
+  const heard = told(id)
+  await db.leads.update(id, (stored) => void Object.assign(stored, { name: '0', plan: undefined }))
+  expect([heard, await database.query('SELECT version FROM leads WHERE id = $1', [id])]).toEqual([[], [{ version: 1 }]])
+})
+
+it('Changes are told in the order of their versions, however late a commit is answered', async () => {
+  const id = await counter()
+  const heard = told(id)
+  const { hold } = database
+  vi.spyOn(database, 'hold').mockImplementationOnce(async () => {
+    const line = await hold()
+    return { ...line, run: (script) => line.run(script).then(() => pause(script === 'COMMIT' ? 150 : 0)) }
+  })
+  await Promise.all([countUp({ db }, id), pause(50).then(() => countUp({ db }, id))])
+  expect(heard).toEqual(['1', '2'])
+})
+
+describe('a lock', () => {
+  it('gives the last place once', async () => {
+    const team = unique('team')
+    const take: Work = async (context) => {
+      await context.lock(team)
+      const taken = await context.db.leads.count({ professionalId: team })
+      await pause(50)
+      if (!taken) await context.db.leads.insert(lead(team))
+    }
+    await Promise.all([call(take), call(take, otherPage)])
+    expect(await db.leads.count({ professionalId: team })).toBe(1)
+  })
+
+  it.runIf(isShared).each([false, true])('held crosswise is tried again (after a commit: %s)', async (commits) => {
+    const [one, two, early] = [await counter(), await counter(), await counter()]
+    let tries = 0
+    const crosswise = (first: string, second: string): Work => async (context) => {
+      if (commits) await countUp(context, early).then(() => context.commit())
+      await transaction(context, async () => {
+        tries++
+        await countUp(context, first)
+        await pause(300)
+        await countUp(context, second)
+      })
+    }
+    await Promise.all([call(crosswise(one, two)), call(crosswise(two, one), otherPage)])
+    expect(tries).toBeGreaterThan(2)
+    expect([await countOf(one), await countOf(two), await countOf(early)]).toEqual([2, 2, commits ? 2 : 0])
+  })
+})
+
+describe('a call whose answer was lost', () => {
+  const cut = () => page.sockets().at(-1)!.terminate()
+
+  it.each<[string, (context: Context) => unknown]>([
+    ['after its commit', (context) => context.afterCommit(cut)],
+    ['while it is under way', () => Promise.resolve(cut()).then(() => pause(900))],
+    ['between two commits', (context) => context.commit().then(cut).then(() => pause(900))],
+  ])('%s is sent again, takes effect once, and gets the first answer', async (_, lose) => {
+    const id = await counter()
+    const lines = page.sockets().length
+    let runs = 0
+    const answer = await call(async (context) => {
+      const run = ++runs
+      await countUp(context, id)
+      if (run === 1) await lose(context)
+      return run
+    })
+    expect([answer, await countOf(id), page.sockets().length]).toEqual([1, 1, lines + 1])
+  })
+
+  it('is known to another process, and nothing is kept of one that reads or runs anew', async () => {
+    const id = await counter()
+    const seed = unique('seedofacall')
+    const work: Work = async (context) => (await countUp(context, id))?.name
+    expect([await call(work, page, seed), await call(work, otherPage, seed)]).toEqual(['1', '1'])
+
+    const remembered = () => database.query('SELECT key FROM calls ORDER BY key')
+    const before = await remembered()
+    await call((context) => countOf(id, context.db))
+    expect([await call(work, page, seed, 'anew'), await call(work, page, seed, 'anew')]).toEqual(['2', '3'])
+    expect(await remembered()).toEqual(before)
+  })
+
+  it('is given up when it breaks every line', async () => {
+    const own = testPage(server)
+    let hurry: NodeJS.Timeout | undefined
+    const breaking = call(() => {
+      own.sockets().at(-1)!.terminate()
+      hurry = setTimeout(() => own.connection.reconnect(), 30)
+    }, own)
+    await expect(breaking).rejects.toMatchObject({ reason: outcomeUnknown })
+    clearTimeout(hurry)
+    own.close()
+  })
+})
