@@ -14,12 +14,16 @@ export interface SessionOutline {
 }
 
 export interface LiveSession extends Document, SessionOutline {
+  /** The start. */
   date: Instant
+  /** Midnight of its day and the name of the time zone, both where it was planned. */
+  day: Instant
+  timeZone: string
   /** `Clients` ids. */
   participants: string[]
   /** Any client of the trainer may book a place while there is one. */
   public: boolean
-  /** Places; text as typed in the session editor. */
+  /** Places; text as typed in the session editor. Empty or 0 for no limit. */
   limit: number | string
   /** The client tags that the session is reserved for, or 'public' for no such restriction. */
   tags: 'public' | string[]

@@ -1,4 +1,5 @@
 import { bodyWeightId } from '@/both/evolution/metrics'
+import { catalogueTags } from '@/both/training/tags'
 import type { Client } from '@/collections/clients'
 import type { ImageMeta } from '@/collections/files'
 import type { Role } from '@/collections/people'
@@ -14,7 +15,6 @@ import { formsOf, formTemplates } from './forms/questionnaires'
 import { plans, products, purchasesOf } from './payments/sales'
 import { type DemoClient, demoClients, emailOf, plainName, trainerEmails } from './people'
 import type { Records, Studio } from './records'
-import { exercises } from './training/exercises'
 
 interface DemoPerson {
   email: string
@@ -117,7 +117,7 @@ function owner(userId: string, images: ProfessionalPersonalData['images']): Omit
     bookingPreferences: { bookSince: 'week' },
     customMetrics: [{ id: 'pulso', name: 'Frecuencia cardiaca en reposo', unit: 'ppm', date: daysFromNow(-300) }],
     clientTags: [...new Set(demoClients.flatMap(({ tags }) => tags))].sort(),
-    exerciseTags: [...new Set(exercises.flatMap(([, tags]) => tags))],
+    exerciseTags: [...catalogueTags],
     forms: formTemplates,
     paymentsData: { products: plans, maxActiveClients: -1 },
     consents: { terms: true, updateDate: opened },

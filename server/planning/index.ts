@@ -1,10 +1,18 @@
 import type { Area } from '@/server/platform/area'
+import { calendarPublications } from './calendar'
+import { eventMethods } from './events'
+import { recountCompliance } from './nightly'
+import { assignmentMethods } from './programs'
+import { resultMethods } from './results'
 import { recalculateComplianceClient } from './shared/compliance'
 
 /** A client's calendar. */
 export const planning = {
   indexes: {
-    calEvents: { dated: [['clientId', 'date']] },
+    calEvents: { fields: ['payload._id'], dated: [['clientId', 'date']] },
   },
+  methods: { ...eventMethods, ...assignmentMethods, ...resultMethods },
+  publications: calendarPublications,
   operations: { recalculateComplianceClient },
+  jobs: { recountCompliance },
 } satisfies Area

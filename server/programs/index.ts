@@ -1,5 +1,5 @@
 import type { Area } from '@/server/platform/area'
-import { programMethods } from './programs'
+import { programMethods, programPublications } from './programs'
 
 /** The library of programs. */
 export const programs = {
@@ -7,4 +7,5 @@ export const programs = {
     programs: { fields: ['team', 'public'] },
   },
   methods: programMethods,
+  publications: programPublications,
 } satisfies Area

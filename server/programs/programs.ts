@@ -1,7 +1,10 @@
 import { z } from 'zod'
+import { listed, usable } from '@/both/library'
 import { bodies } from '@/both/programs/bodies'
 import { count, description, flag, id, instant, itemName, text, videoUrl } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
+import { publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
 import { cardioGoal, workoutCopy } from '@/server/training/shared/shapes'
 
 /** Programs of weeks and days, as trainers write them: nothing but the known fields is taken. */
@@ -44,4 +47,13 @@ export const programMethods = {
   updateProgram: forTrainers([program.partial(), id], bodies.updateProgram),
   duplicateProgramWorkout: forTrainers([id], bodies.duplicateProgramWorkout),
   removeProgram: forTrainers([id], bodies.removeProgram),
+}
+
+export const programPublications = {
+  /** Without their weeks. */
+  allPrograms: publication('trainer', [], ({ caller }) => [
+    query('programs', usable(caller), [...listed, 'description', 'weeksCounter']),
+  ]),
+
+  programById: publication('trainer', [id], ({ caller }, _id) => [query('programs', { ...usable(caller), _id })]),
 }

@@ -1,6 +1,9 @@
 import type { Area } from '@/server/platform/area'
+import { completeCatalogue } from './catalogue'
+import { exerciseMethods, exercisePublications } from './exercises'
+import { sheetMethods } from './sheets'
 import { tagMethods } from './tags'
-import { workoutMethods } from './workouts'
+import { workoutMethods, workoutPublications } from './workouts'
 
 /** Exercises and workouts. */
 export const training = {
@@ -8,5 +11,7 @@ export const training = {
     exercises: { fields: ['team', 'public'] },
     workouts: { fields: ['team', 'public'] },
   },
-  methods: { ...workoutMethods, ...tagMethods },
+  methods: { ...exerciseMethods, ...workoutMethods, ...tagMethods, ...sheetMethods },
+  publications: { ...exercisePublications, ...workoutPublications },
+  start: completeCatalogue,
 } satisfies Area

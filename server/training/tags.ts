@@ -1,17 +1,34 @@
+import { usable } from '@/both/library'
+import { containingAny } from '@/both/selector'
+import { catalogueTags } from '@/both/training/tags'
 import { id, optional } from '@/server/platform/arguments'
-import { expectOwn, method } from '@/server/platform/declare'
+import { type Context, expectOwn, method } from '@/server/platform/declare'
 
-/** What trainers usually sort exercises by, also where the shared catalogue is still empty. */
-const usualTags = ['Pierna', 'Glúteo', 'Pecho', 'Espalda', 'Hombro', 'Bíceps', 'Tríceps', 'Core', 'Cardio', 'Movilidad']
+/** The tags that a trainer's filters offer are those of the exercises that he may use. */
 
 export const tagMethods = {
   /** Gives a new trainer the tags by which exercises are found. */
-  settingTagsExercises: method('trainer', [optional(id)], async (context, professionalId) => {
-    expectOwn(professionalId, context.caller.trainerId)
-    const catalogue = await context.db.exercises.find({ public: true, removed: false })
-    const tags = catalogue.flatMap((exercise) => exercise.tags ?? [])
-    await context.db.professionals.update(context.caller.trainerId, (trainer) => {
-      trainer.exerciseTags = [...new Set([...(trainer.exerciseTags ?? []), ...usualTags, ...tags])]
+  settingTagsExercises: method('trainer', [optional(id)], async ({ db, caller }, professionalId) => {
+    expectOwn(professionalId, caller.trainerId)
+    const inUse = (await db.exercises.find(usable(caller), ['tags'])).flatMap(({ tags }) => tags ?? [])
+    await db.professionals.update(caller.trainerId, (trainer) => {
+      trainer.exerciseTags = [...new Set([...(trainer.exerciseTags ?? []), ...catalogueTags, ...inUse])]
     })
   }),
+}
+
+/** An exercise has gained or lost these tags: the whole team is offered those that are in use now, and not the rest. */
+export async function reviewTags({ db, caller, lock }: Context<'trainer'>, tags: string[]): Promise<void> {
+  const changed = tags.filter((tag) => !catalogueTags.some((always) => always === tag))
+  if (!changed.length) return
+  await lock(`exercise tags ${caller.teamId}`)
+  const carrying = await db.exercises.find({ ...usable(caller), tags: containingAny(changed) }, ['tags'])
+  const inUse = new Set(carrying.flatMap((exercise) => exercise.tags))
+  const team = { anyOf: [{ _id: caller.teamId }, { 'subscriptionData.teamProfessional': caller.teamId }] }
+  for (const { _id } of await db.professionals.find(team, ['userId'])) {
+    await db.professionals.update(_id, (trainer) => {
+      const offered = new Set([...(trainer.exerciseTags ?? catalogueTags), ...changed])
+      trainer.exerciseTags = [...offered].filter((tag) => inUse.has(tag) || !changed.includes(tag))
+    })
+  }
 }

@@ -1,5 +1,5 @@
 import type { Area } from '@/server/platform/area'
-import { videoSessionMethods } from './videoSessions'
+import { videoSessionMethods, videoSessionPublications } from './videoSessions'
 
 /** The library of recorded classes. */
 export const videos = {
@@ -7,4 +7,5 @@ export const videos = {
     videoSessions: { fields: ['team', 'public'] },
   },
   methods: videoSessionMethods,
+  publications: videoSessionPublications,
 } satisfies Area

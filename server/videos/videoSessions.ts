@@ -1,7 +1,10 @@
 import { z } from 'zod'
+import { listed, usable } from '@/both/library'
 import { bodies } from '@/both/videos/bodies'
 import { description, id, itemName, tags, videoUrl } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
+import { publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
 
 /** Recorded classes, for all clients or for those with some tags. */
 
@@ -17,4 +20,15 @@ export const videoSessionMethods = {
   addVideoSessionPrivate: forTrainers([videoSession], bodies.addVideoSessionPrivate),
   updateVideoSession: forTrainers([videoSession.partial(), id], bodies.updateVideoSession),
   removeVideoSession: forTrainers([id], bodies.removeVideoSession),
+}
+
+export const videoSessionPublications = {
+  /** Without their descriptions. */
+  videoSessions: publication('trainer', [], ({ caller }) => [
+    query('videoSessions', usable(caller), [...listed, 'url', 'tags', 'visibility']),
+  ]),
+
+  videoSessionById: publication('trainer', [id], ({ caller }, _id) => [
+    query('videoSessions', { ...usable(caller), _id }),
+  ]),
 }

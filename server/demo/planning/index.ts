@@ -1,50 +1,83 @@
 import type { New } from '@/both/store'
-import type { CalEvent, EventWorkout } from '@/collections/calEvents'
+import type { CalEvent } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
 import type { Workout } from '@/collections/workouts'
+import { recalculateComplianceClient } from '@/server/planning/shared/compliance'
+import agenda from '../agenda'
 import { daysFromNow, midnight } from '../days'
-import { demoClients } from '../people'
-import { records } from '../records'
+import { type DemoClient, demoClients } from '../people'
+import { records, type Studio } from '../records'
 import training from '../training'
+import { loggedCardio, loggedWorkout, measured } from './results'
 
-/** The week of those who train. */
+/** The last eight weeks of those who train, and the next four. */
 export default records(async (studio) => {
-  const { db, laura, clients } = studio
-  const workouts = await training(studio)
-  const planned = demoClients.flatMap(({ weights, active }, index) =>
-    weights ? weekOf(clients[index]!, workouts, laura.userId, active === 0) : [])
-  await Promise.all(planned.map((event) => db.calEvents.insert(event)))
+  const { db, clients } = studio
+  const { legs, torso, core, circuit } = await training(studio)
+  await agenda(studio)
+  for (const [index, person] of demoClients.entries()) {
+    const client = clients[index]
+    if (!client || !person.weights) continue
+    const workouts = [legs, torso, person.tags.includes('Online') ? core : circuit]
+    const events = calendarOf(studio, client, person, workouts)
+    for (const event of events) await db.calEvents.insert(event)
+    const checks = events.flatMap((event) => (event.type === 'bodyStats' && event.result) || [])
+    await db.clients.update(client._id, ({ evolution }) => void (evolution.checks ??= checks.toReversed()))
+    await recalculateComplianceClient(studio, client._id)
+  }
 })
 
-/** What the client does from the day before yesterday on; some have trained today already. */
-function weekOf(
-  { _id: clientId }: Client,
-  workouts: Workout[],
-  professionalId: string,
-  hasTrained: boolean,
-): New<CalEvent>[] {
-  const isDone = (day: number) => day < 0 || (day === 0 && hasTrained)
-  const common = (day: number) => ({
-    clientId, professionalId, date: midnight(day), completed: isDone(day), removed: false, createdAt: daysFromNow(-7),
+const days = Array.from({ length: 12 * 7 }, (_, index) => index - 8 * 7)
+
+/** The week begins today, so that there is always a workout to do. */
+const workoutDays = [0, 3, 5]
+const cardioDay = 6
+
+const run = { title: 'Correr', activity: 'Running', cardioText: '8 km a ritmo suave' } as const
+const walk = { title: 'Caminar', activity: 'Walking', cardioText: '45 minutos a paso ligero' } as const
+
+function calendarOf({ laura }: Studio, client: Client, person: DemoClient, workouts: Workout[]): New<CalEvent>[] {
+  const { weights = [], active = 0, compliance: [, , usually] } = person
+  const on = (day: number, completed: boolean) => ({
+    clientId: client._id, professionalId: laura.userId, date: midnight(day), completed, removed: false,
+    createdAt: daysFromNow(Math.min(day, 0) - 7),
   })
-  const planned = workouts.map((workout, index): New<CalEvent> => {
-    const day = index * 2 - 2
-    return { ...common(day), type: 'workout', title: workout.name, workout: isDone(day) ? done(workout) : workout }
+  // The days that were missed are scattered, and the same at every start.
+  const isDone = (day: number) => day === -active || (day < -active && (-day * 37) % 100 < usually - 5)
+  const runs = person.tags.includes('Running')
+
+  const training = days.flatMap((day): New<CalEvent>[] => {
+    const weekday = ((day % 7) + 7) % 7
+    const workout = workouts[workoutDays.indexOf(weekday)]
+    const done = isDone(day)
+    if (workout) {
+      const copy = done ? loggedWorkout(workout, -day) : workout
+      return [{ ...on(day, done), type: 'workout', title: workout.name, workout: copy }]
+    }
+    if (weekday !== cardioDay) return []
+    const resultCardio = done ? loggedCardio(runs ? 8 : 4, 45, -day) : undefined
+    return [{ ...on(day, done), type: 'cardio', ...(runs ? run : walk), resultCardio }]
+  })
+
+  const stats = { type: 'bodyStats', title: 'Métricas personales' } as const
+  const photos = { type: 'bodyPhoto', title: 'Fotos de progreso' } as const
+  const checks = weights.map((kilograms, index) => {
+    const day = 14 * (index - weights.length)
+    return { ...on(day, true), ...stats, result: measured(kilograms, midnight(day)) }
   })
   return [
-    ...planned,
-    { ...common(1), type: 'cardio', title: 'Correr', activity: 'Running', cardioText: '5 km a ritmo suave' },
-    { ...common(4), type: 'bodyStats', title: 'Métricas personales' },
+    ...training,
+    ...checks,
+    { ...on(-14, false), ...photos },
+    ...[1, 15].map((day) => ({ ...on(day, false), ...stats })),
+    { ...on(15, false), ...photos },
+    {
+      ...on(-5, true), professionalId: laura._id, createdAt: daysFromNow(-5),
+      type: 'registerActivity', title: 'Ruta en bici', text: '',
+      payload: {
+        details: 'Salida tranquila con amigos por la vía verde.', distance: '24', calories: '520', effort: '5',
+        timeHour: '1', timeMinute: '30', timeSecond: '',
+      },
+    },
   ]
 }
-
-const done = (workout: Workout): EventWorkout => ({
-  ...workout,
-  exercises: workout.exercises.map((item) => (item.type === 'block' ? item : { ...item, status: 'completed' })),
-  resultGeneral: {
-    comments: 'Muy buena sesión',
-    rpe: '7',
-    time: { hours: '0', minutes: '48', seconds: '0' },
-    compliance: 100,
-  },
-})

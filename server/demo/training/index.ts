@@ -1,54 +1,105 @@
+import { fullName } from '@/both/people'
 import type { Professional } from '@/collections/professionals'
-import type { Exercise, Workout, WorkoutItem } from '@/collections/workouts'
-import { daysFromNow, opened } from '../days'
-import { records } from '../records'
-import { exercises } from './exercises'
+import type { WorkoutCopy } from '@/collections/workouts'
+import { completeCatalogue } from '@/server/training/catalogue'
+import { daysFromNow } from '../days'
+import { records, type Studio } from '../records'
+import { block, rest, simple, superset } from './items'
 
-/** The shared catalogue, and Laura's workouts. */
-export default records(async ({ db, laura }) => {
-  const catalogue = await Promise.all(exercises.map(([name, tags, description]) =>
-    db.exercises.insert({
-      name, tags, description, url: false, images: false,
-      ownerName: 'Korvana', public: true, removed: false, createdAt: opened, updatedAt: opened,
-    })))
-  return Promise.all(workoutPlans.map((plan) => db.workouts.insert(workout(plan, catalogue, laura))))
+/** The studio's own exercises and its workouts, beside the shared catalogue. */
+export default records(async (studio) => {
+  const { db, laura, diego } = studio
+  await completeCatalogue(studio)
+  for (const exercise of ownExercises) {
+    await db.exercises.insert({ ...exercise, url: false, images: false, ...writtenBy(studio, laura, 90) })
+  }
+  const store = (workout: WorkoutCopy, author: Professional, daysAgo: number) =>
+    db.workouts.insert({ ...workout, ...writtenBy(studio, author, daysAgo) })
+  return {
+    legs: await store(legs, laura, 120),
+    torso: await store(torso, laura, 118),
+    core: await store(core, laura, 95),
+    circuit: await store(circuit, diego, 70),
+    mobility: await store(mobility, laura, 30),
+  }
 })
 
-const workoutPlans = [
+export const writtenBy = ({ laura }: Studio, author: Professional, daysAgo: number) => ({
+  owner: author._id, ownerName: fullName(author), team: laura._id, public: false, removed: false,
+  createdAt: daysFromNow(-daysAgo), updatedAt: daysFromNow(-daysAgo),
+})
+
+const ownExercises = [
   {
-    name: 'Pierna y glúteo',
-    description: 'Calienta cinco minutos antes de empezar.',
-    exercises: ['Sentadilla goblet', 'Hip thrust', 'Zancada', 'Elevación de talones'],
+    name: 'Multisaltos para corredores',
+    tags: ['pierna', 'cardio', 'peso corporal'],
+    description: 'Diez saltos cortos con cada pierna. Apoya el antepié y pasa en el suelo el menor tiempo posible.',
   },
   {
-    name: 'Empuje y tirón',
-    description: 'Deja una o dos repeticiones en reserva.',
-    exercises: ['Press de banca', 'Remo con mancuerna', 'Press militar', 'Jalón al pecho'],
-  },
-  {
-    name: 'Core en casa',
-    description: 'Solo necesitas una esterilla.',
-    exercises: ['Plancha', 'Dead bug', 'Plancha lateral', 'Puente de glúteo'],
+    name: 'Respiración diafragmática',
+    tags: ['core', 'movilidad'],
+    description: 'Boca arriba y con una mano en el abdomen, toma aire en cuatro segundos y suéltalo en seis.',
   },
 ]
 
-function workout(
-  plan: (typeof workoutPlans)[number],
-  catalogue: Exercise[],
-  { _id, personalData }: Professional,
-): Omit<Workout, '_id'> {
-  const items = plan.exercises.map((name): WorkoutItem => {
-    const exercise = catalogue.find((known) => known.name === name)
-    if (!exercise) throw new Error(`The catalogue has no exercise ${name}`)
-    return {
-      type: 'simple', exerciseId: exercise._id, name_provisional: name, url_provisional: false,
-      images_provisional: false,
-      sets: 3, target: '12', rest: '60', status: 'pending',
-    }
-  })
-  return {
-    name: plan.name, description: plan.description, exercises: items,
-    owner: _id, ownerName: `${personalData.name} ${personalData.surname}`, team: _id,
-    public: false, removed: false, createdAt: daysFromNow(-60), updatedAt: daysFromNow(-60),
-  }
+const legs: WorkoutCopy = {
+  name: 'Pierna y glúteo',
+  description: 'Fuerza de tren inferior. Sube el peso cuando completes todas las series con buena técnica.',
+  exercises: [
+    block('Calentamiento'),
+    simple('Movilidad de cadera 90/90', 2, '8 por lado', 15),
+    block('Parte principal'),
+    simple('Sentadilla goblet', 4, '10 reps', 90, 'Baja en tres segundos.'),
+    simple('Hip thrust', 3, '12 reps', 90, 'Aguanta un segundo arriba.'),
+    rest(120),
+    superset(3, ['Zancadas caminando', '10 por pierna', 0], ['Elevación de talones', '15 reps', 60]),
+    block('Vuelta a la calma'),
+    simple('Estiramiento de psoas', 1, '40 s por lado', 0),
+  ],
+}
+
+const torso: WorkoutCopy = {
+  name: 'Empuje y tirón',
+  description: 'Deja una o dos repeticiones en reserva.',
+  exercises: [
+    block('Fuerza'),
+    simple('Press de banca', 4, '8 reps, RIR 2', 120),
+    simple('Remo con mancuerna', 4, '10 por brazo', 60),
+    rest(90),
+    block('Accesorios'),
+    superset(3, ['Press militar', '10 reps', 0], ['Jalón al pecho', '12 reps', 90]),
+    superset(2, ['Curl martillo', '12 reps', 0], ['Extensión de tríceps en polea', '12 reps', 60]),
+  ],
+}
+
+const core: WorkoutCopy = {
+  name: 'Core en casa',
+  description: 'Solo necesitas una esterilla.',
+  exercises: [
+    simple('Plancha', 3, '40 s', 30),
+    simple('Dead bug', 3, '10 por lado', 30, 'Suelta el aire al estirar.'),
+    superset(3, ['Plancha lateral', '30 s por lado', 0], ['Puente de glúteo', '15 reps', 45]),
+  ],
+}
+
+const circuit: WorkoutCopy = {
+  name: 'Circuito de cuerpo completo',
+  description: 'Media hora a buen ritmo.\nSi te falta el aire, alarga el descanso entre rondas.',
+  exercises: [
+    simple('Jumping jacks', 2, '45 s', 15),
+    superset(4, ['Kettlebell swing', '15 reps', 15], ['Flexiones', '10 reps', 15], ['Escaladores', '30 s', 90]),
+    rest(180),
+    simple('Paseo del granjero', 3, '30 m', 60),
+  ],
+}
+
+const mobility: WorkoutCopy = {
+  name: 'Movilidad para días de descanso',
+  description: 'Quince minutos, sin prisa.',
+  exercises: [
+    simple('Gato-camello', 2, '10 reps', 10),
+    simple('Rotación torácica', 2, '8 por lado', 10),
+    simple('Estiramiento de isquiotibiales', 2, '30 s por pierna', 10),
+    simple('Postura del niño', 1, '60 s', 0),
+  ],
 }

@@ -1,8 +1,9 @@
-import { from, not } from '@/both/selector'
+import { between, not } from '@/both/selector'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Compliance } from '@/collections/people'
 import { type Instant, now } from '@/collections/types'
 import type { Services } from '@/server/platform/services'
+import type { Whole } from '@/server/platform/transaction'
 
 const hours = (count: number) => count * 3_600_000
 
@@ -27,12 +28,17 @@ export async function recalculateComplianceClient({ db }: Pick<Services, 'db'>, 
   const at = now()
   const tasks = await db.calEvents.find({
     clientId,
-    date: from(before(at, spans.month)),
+    date: between(before(at, spans.month), before(at, -1)),
     removed: not(true),
     // What clients do unasked was never planned.
     type: not('registerActivity'),
-  })
+  }, ['date', 'completed'])
   await db.clients.update(clientId, ({ subscriptionData }) => {
     subscriptionData.compliance = { ...subscriptionData.compliance, ...complianceOf(tasks, at) }
   })
+}
+
+/** The tasks of these clients have changed: their figures follow once that is stored. */
+export function reviewCompliance(context: Whole, clientIds: string[]): void {
+  for (const clientId of new Set(clientIds)) context.afterCommit(() => recalculateComplianceClient(context, clientId))
 }

@@ -7,7 +7,10 @@ import { description, flag, id, instant, itemName, text, videoUrl } from '@/serv
 const amount = z.union([z.number(), text(20)])
 const seconds = text(20)
 
-const media = { url: z.union([videoUrl, z.literal(false)]), images: z.union([z.array(id).max(20), z.literal(false)]) }
+export const media = {
+  url: z.union([videoUrl, z.literal(false)]),
+  images: z.union([z.array(id).max(20), z.literal(false)]),
+}
 const status = z.enum(['pending', 'completed', 'missed'])
 const result = z.object({ sets: z.array(z.object({ reps: text(100), weight: text(100) })).max(1000) }).optional()
 
@@ -45,7 +48,9 @@ const workoutItem = z.discriminatedUnion('type', [
   z.object({ type: z.literal('block'), blockId: id, titleBlock: text(500), status: z.literal('pending') }),
 ])
 
-export const workout = z.object({ name: itemName, description, exercises: z.array(workoutItem).max(500) })
+export const workoutItems = z.array(workoutItem).max(500)
+
+export const workout = z.object({ name: itemName, description, exercises: workoutItems })
 
 /** A workout inside a task may still say which one of the library it was. */
 export const workoutCopy = workout.extend({

@@ -72,7 +72,7 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
       images: { profileId: expect.any(String), logoId: expect.any(String) },
     },
     subscriptionData: { mode: 'hybrid' },
-    exerciseTags: expect.arrayContaining(['Pierna']),
+    exerciseTags: expect.arrayContaining(['pierna']),
   })
 
   // The way back passes by what is done.

@@ -1,4 +1,4 @@
-import { fixture, type MethodSamples } from '../rights/sample'
+import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { longAgo } from '../team'
 
 const entry = { title: 'Reunión', details: '', date: longAgo, duration: 60, visibilityPublic: false }
@@ -6,8 +6,38 @@ const entry = { title: 'Reunión', details: '', date: longAgo, duration: 60, vis
 const ownEvent = fixture(({ insert, trainer, owner, secret }) =>
   insert('calEventsProf', { ...entry, title: secret, owner: trainer.id, team: owner.id, removed: false }))
 
+const day = '2100-01-01T00:00:00.000Z'
+
+const session = fixture(({ insert, trainer, owner, secret }) =>
+  insert('liveSessions', {
+    title: secret, date: day, day, participants: [], public: true, limit: 0, tags: 'public',
+    owner: trainer.id, team: owner.id, removed: false,
+  }))
+
+const booked = fixture(async (own) => {
+  const sessionId = await session(own)
+  await own.db.liveSessions.update(sessionId, (stored) => void stored.participants.push(own.client.id))
+  return sessionId
+})
+
+const outline = ({ client }: Own) =>
+  ['Pilates', '', day, 60, 'UTC', [client.id] as string[], '', 'online', 'live', false, 0] as const
+
 export const methods: MethodSamples = {
+  createMeeting: { by: 'trainer', args: (own) => ['public', day, ...outline(own)] },
+  editMeeting: {
+    by: 'trainer',
+    args: async (own) => ['public', day, await session(own.team), ...outline(own), ['gone']],
+  },
+  deleteMeeting: { by: 'trainer', args: async ({ team }) => [await session(team)] },
+  addNewParticipantLiveSession: { by: 'client', args: async ({ team, client }) => [await session(team), client.id] },
+  removeParticipantLiveSession: { by: 'client', args: async (own) => [await booked(own), own.client.id] },
   createCalEventProf: { by: 'trainer', args: () => [entry] },
   editCalEventProf: { by: 'trainer', args: async ({ team }) => [await ownEvent(team), entry] },
   deleteCalEventProf: { by: 'trainer', args: async ({ team }) => [await ownEvent(team)] },
+}
+
+export const publications: PublicationSamples = {
+  publicFutureLiveSessionsForClient: { by: 'client', given: ({ team }) => session(team) },
+  singleLiveSession: { by: 'member', args: async ({ team }) => [await session(team)] },
 }

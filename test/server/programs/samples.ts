@@ -1,7 +1,7 @@
-import { fixture, type MethodSamples, type Own } from '../rights/sample'
+import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { writtenWorkout } from '../training/samples'
 
-const program = fixture(({ insert, authored }) => insert('programs', { ...authored, program: { weeks: [] } }))
+export const program = fixture(({ insert, authored }) => insert('programs', { ...authored, program: { weeks: [] } }))
 
 async function written(own: Own) {
   const workout = await writtenWorkout(own)
@@ -14,4 +14,9 @@ export const methods: MethodSamples = {
   updateProgram: { by: 'trainer', args: async (own) => [await written(own), await program(own)] },
   duplicateProgramWorkout: { by: 'trainer', args: async ({ team }) => [await program(team)] },
   removeProgram: { by: 'trainer', args: async (own) => [await program(own)] },
+}
+
+export const publications: PublicationSamples = {
+  allPrograms: { by: 'trainer', given: ({ team }) => program(team) },
+  programById: { by: 'trainer', args: async ({ team }) => [await program(team)] },
 }

@@ -1,5 +1,5 @@
 import { exercisePhoto } from '../files/samples'
-import { fixture, type MethodSamples, type Own } from '../rights/sample'
+import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 
 export const workout = fixture(({ insert, authored }) => insert('workouts', { ...authored, exercises: [] }))
 
@@ -19,9 +19,26 @@ export async function writtenWorkout({ team }: Own) {
   return { name: 'Pierna', description: '', exercises: [simple, superset] }
 }
 
+const exercise = fixture(({ insert, authored }) => insert('exercises', { ...authored, tags: [] }))
+
+const writtenExercise = async ({ team }: Own) =>
+  ({ name: 'Salto', description: '', tags: ['comba'], url: false as const, images: [await exercisePhoto(team)] })
+
 export const methods: MethodSamples = {
+  addExercisePrivate: { by: 'trainer', args: async (own) => [await writtenExercise(own)] },
+  updateExercise: { by: 'trainer', args: async (own) => [await writtenExercise(own), await exercise(own)] },
+  removeExercise: { by: 'trainer', args: async (own) => [await exercise(own)] },
+  addWorkoutPrivate: { by: 'trainer', args: async (own) => [await writtenWorkout(own)] },
   duplicateWorkout: { by: 'trainer', args: async ({ team }) => [await workout(team)] },
   updateWorkout: { by: 'trainer', args: async (own) => [await writtenWorkout(own), await workout(own)] },
   removeWorkout: { by: 'trainer', args: async (own) => [await workout(own)] },
   settingTagsExercises: { by: 'trainer', args: ({ me }) => [me.id] },
+  sendPrint: { by: 'member', args: ({ client, trainer }) => [client.id, trainer.id, '<p>Sentadilla</p>', 'Pierna'] },
+}
+
+export const publications: PublicationSamples = {
+  allExercises: { by: 'trainer', given: ({ team }) => exercise(team), args: () => [24, '', true, [], 'or'] },
+  allExercisesImages: { by: 'member', given: ({ team }) => exercisePhoto(team) },
+  allWorkouts: { by: 'trainer', given: ({ team }) => workout(team) },
+  workoutById: { by: 'trainer', args: async ({ team }) => [await workout(team)] },
 }

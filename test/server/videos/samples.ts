@@ -1,4 +1,4 @@
-import { fixture, type MethodSamples } from '../rights/sample'
+import { fixture, type MethodSamples, type PublicationSamples } from '../rights/sample'
 
 const written = { name: 'Yoga', url: '', description: '', tags: [], visibility: [] }
 const video = fixture(({ insert, authored }) => insert('videoSessions', { ...written, ...authored }))
@@ -7,4 +7,9 @@ export const methods: MethodSamples = {
   addVideoSessionPrivate: { by: 'trainer', args: () => [written] },
   updateVideoSession: { by: 'trainer', args: async (own) => [written, await video(own)] },
   removeVideoSession: { by: 'trainer', args: async (own) => [await video(own)] },
+}
+
+export const publications: PublicationSamples = {
+  videoSessions: { by: 'trainer', given: ({ team }) => video(team) },
+  videoSessionById: { by: 'trainer', args: async ({ team }) => [await video(team)] },
 }

@@ -1,0 +1,20 @@
+import type { Instant } from '@/collections/types'
+
+/** From what is typed in the fields of a form to what is stored, in the time zone of the device. */
+
+/** "YYYY-MM-DD" at "HH:mm". */
+export const startOf = (date: string, time: string): Instant => new Date(`${date}T${time}`).toISOString()
+
+/** Midnight of "YYYY-MM-DD". */
+export const dayOf = (date: string): Instant => startOf(date, '00:00')
+
+/** Midnight of the day on which something starts. */
+export const midnightBefore = (start: Instant): Instant => new Date(new Date(start).setHours(0, 0, 0, 0)).toISOString()
+
+/** A duration of "hh:mm". */
+export function minutesOf(duration: string): number {
+  const [hours = 0, minutes = 0] = duration.split(':').map(Number)
+  return hours * 60 + minutes
+}
+
+export const ownTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone

@@ -1,0 +1,87 @@
+import { bookingProblem, isBookable, meantFor, withinHorizon } from '@/both/agenda/booking'
+import { Refusal } from '@/both/caller'
+import { clientOf } from '@/both/rights'
+import { containing, from, not, type Selector } from '@/both/selector'
+import type { Client } from '@/collections/clients'
+import type { Professional } from '@/collections/professionals'
+import type { LiveSession } from '@/collections/sessions'
+import { now } from '@/collections/types'
+import { reviewCompliance } from '@/server/planning/shared/compliance'
+import { id, instant, optional } from '@/server/platform/arguments'
+import { expectOwn, method, publication, type PublicationContext } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+import { changeSession, leave } from './shared/sessions'
+
+/** Live sessions as clients find, book and cancel them. */
+
+export const bookingMethods = {
+  addNewParticipantLiveSession: method(
+    'client',
+    [id, id, optional(instant)],
+    async (context, sessionId, clientId, day) => {
+      const { db, caller } = context
+      const client = await clientOf(db, caller, clientId)
+      const owner = await db.professionals.get(caller.teamId, ['bookingPreferences'])
+      const book = (session: LiveSession) => {
+        const problem = bookingProblem(session, client, owner?.bookingPreferences?.bookSince, now())
+        if (problem) throw new Refusal(problem)
+        session.participants.push(clientId)
+      }
+      await changeSession(context, sessionId, book, day)
+      reviewCompliance(context, [clientId])
+    },
+  ),
+
+  removeParticipantLiveSession: method('client', [id, id], async (context, sessionId, clientId) => {
+    expectOwn(clientId, context.caller.clientId)
+    await changeSession(context, sessionId, (session) => {
+      if (!session.participants.includes(clientId)) throw new Refusal('No tienes reserva en esta sesión.')
+      if (!isBookable(session)) throw new Refusal('Habla con tu entrenador para cancelar esta sesión.')
+      if (session.date < now()) throw new Refusal('Esta sesión ya ha empezado.')
+      leave(session, clientId)
+    })
+    reviewCompliance(context, [clientId])
+  }),
+}
+
+/** All but the link, which is for those who have a place. */
+const advertised = [
+  'title', 'details', 'date', 'duration', 'sessionType', 'source', 'participants', 'limit', 'public', 'tags',
+] as const
+
+const longestOffer = 500
+
+/** The sessions that the client may book, full or not, and those to come that he has booked. */
+async function offered({ caller, follow }: PublicationContext<'client'>): Promise<Selector<LiveSession> | undefined> {
+  const [client] = await follow<Pick<Client, 'tags' | 'subscriptionData'>>(
+    query('clients', { _id: caller.clientId }, ['tags', 'subscriptionData.archived']),
+  )
+  const [owner] = await follow<Pick<Professional, 'bookingPreferences'>>(
+    query('professionals', { _id: caller.teamId }, ['bookingPreferences']),
+  )
+  if (!client || client.subscriptionData.archived) return undefined
+  const open = { ...meantFor(client), ...withinHorizon(owner?.bookingPreferences?.bookSince, now()) }
+  const booked = { participants: containing(caller.clientId), anyOf: [{ public: true }, { tags: not('public') }] }
+  return { team: caller.teamId, removed: not(true), date: from(now()), anyOf: [open, booked] }
+}
+
+export const bookingPublications = {
+  /** The nearest first. */
+  publicFutureLiveSessionsForClient: publication('client', [], async (context) => {
+    const sessions = await offered(context)
+    return sessions ? [query('liveSessions', sessions, advertised, { order: 'date', limit: longestOffer })] : []
+  }),
+
+  /** For a client also his own event of it, whole. */
+  singleLiveSession: publication('member', [id], async (context, _id) => {
+    const { caller } = context
+    const session = { _id, team: caller.teamId, removed: not(true) }
+    if (caller.kind === 'trainer') return [query('liveSessions', session)]
+    const sessions = await offered({ ...context, caller })
+    return [
+      query('liveSessions', { ...session, participants: containing(caller.clientId) }),
+      query('calEvents', { 'payload._id': _id, 'clientId': caller.clientId, 'removed': not(true) }),
+      ...(sessions ? [query('liveSessions', { ...sessions, _id }, advertised)] : []),
+    ]
+  }),
+}

@@ -1,0 +1,88 @@
+import { z } from 'zod'
+import { clientOf } from '@/both/rights'
+import type { LiveSession } from '@/collections/sessions'
+import { reviewCompliance } from '@/server/planning/shared/compliance'
+import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
+import { count, description, flag, id, instant, optional, tags, text, videoUrl } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+import { invite } from './shared/invitations'
+import { addSession, changeSession, checkSession, type SessionForm } from './shared/sessions'
+import { timeZone } from './shared/zones'
+
+/** Live sessions as the trainers of a team plan them. */
+
+const audience = z.union([z.literal('public'), tags])
+const clientIds = z.array(id).max(1000).transform((ids) => [...new Set(ids)])
+
+const outline = [
+  text(500), description, instant, count, timeZone, clientIds, videoUrl, z.enum(['online', 'face2face']),
+  optional(z.enum(['session', 'live'])), flag, z.union([count, z.string().max(6).regex(/^\d*$/)]),
+] as const
+
+type Outputs<A> = { -readonly [I in keyof A]: z.output<A[I]> }
+
+function formOf(
+  forTags: SessionForm['tags'],
+  day: string,
+  [title, details, date, duration, zone, participants, url, sessionType, source, isPublic, limit]:
+    [...Outputs<typeof outline>, unknown],
+): SessionForm {
+  return {
+    title, details, date, day, duration, timeZone: zone, participants, joinURL: url.trim(), sessionType, source,
+    public: isPublic, limit, tags: forTags,
+  }
+}
+
+const repetitions = optional(z.array(z.object({ day: instant, date: instant })).max(10_000))
+
+export const meetingMethods = {
+  /** One session, and one more like it for each repetition. Gives the id of the first. */
+  createMeeting: method(
+    'trainer',
+    [audience, instant, ...outline, repetitions],
+    async (context, forTags, day, ...rest) => {
+      const form = formOf(forTags, day, rest)
+      const repeated = rest[outline.length] ?? []
+      checkRepetition(repeated.length)
+      for (const clientId of form.participants) await clientOf(context.db, context.caller, clientId)
+
+      const first = await addSession(context, form)
+      const sessions: LiveSession[] = [first]
+      for (const when of repeated) sessions.push(await addSession(context, { ...form, ...when }))
+      await markNewTasks(context, form.participants)
+      invite(context, form.participants, sessions)
+      return first._id
+    },
+  ),
+
+  /**
+   * The last argument names the participants with whom the editor was opened. Only what the trainer has changed of
+   * them is applied, so that bookings and cancellations of the meantime stand.
+   */
+  editMeeting: method(
+    'trainer',
+    [audience, instant, id, ...outline, clientIds],
+    async (context, forTags, day, sessionId, ...rest) => {
+      const form = formOf(forTags, day, rest)
+      const opened = rest[outline.length]
+      const added = form.participants.filter((clientId) => !opened.includes(clientId))
+      const dropped = opened.filter((clientId) => !form.participants.includes(clientId))
+      checkSession(form)
+      for (const clientId of added) await clientOf(context.db, context.caller, clientId)
+
+      const { before, after } = await changeSession(context, sessionId, (session) => {
+        const kept = session.participants.filter((clientId) => !dropped.includes(clientId))
+        Object.assign(session, form, { participants: [...new Set([...kept, ...added])] })
+      })
+      const invited = added.filter((clientId) => !before.participants.includes(clientId))
+      reviewCompliance(context, before.participants)
+      await markNewTasks(context, invited)
+      invite(context, invited, [after])
+    },
+  ),
+
+  deleteMeeting: method('trainer', [id], async (context, sessionId) => {
+    const { before } = await changeSession(context, sessionId, (session) => void (session.removed = true))
+    reviewCompliance(context, before.participants)
+  }),
+}

@@ -1,0 +1,43 @@
+import { missing, oneOf } from '@/both/selector'
+import type { LiveSession } from '@/collections/sessions'
+import { now } from '@/collections/types'
+import type { Context } from '@/server/platform/declare'
+import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
+import { type Letter, letter, proper } from '@/server/platform/mail/letter'
+import { inWords } from './zones'
+
+/** Tells each client of the sessions that are still to come, in one mail however many they are. */
+export function invite(context: Context<'trainer'>, clientIds: string[], sessions: LiveSession[]): void {
+  const coming = sessions.filter(({ date }) => date > now()).sort((one, other) => one.date.localeCompare(other.date))
+  if (!coming.length || !clientIds.length) return
+  context.afterAnswer(async () => {
+    const { db, mail, settings, caller } = context
+    const brand = await brandOfTeam(context, caller.teamId)
+    const invited = { '_id': oneOf(clientIds), 'subscriptionData.archived': missing }
+    for (const { personalData } of await db.clients.find(invited, ['personalData.name', 'personalData.email'])) {
+      const invitation = invitationLetter(brand, personalData.name, coming, `${settings.ROOT_URL}/dashboard-cliente`)
+      // One address that fails does not keep the others from their mail.
+      await mail.send({ to: personalData.email, ...invitation })
+        .catch((error: unknown) => console.error('Invitación a una sesión:', error))
+    }
+  })
+}
+
+const kinds = { online: 'online', face2face: 'presencial' }
+const mostNamed = 8
+
+function invitationLetter(brand: Brand, name: string, sessions: LiveSession[], link: string): Letter {
+  const only = sessions.length === 1 ? sessions[0] : undefined
+  const more = sessions.length - mostNamed
+  return letter(brand, {
+    subject: only ? `Tienes una sesión: ${only.title}` : `Tienes ${sessions.length} sesiones nuevas`,
+    greeting: `¡Hola, ${proper(name)}!`,
+    paragraphs: [
+      `${brand.name} te ha invitado a ${only ? 'esta sesión' : 'estas sesiones'}:`,
+      ...sessions.slice(0, mostNamed).map(({ title, sessionType, date, timeZone }) =>
+        `${title} (${kinds[sessionType]}): ${inWords(timeZone, date)}`),
+      more > 0 ? `Y ${more} más, que encontrarás en tu agenda.` : (only?.details ?? ''),
+    ].filter(Boolean),
+    button: { label: 'Ver mi agenda', link },
+  })
+}

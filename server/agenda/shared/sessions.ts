@@ -1,0 +1,83 @@
+import { Refusal } from '@/both/caller'
+import { isWebLink, webLinkRule } from '@/both/rules'
+import { not } from '@/both/selector'
+import type { LiveSession } from '@/collections/sessions'
+import { type Instant, now } from '@/collections/types'
+import type { Context, MemberContext } from '@/server/platform/declare'
+
+/**
+ * A live session and the events that copy it into the calendars of its participants. Both are written here alone, so
+ * that they cannot drift apart. Whoever calls this recalculates the compliance of the clients whom it concerns.
+ */
+
+export type SessionForm = Omit<LiveSession, '_id' | 'owner' | 'team' | 'removed' | 'createdAt'>
+
+const hour = 3_600_000
+
+/** Whether `day` can be the midnight before `start`, also on the day that has 25 hours. */
+export const isDayOf = (day: Instant, start: Instant): boolean =>
+  day <= start && Date.parse(start) - Date.parse(day) < 25 * hour
+
+export function checkSession({ title, joinURL, tags, day, date }: SessionForm): void {
+  if (!title.trim()) throw new Refusal('La sesión necesita un título.')
+  if (joinURL && !isWebLink(joinURL)) throw new Refusal(webLinkRule)
+  if (!tags.length) throw new Refusal('Elige al menos una etiqueta.')
+  if (!isDayOf(day, date)) throw new Refusal('La hora de la sesión no es de ese día.')
+}
+
+export async function addSession(context: Context<'trainer'>, form: SessionForm): Promise<LiveSession> {
+  const { db, caller } = context
+  checkSession(form)
+  const own = { owner: caller.trainerId, team: caller.teamId, removed: false, createdAt: now() }
+  const session = await db.liveSessions.insert({ ...form, ...own })
+  for (const clientId of session.participants) await addCopy(context, session, clientId, session.day)
+  return session
+}
+
+interface Changed {
+  before: LiveSession
+  after: LiveSession
+}
+
+/**
+ * Changes a session of the caller's team; `change` may throw a refusal. Who joins it gets his event on `ownDay`, if
+ * that is given: he may live in another time zone.
+ */
+export async function changeSession(
+  context: MemberContext,
+  sessionId: string,
+  change: (session: LiveSession) => void,
+  ownDay?: Instant,
+): Promise<Changed> {
+  const { db, caller, lock } = context
+  await lock(`session ${sessionId}`)
+  const before = await db.liveSessions.findOne({ _id: sessionId, team: caller.teamId, removed: not(true) })
+  const after = before && (await db.liveSessions.update(sessionId, change))
+  if (!before || !after) throw new Refusal('Esta sesión ya no existe.')
+
+  const taking = after.removed ? [] : after.participants
+  const copies = await db.calEvents.find({ 'payload._id': sessionId, 'removed': not(true) }, ['clientId'])
+  for (const copy of copies) {
+    await db.calEvents.update(copy._id, (event) => {
+      // The event of somebody who has left stays only for the sake of the result that he has logged.
+      if (!taking.includes(event.clientId)) event.removed ||= !event.completed
+      else Object.assign(event, { title: after.title, payload: after }, before.day !== after.day && { date: after.day })
+      event.updatedAt = now()
+    })
+  }
+  const day = ownDay && isDayOf(ownDay, after.date) ? ownDay : after.day
+  for (const clientId of taking) {
+    if (!copies.some((copy) => copy.clientId === clientId)) await addCopy(context, after, clientId, day)
+  }
+  return { before, after }
+}
+
+const addCopy = ({ db }: MemberContext, session: LiveSession, clientId: string, date: Instant) =>
+  db.calEvents.insert({
+    clientId, type: 'liveSession', title: session.title, date, payload: session,
+    completed: false, removed: false, createdAt: now(),
+  })
+
+export function leave(session: LiveSession, clientId: string): void {
+  session.participants = session.participants.filter((each) => each !== clientId)
+}

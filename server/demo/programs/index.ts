@@ -1,0 +1,51 @@
+import type { ProgramTask, ProgramWeek } from '@/collections/programs'
+import type { Workout } from '@/collections/workouts'
+import { newId } from '@/server/platform/database/store'
+import { opened } from '../days'
+import { records } from '../records'
+import training, { writtenBy } from '../training'
+
+const weeksCounter = 4
+
+/** A program with every kind of task. */
+export default records(async (studio) => {
+  const { legs, torso, circuit, mobility } = await training(studio)
+  const review = (): ProgramTask => ({
+    id: newId(), type: 'liveSession', title: 'Revisión de técnica',
+    session: {
+      title: 'Revisión de técnica', details: 'Repasamos los ejercicios básicos y ajustamos los pesos.',
+      date: '18:30', duration: 45, sessionType: 'face2face', joinURL: '',
+      owner: studio.laura._id, removed: false, createtAt: opened, updatedAt: opened,
+    },
+  })
+  const days = (week: number): ProgramTask[][] => [
+    [...(week === 1 ? checks() : []), doing(legs)],
+    [walk(25 + 5 * week)],
+    [doing(torso)],
+    week === 2 ? [review()] : [],
+    [doing(circuit)],
+    [doing(mobility)],
+    week === weeksCounter ? checks() : [],
+  ]
+  const weeks = Array.from({ length: weeksCounter }, (_, index): ProgramWeek => ({
+    weekNumber: index + 1,
+    weekDays: days(index + 1).map((dayTasks, day) => ({ dayNumber: 7 * index + day + 1, dayTasks })),
+  }))
+  return studio.db.programs.insert({
+    name: 'Iniciación a la fuerza',
+    description: 'Tres días de gimnasio, un paseo y algo de movilidad cada semana, para quien empieza de cero.',
+    weeksCounter,
+    program: { weeks },
+    ...writtenBy(studio, studio.laura, 25),
+  })
+})
+
+const doing = (workout: Workout): ProgramTask => ({ id: newId(), type: 'workout', title: workout.name, workout })
+
+const walk = (minutes: number): ProgramTask =>
+  ({ id: newId(), type: 'cardio', title: 'Caminar', activity: 'Walking', cardioText: `${minutes} min a paso ligero` })
+
+const checks = (): ProgramTask[] => [
+  { id: newId(), type: 'bodyStats', title: 'Métricas personales' },
+  { id: newId(), type: 'bodyPhoto', title: 'Foto de progreso' },
+]

@@ -1,0 +1,63 @@
+import { reachable } from '@/both/rights'
+import { from, not, oneOf } from '@/both/selector'
+import { picturesOf } from '@/both/training/items'
+import type { CalEvent } from '@/collections/calEvents'
+import { id } from '@/server/platform/arguments'
+import { publication, type PublicationContext } from '@/server/platform/declare'
+import { pictures } from '@/server/platform/files/methods'
+import { type Query, query } from '@/server/platform/live/liveQuery'
+
+/** A client's calendar, for him and for his trainers. */
+
+/** Followed, so that a trainer who loses the client loses his calendar at once. */
+const reaches = async ({ caller, follow }: PublicationContext<'member'>, clientId: string): Promise<boolean> =>
+  caller.kind === 'client'
+    ? clientId === caller.clientId
+    : (await follow(query('clients', { ...reachable(caller), _id: clientId }, ['userId']))).length > 0
+
+const ofClient = (queries: (clientId: string) => Query[]) =>
+  publication('member', [id], async (context, clientId) =>
+    (await reaches(context, clientId)) ? queries(clientId) : [])
+
+/** Any text but the empty one. */
+const written = from('\u0001')
+
+export const calendarPublications = {
+  /** What the calendar and the list of a day show: little of every event, and a little more of those that have it. */
+  allCalEventsPerClient: ofClient((clientId) => {
+    const all = { clientId, removed: not(true) }
+    return [
+      query('calEvents', all, ['clientId', 'type', 'title', 'date', 'completed', 'createdAt']),
+      query('calEvents', { type: 'liveSession', ...all },
+        ['payload._id', 'payload.date', 'payload.duration', 'payload.sessionType']),
+      query('calEvents', { 'workout.resultGeneral.comments': written, ...all }, ['workout.resultGeneral.comments']),
+      query('calEvents', { 'resultCardio.comments': written, ...all }, ['resultCardio.comments']),
+      query('calEvents', { type: 'registerActivity', ...all }, ['payload.details']),
+    ]
+  }),
+
+  /** One event of any type, whole, with the records of its pictures. */
+  getCalWorkout: publication('member', [id], async (context, _id) => {
+    const whole = query('calEvents', { _id, removed: not(true) })
+    const [event] = await context.follow<CalEvent>(whole)
+    if (!event || !(await reaches(context, event.clientId))) return []
+    const readable = [
+      { 'meta.clientId': event.clientId },
+      { 'meta.team': context.caller.teamId, 'meta.type': 'exercisePhoto' } as const,
+    ]
+    const ids = picturesIn(event)
+    return ids.length ? [whole, pictures({ _id: oneOf(ids), anyOf: readable })] : [whole]
+  }),
+
+  clientBodyPhotos: ofClient((clientId) => [pictures({ 'meta.clientId': clientId, 'meta.type': 'bodyPhoto' })]),
+
+  clientWorkoutPhotos: ofClient((clientId) => [
+    pictures({ 'meta.clientId': clientId, 'meta.type': 'resultWorkoutPhoto' }),
+  ]),
+}
+
+function picturesIn(event: CalEvent): string[] {
+  if (event.type === 'workout') return [...picturesOf(event.workout.exercises), ...(event.workout.images ?? [])]
+  const { front, side, back } = (event.type === 'bodyPhoto' && event.photo) || {}
+  return [front, side, back].filter((view) => typeof view === 'string')
+}

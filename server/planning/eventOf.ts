@@ -1,0 +1,38 @@
+import { Refusal } from '@/both/caller'
+import { clientOf } from '@/both/rights'
+import { not, oneOf } from '@/both/selector'
+import type { CalEvent } from '@/collections/calEvents'
+import { now } from '@/collections/types'
+import type { MemberContext } from '@/server/platform/declare'
+
+export const eventGone = () => new Refusal('Este evento ya no existe.')
+
+const known = ['clientId', 'type', 'title', 'date', 'payload._id'] as const
+
+/** What is needed to act on the events, if all of them are of clients whom the caller reaches. */
+export async function eventsOf({ db, caller }: MemberContext, eventIds: string[]) {
+  const events = await db.calEvents.find({ _id: oneOf(eventIds), removed: not(true) }, known)
+  for (const clientId of new Set(events.map((event) => event.clientId))) await clientOf(db, caller, clientId)
+  return events
+}
+
+export async function eventOf(context: MemberContext, eventId: string) {
+  const [event] = await eventsOf(context, [eventId])
+  if (!event) throw eventGone()
+  return event
+}
+
+export type KnownEvent = Awaited<ReturnType<typeof eventOf>>
+
+/** Changes an event as it is at this moment: somebody may have removed or completed it since it was read. */
+export async function changeEvent(
+  { db }: MemberContext,
+  eventId: string,
+  change: (event: CalEvent) => void,
+): Promise<void> {
+  await db.calEvents.update(eventId, (event) => {
+    if (event.removed) throw eventGone()
+    change(event)
+    event.updatedAt = now()
+  })
+}

@@ -1,0 +1,147 @@
+import { z } from 'zod'
+import { isBookable } from '@/both/agenda/booking'
+import { Refusal } from '@/both/caller'
+import { expectPictures } from '@/both/namedFiles'
+import { clientOf } from '@/both/rights'
+import { not } from '@/both/selector'
+import { picturesOf } from '@/both/training/items'
+import type { CalEvent } from '@/collections/calEvents'
+import { type Instant, now } from '@/collections/types'
+import { changeSession, checkSession, leave } from '@/server/agenda/shared/sessions'
+import { id, instant, optional } from '@/server/platform/arguments'
+import { type Context, type MemberContext, method } from '@/server/platform/declare'
+import { changeEvent, eventOf, eventsOf, type KnownEvent } from './eventOf'
+import { eventChange, newEvent } from './shapes'
+import { reviewCompliance } from './shared/compliance'
+import { checkRepetition, markNewTasks } from './shared/planned'
+
+/** Trainers plan, change and remove the tasks of their clients; a client adds and removes what he did unasked. */
+
+const eventIds = z.array(id).max(10_000)
+
+const notAllowed = () => new Refusal('No tienes permiso para hacer esto.')
+
+export const eventMethods = {
+  /** The event, and one more like it on each of the further days. Gives the id of the first. */
+  addEventToClient: method(
+    'member',
+    [newEvent, optional(z.array(instant).max(10_000))],
+    async (context, given, furtherDays) => {
+      const { db, caller } = context
+      await clientOf(db, caller, given.clientId)
+      const common = { removed: false, createdAt: now() }
+      if (given.type === 'registerActivity') {
+        if (caller.kind !== 'client') throw notAllowed()
+        const activity = { ...given, ...common, professionalId: caller.teamId, text: '', completed: true } as const
+        return (await db.calEvents.insert(activity))._id
+      }
+
+      if (caller.kind !== 'trainer') throw notAllowed()
+      if (given.type === 'workout') await expectPictures(context, 'exercisePhoto', picturesOf(given.workout.exercises))
+      const days = new Set(furtherDays)
+      days.delete(given.date)
+      checkRepetition(days.size)
+      const task = { ...given, ...common, professionalId: caller.accountId, completed: false }
+      const first = await db.calEvents.insert(task)
+      for (const date of days) await db.calEvents.insert({ ...task, date })
+      await markNewTasks(context, [given.clientId])
+      return first._id
+    },
+  ),
+
+  /**
+   * Writes the given fields on a pending event, and gives its id. A live session moves as a whole. The later events
+   * get the same workout, but for those that are completed or gone by now.
+   */
+  updateEventToClient: method(
+    'trainer',
+    [eventChange, id, optional(eventIds)],
+    async (context, { date, payload, ...content }, eventId, laterIds) => {
+      const event = await eventOf(context, eventId)
+      const later = await eventsOf(context, laterIds ?? [])
+      await expectPictures(context, 'exercisePhoto', picturesOf(content.workout?.exercises ?? []))
+      const sessionId = sessionIdOf(event)
+      const moved = sessionId && date ? await moveSession(context, sessionId, event.date, date, payload?.date) : []
+
+      await changeEvent(context, eventId, (stored) => {
+        if (stored.completed) throw new Refusal('El cliente ya ha completado esta tarea, y no se puede cambiar.')
+        stored.date = date ?? stored.date
+        rewrite(stored, content)
+      })
+      for (const { _id } of later) {
+        await context.db.calEvents.update(_id, (stored) => {
+          if (!stored.completed) rewrite(stored, content)
+        })
+      }
+      if (date) reviewCompliance(context, [event.clientId, ...moved])
+      return eventId
+    },
+  ),
+
+  removeEventToClient: method('member', [id], async (context, eventId) => {
+    const event = await eventOf(context, eventId)
+    if (context.caller.kind === 'client' && event.type !== 'registerActivity') throw notAllowed()
+    await remove(context, [event])
+  }),
+
+  /**
+   * Those of the events that are still there, and with `keepCompleted` still pending: the client may finish one while
+   * the trainer is being asked. Gives how many were removed.
+   */
+  removeEventsToClient: method(
+    'trainer',
+    [eventIds, z.object({ keepCompleted: z.boolean() })],
+    async (context, ids, { keepCompleted }) => remove(context, await eventsOf(context, ids), keepCompleted),
+  ),
+}
+
+/** The title of a session's event is that of the session. */
+function rewrite(event: CalEvent, { title, workout }: z.output<typeof eventChange>): void {
+  if (workout && event.type !== 'workout') throw new Refusal('Este evento no es un workout.')
+  if (event.type === 'liveSession') return
+  Object.assign(event, workout && { workout }, { title: title ?? workout?.name ?? event.title, updatedAt: now() })
+}
+
+const sessionIdOf = (event: KnownEvent) => (event.type === 'liveSession' ? event.payload._id : undefined)
+
+/** Without a new start the session keeps its distance from midnight. Gives its participants. */
+async function moveSession(
+  context: Context<'trainer'>,
+  sessionId: string,
+  formerDay: Instant,
+  day: Instant,
+  start?: Instant,
+): Promise<string[]> {
+  const { after } = await changeSession(context, sessionId, (session) => {
+    const date = start ?? new Date(Date.parse(session.date) + Date.parse(day) - Date.parse(formerDay)).toISOString()
+    checkSession(Object.assign(session, { day, date }))
+  })
+  return after.participants
+}
+
+async function remove(context: MemberContext, events: KnownEvent[], keepCompleted = false): Promise<number> {
+  let count = 0
+  for (const event of events) {
+    const sessionId = sessionIdOf(event)
+    // Always the session before its events, so that two calls cannot wait for each other.
+    if (sessionId) await context.lock(`session ${sessionId}`)
+    const changed = await context.db.calEvents.update(event._id, (stored) => {
+      if (!(keepCompleted && stored.completed)) Object.assign(stored, { removed: true, updatedAt: now() })
+    })
+    if (!changed?.removed) continue
+    count++
+    if (sessionId) await takeOut(context, sessionId, event.clientId)
+  }
+  reviewCompliance(context, events.map(({ clientId }) => clientId))
+  return count
+}
+
+/** The client gives up his place; a session that was for him alone goes with him. */
+async function takeOut(context: MemberContext, sessionId: string, clientId: string): Promise<void> {
+  if (!(await context.db.liveSessions.count({ _id: sessionId, removed: not(true) }))) return
+  await changeSession(context, sessionId, (session) => {
+    if (!session.participants.includes(clientId)) return
+    leave(session, clientId)
+    session.removed = !session.participants.length && !isBookable(session)
+  })
+}

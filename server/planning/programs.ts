@@ -1,0 +1,52 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { usable } from '@/both/library'
+import { clientOf } from '@/both/rights'
+import type { LiveSession } from '@/collections/sessions'
+import { now } from '@/collections/types'
+import { invite } from '@/server/agenda/shared/invitations'
+import { addSession } from '@/server/agenda/shared/sessions'
+import { momentIn, timeZone } from '@/server/agenda/shared/zones'
+import { id } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+import { markNewTasks } from './shared/planned'
+
+export const assignmentMethods = {
+  /** Lays a program out on the client's calendar from "YYYY-MM-DD" on. Gives its number of tasks. */
+  assignProgram: method(
+    'trainer',
+    [id, id, z.iso.date(), timeZone],
+    async (context, programId, clientId, first, zone) => {
+      const { db, caller } = context
+      await clientOf(db, caller, clientId)
+      const stored = await db.programs.findOne({ ...usable(caller), _id: programId })
+      if (!stored) throw new Refusal('Este programa ya no está en tu librería.')
+
+      const tasks = stored.program.weeks.flatMap(({ weekDays }) => weekDays).flatMap(({ dayNumber, dayTasks }) => {
+        const at = (time?: string) => momentIn(zone, first, dayNumber - 1, time)
+        const day = dayTasks.length ? at() : ''
+        return dayTasks.map((task) => ({ task, day, at }))
+      })
+      const common = {
+        clientId, professionalId: caller.accountId, programOrigin: programId,
+        completed: false, removed: false, createdAt: now(),
+      }
+      const sessions: LiveSession[] = []
+      for (const { task, day, at } of tasks) {
+        if (task.type !== 'liveSession') {
+          const { id: _inProgram, ...content } = task
+          await db.calEvents.insert({ ...content, ...common, date: day })
+          continue
+        }
+        const { title, details, duration, sessionType, source, joinURL, date: time } = task.session
+        sessions.push(await addSession(context, {
+          title, details, duration, sessionType, source, joinURL, day, date: at(time), timeZone: zone,
+          participants: [clientId], public: false, tags: 'public', limit: 0,
+        }))
+      }
+      if (tasks.length) await markNewTasks(context, [clientId])
+      invite(context, [clientId], sessions)
+      return tasks.length
+    },
+  ),
+}

@@ -1,0 +1,59 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { expectPictures } from '@/both/namedFiles'
+import { picturesOf, workoutCompliance } from '@/both/training/items'
+import type { CalEvent } from '@/collections/calEvents'
+import { now } from '@/collections/types'
+import { changeClient } from '@/server/clients/shared/change'
+import { insertRecentTask } from '@/server/clients/shared/recentTasks'
+import { id } from '@/server/platform/arguments'
+import { type Context, method } from '@/server/platform/declare'
+import { workoutItems } from '@/server/training/shared/shapes'
+import { changeEvent, eventOf } from './eventOf'
+import { resultCardio, resultGeneral } from './shapes'
+import { reviewCompliance } from './shared/compliance'
+
+/** What a client logs of his tasks. */
+
+const otherKind = () => new Refusal('Este resultado no corresponde a esta tarea.')
+
+export const resultMethods = {
+  /** Without a new photo the stored one stays. */
+  setWorkoutResults: method(
+    'client',
+    [id, workoutItems, resultGeneral, z.array(id).max(1)],
+    async (context, eventId, exercises, general, photos) => {
+      await expectPictures(context, 'resultWorkoutPhoto', photos)
+      await expectPictures(context, 'exercisePhoto', picturesOf(exercises))
+      await complete(context, eventId, (event) => {
+        if (event.type !== 'workout') throw otherKind()
+        event.workout.exercises = exercises
+        event.workout.resultGeneral = { ...general, compliance: workoutCompliance(exercises) }
+        if (photos.length) event.workout.images = photos
+      })
+    },
+  ),
+
+  setResults: method('client', [id, resultCardio], (context, eventId, result) =>
+    complete(context, eventId, (event) => {
+      if (event.type !== 'cardio' && event.type !== 'liveSession') throw otherKind()
+      event.resultCardio = result
+    })),
+}
+
+/** The trainers are told once: a result that is corrected later is no news. */
+async function complete(context: Context<'client'>, eventId: string, log: (event: CalEvent) => void): Promise<void> {
+  const event = await eventOf(context, eventId)
+  let isNews = false
+  await changeEvent(context, eventId, (stored) => {
+    isNews = !stored.completed
+    log(stored)
+    stored.completed = true
+  })
+  if (!isNews) return
+  const client = await changeClient(context, event.clientId, ({ subscriptionData }) => {
+    subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: now() }
+  })
+  reviewCompliance(context, [client._id])
+  await insertRecentTask(context, client, event)
+}

@@ -1,0 +1,20 @@
+import { Refusal } from '@/both/caller'
+import { mostWeeks, mostWeeksRule } from '@/both/planning/repetition'
+import type { Whole } from '@/server/platform/transaction'
+import { reviewCompliance } from './compliance'
+
+/** What holds whenever a trainer plans, be it tasks or sessions. */
+
+export function checkRepetition(furtherDates: number): void {
+  if (furtherDates > mostWeeks * 7) throw new Refusal(mostWeeksRule)
+}
+
+/** These clients have new tasks: their agenda shows a dot, and there is more to comply with. */
+export async function markNewTasks(context: Whole, clientIds: string[]): Promise<void> {
+  for (const clientId of clientIds) {
+    await context.db.clients.update(clientId, (client) => {
+      client.notifications = { ...client.notifications, task: true }
+    })
+  }
+  reviewCompliance(context, clientIds)
+}

@@ -1,0 +1,77 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { type Content, library, usable } from '@/both/library'
+import { isWebLink, webLinkRule } from '@/both/rules'
+import { searching, tagged } from '@/both/selector'
+import { asTags } from '@/both/training/tags'
+import type { Exercise } from '@/collections/workouts'
+import { count, description, flag, id, itemName, optional, tags, text } from '@/server/platform/arguments'
+import { runBody } from '@/server/platform/bodies'
+import { type Context, method, publication } from '@/server/platform/declare'
+import { pictures } from '@/server/platform/files/methods'
+import { query } from '@/server/platform/live/liveQuery'
+import { media } from './shared/shapes'
+import { reviewTags } from './tags'
+
+/** The exercises of a team's library, and those of the shared catalogue beside them. */
+
+const exercises = library<Exercise>((db) => db.exercises, { use: 'exercisePhoto', picturesOf: ({ images }) => images })
+
+const exercise = z.object({
+  name: itemName,
+  description,
+  tags: tags.transform(asTags),
+  url: media.url,
+  images: z.union([z.array(id).max(3), z.literal(false)]),
+})
+
+function check({ name, url }: Content<Exercise>): void {
+  if (!name.trim()) throw new Refusal('El ejercicio necesita un nombre.')
+  if (url && !isWebLink(url)) throw new Refusal(webLinkRule)
+}
+
+const tagsOf = async ({ db }: Context<'trainer'>, exerciseId: string) =>
+  (await db.exercises.get(exerciseId, ['tags']))?.tags ?? []
+
+export const exerciseMethods = {
+  /** Gives the id. */
+  addExercisePrivate: method('trainer', [exercise], async (context, given) => {
+    check(given)
+    const exerciseId = await runBody(context, exercises.add, given)
+    await reviewTags(context, given.tags)
+    return exerciseId
+  }),
+
+  /** A page may say which tags have changed; the stored exercise knows better. */
+  updateExercise: method('trainer', [exercise, id, optional(tags)], async (context, given, exerciseId) => {
+    check(given)
+    const former = await tagsOf(context, exerciseId)
+    await runBody(context, exercises.update, given, exerciseId)
+    const hasChanged = (tag: string) => former.includes(tag) !== given.tags.includes(tag)
+    await reviewTags(context, [...given.tags, ...former].filter(hasChanged))
+  }),
+
+  removeExercise: method('trainer', [id], async (context, exerciseId) => {
+    await runBody(context, exercises.remove, exerciseId)
+    await reviewTags(context, await tagsOf(context, exerciseId))
+  }),
+}
+
+const longestList = 5000
+
+export const exercisePublications = {
+  /** The first by name. */
+  allExercises: publication(
+    'trainer',
+    [count, text(500), flag, tags, z.enum(['and', 'or'])],
+    ({ caller }, limit, keyword, withCatalogue, chosen, combination) => {
+      const found = { name: searching(keyword), tags: tagged(asTags(chosen), combination) }
+      const cut = { order: 'name', limit: Math.min(limit, longestList) } as const
+      return limit ? [query('exercises', { ...usable(caller, withCatalogue), ...found }, undefined, cut)] : []
+    },
+  ),
+
+  allExercisesImages: publication('member', [], ({ caller }) => [
+    pictures({ 'meta.team': caller.teamId, 'meta.type': 'exercisePhoto' }),
+  ]),
+}

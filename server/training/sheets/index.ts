@@ -1,0 +1,40 @@
+import { Refusal } from '@/both/caller'
+import { clientOf } from '@/both/rights'
+import { id, optional, text } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+import { limit } from '@/server/platform/limits'
+import { asText, cleaned, framed } from './markup'
+import { picturesForMail } from './pictures'
+
+const reason = 'Has enviado muchos correos seguidos.'
+const bySender = limit('sheets sent', { most: 100, per: 'hour', reason })
+const toRecipient = limit('sheets received', { most: 20, per: 'hour', reason })
+
+export const sheetMethods = {
+  /** Mails a client the sheet of a workout or of a nutrition plan. Who the people are, the store says. */
+  sendPrint: method(
+    'member',
+    [id, optional(id), text(1_000_000), text(500)],
+    async (context, clientId, trainerId, markup, name) => {
+      const { db, caller, limits, mail } = context
+      const { personalData } = await clientOf(db, caller, clientId)
+      const trainers = [caller.teamId, ...(caller.kind === 'trainer' ? [caller.trainerId] : caller.trainerIds)]
+      if (trainerId && !trainers.includes(trainerId)) throw new Refusal('Este entrenador no es de tu equipo.')
+      limits.count(bySender(caller.accountId), toRecipient(clientId))
+
+      const addresses = new Set<string>()
+      cleaned(markup, (address) => void addresses.add(address))
+      const { sources, attachments } = await picturesForMail(context, addresses)
+      const sheet = cleaned(markup, (address) => sources.get(address))
+      if (!asText(sheet)) throw new Refusal('No hay nada que enviar.')
+
+      const subject = name.replace(/\s+/g, ' ').trim() || 'Tu plan'
+      const letter = { to: personalData.email, subject, text: asText(sheet), html: framed(sheet), attachments }
+      await mail.send(letter).catch((error: unknown) => {
+        console.error('Correo:', error)
+        throw new Refusal('No hemos podido enviar el correo. Inténtalo de nuevo en unos minutos.')
+      })
+    },
+    { unordered: true },
+  ),
+}

@@ -1,0 +1,43 @@
+import { readFile } from 'node:fs/promises'
+import type { Context } from '@/server/platform/declare'
+import { publicPathOf } from '@/server/platform/files/folder'
+import { isPublic, mayRead } from '@/server/platform/files/rights'
+import type { Mail } from '@/server/platform/mail/mailer'
+
+/** A mail program has no login: uploaded pictures travel with the mail, and only what is public is linked. */
+
+const uploaded = /^\/files\/Images\/([\w-]{1,64})$/
+const ownPicture = /^\/(img|icon)\/[\w./-]+$/
+const videoStill = /^https:\/\/(img\.youtube\.com|i\.ytimg\.com)\/vi\/[\w-]{11}\/\w+\.jpg$/
+
+/** Bytes; mail servers refuse much more. A sheet with more pictures goes without the last ones. */
+const heaviest = 12_000_000
+const mostPictures = 200
+
+interface Pictures {
+  /** Where the mail finds each picture, by its address on the page. */
+  sources: Map<string, string>
+  attachments: NonNullable<Mail['attachments']>
+}
+
+export async function picturesForMail(context: Context<'member'>, addresses: Set<string>): Promise<Pictures> {
+  const { db, caller, settings } = context
+  const { sources, attachments }: Pictures = { sources: new Map(), attachments: [] }
+  let weight = 0
+  for (const address of [...addresses].slice(0, mostPictures)) {
+    const path = address.replace(/^\w+:\/\/[^/]+/, '').split('?')[0] ?? ''
+    if (videoStill.test(address)) sources.set(address, address)
+    if (ownPicture.test(path)) sources.set(address, settings.ROOT_URL + path)
+
+    const [, fileId] = uploaded.exec(path) ?? []
+    const file = fileId ? await db.Images.get(fileId) : undefined
+    if (!file || weight + file.size > heaviest) continue
+    if (!isPublic(file, settings) && !(await mayRead(db, caller, 'Images', file))) continue
+    const cid = `${attachments.length}@korvana`
+    const content = await readFile(await publicPathOf(context, file))
+    attachments.push({ cid, filename: file.name, contentType: file.type, content })
+    sources.set(address, `cid:${cid}`)
+    weight += file.size
+  }
+  return { sources, attachments }
+}

@@ -1,0 +1,141 @@
+import { expect, it, vi } from 'vitest'
+import { not } from '@/both/selector'
+import type { LiveSession } from '@/collections/sessions'
+import { type Member, refused, testTeam } from '../team'
+
+const { server, db, owner, newClient, newOwner } = await testTeam()
+const [ana, bea, eva] = [await newClient('Ana'), await newClient('Bea'), await newClient('Eva')]
+const mails = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
+
+const began = Date.now()
+const inHours = (hours: number) => new Date(began + hours * 3_600_000).toISOString()
+/** It is noon, and the session at six in the evening. */
+const on = (days: number) => ({ day: inHours(24 * days - 12), date: inHours(24 * days + 6) })
+
+const usual = {
+  ...on(2), title: 'Pilates', joinURL: 'https://example.com/sala', participants: [] as string[],
+  public: true, limit: '' as LiveSession['limit'], tags: 'public' as LiveSession['tags'],
+}
+type Form = Partial<typeof usual>
+
+function argumentsOf(form: Form) {
+  const { tags, day, title, date, participants, joinURL, limit, ...rest } = { ...usual, ...form }
+  const outline = [title, '', date, 60, 'UTC', participants, joinURL, 'online', 'live', rest.public, limit] as const
+  return { head: [tags, day] as const, outline }
+}
+function create(form: Form = {}, by = owner, repetitions?: ReturnType<typeof on>[]) {
+  const { head, outline } = argumentsOf(form)
+  return by.call('createMeeting', ...head, ...outline, repetitions)
+}
+function edit(sessionId: string, form: Form, opened: string[]) {
+  const { head, outline } = argumentsOf(form)
+  return owner.call('editMeeting', ...head, sessionId, ...outline, opened)
+}
+
+const book = (client: Member, sessionId: string) => client.call('addNewParticipantLiveSession', sessionId, client.id)
+const cancel = (client: Member, sessionId: string) => client.call('removeParticipantLiveSession', sessionId, client.id)
+const copiesOf = (sessionId: string) => db.calEvents.find({ 'payload._id': sessionId, 'removed': not(true) })
+const copyOf = async (sessionId: string, { id }: Member) =>
+  (await copiesOf(sessionId)).find((each) => each.clientId === id)!
+
+/** The session has these participants, each of whom has one event with a true copy, and nobody else has any. */
+async function expectInStep(sessionId: string, members: Member[]): Promise<void> {
+  const session = (await db.liveSessions.get(sessionId))!
+  const ids = members.map(({ id }) => id).sort()
+  const copies = await copiesOf(sessionId)
+  expect([session.participants.toSorted(), copies.map(({ clientId }) => clientId).sort()]).toEqual([ids, ids])
+  for (const copy of copies) expect(copy).toMatchObject({ title: session.title, date: session.day, payload: session })
+}
+
+it('An edit applies what the trainer changed, keeps the bookings of the meantime, and mails only the new', async () => {
+  const [stays, cancels] = [await newClient('Sol'), await newClient('Mar')]
+  const opened = [stays.id, cancels.id, ana.id]
+  const sessionId = await create({ participants: opened })
+  await expect.poll(() => mails.mock.calls.length).toBe(3)
+  mails.mockClear()
+  await book(bea, sessionId)
+  await cancel(cancels, sessionId)
+
+  await edit(sessionId, { ...on(3), title: 'Yoga', participants: [stays.id, cancels.id, eva.id] }, opened)
+  await expectInStep(sessionId, [stays, bea, eva])
+  await expect.poll(() => mails.mock.calls).toMatchObject([[{ to: eva.email, subject: 'Tienes una sesión: Yoga' }]])
+})
+
+it('Moving or deleting an event reaches the session, and one for a single client goes with it', async () => {
+  const group = await create({ participants: [ana.id, bea.id] })
+  const { day, date } = on(5)
+  await owner.call('updateEventToClient', { date: day, payload: { date } }, (await copyOf(group, ana))._id)
+  expect(await db.liveSessions.get(group)).toMatchObject({ day, date })
+  await expectInStep(group, [ana, bea])
+  await owner.call('removeEventToClient', (await copyOf(group, ana))._id)
+  await expectInStep(group, [bea])
+
+  const single = await create({ participants: [ana.id], public: false })
+  await expect(cancel(ana, single)).rejects.toMatchObject(refused('Habla con tu entrenador'))
+  await owner.call('removeEventToClient', (await copyOf(single, ana))._id)
+  expect(await db.liveSessions.get(group)).toMatchObject({ removed: false })
+  expect(await db.liveSessions.get(single)).toMatchObject({ removed: true })
+})
+
+it('A logged result outlives an edit and the deletion of its session', async () => {
+  const participants = [ana.id, bea.id]
+  const sessionId = await create({ participants })
+  const resultCardio = { target: { calories: '300', time: { hours: '1', minutes: '', seconds: '' } }, comments: '' }
+  await ana.call('setResults', (await copyOf(sessionId, ana))._id, resultCardio)
+  await edit(sessionId, { title: 'Yoga', participants }, participants)
+  await owner.call('deleteMeeting', sessionId)
+  expect(await copiesOf(sessionId)).toMatchObject([{ clientId: ana.id, title: 'Yoga', completed: true, resultCardio }])
+  await expect(book(eva, sessionId)).rejects.toMatchObject(refused('ya no existe'))
+})
+
+it('Of three who book the last two places at once, one is refused', async () => {
+  const sessionId = await create({ limit: '2' })
+  const clients = [ana, bea, eva]
+  const answers = await Promise.allSettled(clients.map((client) => book(client, sessionId)))
+  expect(answers.filter(({ status }) => status === 'rejected')).toMatchObject([{ reason: refused('plazas libres') }])
+  await expectInStep(sessionId, clients.filter((_, index) => answers[index]?.status === 'fulfilled'))
+})
+
+it('A client is offered just what he may book, and the link once he has a place', async () => {
+  const trainer = await newOwner('Sara', { bookingPreferences: { bookSince: 'day' } })
+  const client = await newClient('Luz', [], { tags: ['Yoga'] }, trainer)
+  const tomorrow = (form: Form) => create({ ...on(1), ...form }, trainer)
+  const open = [await tomorrow({ limit: 0 }), await tomorrow({ public: false, tags: ['Remo', 'Yoga'] })]
+  const invited = await create({ ...on(9), participants: [client.id] }, trainer)
+  const closed: [sessionId: string, why: string][] = [
+    [await tomorrow({ public: false }), 'no está disponible'],
+    [await tomorrow({ public: false, tags: ['Remo'] }), 'no está disponible'],
+    [await create(on(2), trainer), 'Todavía no'],
+    [await create(on(-1), trainer), 'ya ha empezado'],
+  ]
+  const sessions = client.cache.collection('liveSessions')
+  await client.subscribe('publicFutureLiveSessionsForClient')
+  for (const sessionId of [...open, ...closed.map(([id]) => id)]) await client.subscribe('singleLiveSession', sessionId)
+  expect(sessions.find().map(({ _id }) => _id).sort()).toEqual([...open, invited].sort())
+  expect(sessions.find(({ joinURL }) => !!joinURL)).toEqual([])
+
+  for (const [sessionId, why] of closed) await expect(book(client, sessionId)).rejects.toMatchObject(refused(why))
+  await expect(book(client, invited)).rejects.toMatchObject(refused('Ya has reservado'))
+  for (const sessionId of open) await book(client, sessionId)
+  expect(sessions.get(open[0])?.joinURL).toBe(usual.joinURL)
+  await cancel(client, open[0]!)
+  expect(sessions.get(open[0])).not.toHaveProperty('joinURL')
+
+  await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.archived = true))
+  await expect(book(client, open[0]!)).rejects.toMatchObject(refused('ha caducado'))
+})
+
+it.each<[Form, string]>([
+  [{ joinURL: 'javascript:alert(1)' }, 'http://'],
+  [{ public: false, tags: [] }, 'una etiqueta'],
+  [{ day: on(4).day }, 'no es de ese día'],
+])('A session with %j is refused', async (form, why) => {
+  await expect(create(form)).rejects.toMatchObject(refused(why))
+})
+
+it('A repetition makes a session for each date', async () => {
+  const client = await newClient('Paz')
+  await create({ participants: [client.id] }, owner, [on(9), on(16)])
+  expect(await db.calEvents.sorted({ clientId: client.id }, 'date', 9))
+    .toMatchObject([2, 9, 16].map((days) => ({ date: on(days).day, payload: on(days) })))
+})

@@ -1,0 +1,144 @@
+import { expect, it, vi } from 'vitest'
+import { not } from '@/both/selector'
+import type { ItemStatus, WorkoutItem } from '@/collections/workouts'
+import { longAgo, type Member, refused, testTeam } from '../team'
+
+const { server, db, owner, collaborator, newClient, absentClient, insert } = await testTeam()
+
+const daysOn = (days: number) => new Date(Date.now() + days * 86_400_000 - 60_000).toISOString()
+const eventsOf = (clientId: string) => db.calEvents.sorted({ clientId, removed: not(true) }, 'date', 1000)
+
+const item = (status: ItemStatus): WorkoutItem => ({
+  type: 'simple', exerciseId: 'e', name_provisional: 'Plancha', url_provisional: false, images_provisional: false,
+  sets: 3, target: '', rest: '30', status,
+})
+const workout = (name: string) => ({ name, description: '', exercises: [item('pending')] })
+const time = { hours: '', minutes: '40', seconds: '' }
+
+const plan = (clientId: string, date = daysOn(0), furtherDays: string[] = []) =>
+  owner.call('addEventToClient', { clientId, type: 'workout', title: 'A', workout: workout('A'), date }, furtherDays)
+
+const finish = (client: Member, eventId: string, comments = '', photos: string[] = []) =>
+  client.call('setWorkoutResults', eventId, [item('completed')], { comments, time, rpe: '7' }, photos)
+
+it('A task is planned pending on each of its days, marks the agenda and counts for compliance', async () => {
+  const clientId = await absentClient('Eva')
+  const claimed = { clientId, type: 'bodyStats' as const, title: 'M', completed: true, professionalId: 'otro' }
+  await owner.call('addEventToClient', { ...claimed, date: daysOn(0) }, [daysOn(7), daysOn(14)])
+  const pending = { completed: false, removed: false, professionalId: owner.accountId }
+  expect(await eventsOf(clientId)).toMatchObject([pending, pending, pending])
+  expect(await db.clients.get(clientId))
+    .toMatchObject({ notifications: { task: true }, subscriptionData: { compliance: { day: 0 } } })
+
+  const tooMany = Array.from({ length: 365 }, (_, day) => daysOn(day + 1))
+  await expect(plan(clientId, daysOn(0), tooMany)).rejects.toMatchObject(refused('52 semanas'))
+})
+
+it('A client adds and removes what he did unasked, and no task of his trainer', async () => {
+  const client = await newClient('Eva')
+  const common = { clientId: client.id, title: 'Bici', date: longAgo }
+  const payload = { details: '', distance: '', timeHour: '', timeMinute: '', timeSecond: '', calories: '' }
+  const activity = { ...common, type: 'registerActivity' as const, payload }
+  const activityId = await client.call('addEventToClient', activity)
+  expect(await db.calEvents.get(activityId)).toMatchObject({ completed: true, professionalId: owner.id })
+  await client.call('removeEventToClient', activityId)
+  expect(await eventsOf(client.id)).toEqual([])
+
+  const noRight = refused('No tienes permiso')
+  await expect(client.call('addEventToClient', { ...common, type: 'bodyStats' })).rejects.toMatchObject(noRight)
+  await expect(client.call('removeEventToClient', await plan(client.id))).rejects.toMatchObject(noRight)
+  await expect(owner.call('addEventToClient', activity)).rejects.toMatchObject(noRight)
+})
+
+it('A result completes the workout and is told once; a correction keeps the photo', async () => {
+  const client = await newClient('Eva')
+  const eventId = await plan(client.id)
+  const photo = await insert('Images', { meta: { type: 'resultWorkoutPhoto', clientId: client.id } })
+  await finish(client, eventId, '', [photo])
+  const rest: WorkoutItem = { type: 'rest', exerciseId: 'rest1', rest: '30', status: 'pending' }
+  const items = [item('completed'), rest, item('missed'), item('pending')]
+  await client.call('setWorkoutResults', eventId, items, { comments: 'Duro', time }, [])
+
+  expect(await db.calEvents.get(eventId)).toMatchObject({
+    completed: true,
+    workout: { exercises: items, images: [photo], resultGeneral: { comments: 'Duro', compliance: 33 } },
+  })
+  expect((await db.clients.get(client.id))?.subscriptionData.compliance)
+    .toMatchObject({ day: 100, lastCalEventCompleted: expect.any(String) })
+  expect(await db.recentTasks.find({ clientId: client.id })).toMatchObject([{ type: 'workout', text: 'A' }])
+
+  const cardio = { target: { calories: '', time }, comments: '' }
+  await expect(client.call('setResults', eventId, cardio)).rejects.toMatchObject(refused('no corresponde'))
+  await owner.call('removeEventToClient', eventId)
+  await expect(finish(client, eventId)).rejects.toMatchObject(refused('ya no existe'))
+})
+
+it('No edit and no sweep of pending tasks touches what the client has completed meanwhile', async () => {
+  const client = await newClient('Eva')
+  await plan(client.id, daysOn(0), [daysOn(1), daysOn(2)])
+  const [first = '', done = '', last = ''] = (await eventsOf(client.id)).map(({ _id }) => _id)
+  await finish(client, done)
+  const logged = await db.calEvents.get(done)
+
+  await owner.call('updateEventToClient', { workout: workout('B') }, first, [done, last])
+  expect((await eventsOf(client.id)).map(({ title }) => title)).toEqual(['B', 'A', 'B'])
+  for (const change of [{ workout: workout('C') }, { date: longAgo }]) {
+    await expect(owner.call('updateEventToClient', change, done)).rejects.toMatchObject(refused('ya ha completado'))
+  }
+  expect(await owner.call('removeEventsToClient', [first, done, last], { keepCompleted: true })).toBe(2)
+  expect(await eventsOf(client.id)).toEqual([logged])
+  expect(await owner.call('removeEventsToClient', [first, done], { keepCompleted: false })).toBe(1)
+})
+
+it('The calendar carries what it shows and follows results; the opened event comes whole', async () => {
+  const client = await newClient('Eva', [collaborator])
+  const eventId = await plan(client.id)
+  const seen = () => collaborator.cache.collection('calEvents').get(eventId)
+  await collaborator.subscribe('allCalEventsPerClient', client.id)
+  expect(Object.keys(seen() ?? {}).sort().join(' ')).toBe('_id clientId completed createdAt date title type')
+
+  const photo = await insert('Images', { meta: { type: 'resultWorkoutPhoto', clientId: client.id } })
+  await finish(client, eventId, 'Bien')
+  await expect.poll(seen).toHaveProperty('workout', { resultGeneral: { comments: 'Bien' } })
+  await collaborator.subscribe('getCalWorkout', eventId)
+  expect(seen()).toHaveProperty('workout.exercises', [item('completed')])
+  await finish(client, eventId, 'Bien', [photo])
+  await expect.poll(() => collaborator.cache.collection('Images').get(photo)).toBeDefined()
+
+  await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.collaboratorId = []))
+  await expect.poll(seen).toBeUndefined()
+})
+
+const session = (joinURL = '') => ({
+  id: 's', type: 'liveSession', title: 'Cita',
+  session: { title: 'Cita', details: '', date: '18:30', duration: 45, sessionType: 'online', joinURL },
+})
+const program = (...days: [dayNumber: number, task: object][]) =>
+  insert('programs', {
+    team: owner.id,
+    program: { weeks: [{ weekDays: days.map(([dayNumber, task]) => ({ dayNumber, dayTasks: [task] })) }] },
+  })
+const stats = { id: 'm', type: 'bodyStats', title: 'Métricas' }
+
+it('A program is laid out over local days, across a change of the clocks, with one mail', async () => {
+  const client = await newClient('Eva')
+  const mails = vi.spyOn(server.services.mail, 'send')
+  const programId = await program([1, stats], [3, session()], [4, session()])
+  // The clocks of New York go forward on the second of these days.
+  expect(await owner.call('assignProgram', programId, client.id, '2037-03-07', 'America/New_York')).toBe(3)
+  expect(await eventsOf(client.id)).toMatchObject([
+    { date: '2037-03-07T05:00:00.000Z', title: 'Métricas', programOrigin: programId },
+    { date: '2037-03-09T04:00:00.000Z', payload: { date: '2037-03-09T22:30:00.000Z', participants: [client.id] } },
+    { date: '2037-03-10T04:00:00.000Z' },
+  ])
+  const text = expect.stringContaining('Cita (online): lunes, 9 de marzo, 18:30')
+  await expect.poll(() => mails.mock.calls).toMatchObject([[{ to: client.email, text }]])
+})
+
+it('A program with a task that is refused leaves nothing behind', async () => {
+  const clientId = await absentClient('Eva')
+  const programId = await program([1, stats], [2, session('javascript:alert(1)')])
+  await expect(owner.call('assignProgram', programId, clientId, '2037-03-07', 'UTC'))
+    .rejects.toMatchObject(refused('http://'))
+  expect(await eventsOf(clientId)).toEqual([])
+})

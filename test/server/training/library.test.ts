@@ -1,0 +1,75 @@
+import { expect, it } from 'vitest'
+import { catalogue, completeCatalogue } from '@/server/training/catalogue'
+import { refused, testTeam } from '../team'
+
+const { server, db, owner, collaborator, stranger, insert } = await testTeam()
+await completeCatalogue(server.services)
+
+const exercise = (name: string, tags: string[] = []) =>
+  ({ name, tags, description: '', url: false as const, images: false as const })
+
+it('A later start adds what the catalogue lacks, and duplicates nothing', async () => {
+  await db.exercises.remove('korvana-sentadilla-bulgara')
+  await completeCatalogue(server.services)
+  expect(await db.exercises.count({ public: true, ownerName: 'Korvana' })).toBe(catalogue.length)
+  expect((await db.exercises.get('korvana-sentadilla-bulgara'))?.name).toBe('Sentadilla búlgara')
+  expect(catalogue.filter(({ _id }) => _id.length > 64)).toEqual([])
+})
+
+it('Exercises are found by name and tags, among those of the team and of the catalogue', async () => {
+  await collaborator.call('addExercisePrivate', exercise('Curl 100% propio', ['Bíceps', 'Toalla']))
+  await stranger.call('addExercisePrivate', exercise('Curl ajeno', ['bíceps']))
+  await owner.call('removeExercise', await owner.call('addExercisePrivate', exercise('Curl borrado', ['bíceps'])))
+
+  const searches: [Parameters<typeof found>, string[]][] = [
+    [[24, '', false, [], 'or'], ['Curl 100% propio']],
+    [[24, '%', true, [], 'or'], ['Curl 100% propio']],
+    [[24, 'DE BICEPS', true, [], 'or'], ['Curl de bíceps']],
+    [[24, '', true, ['Bíceps', 'polea'], 'and'], ['Curl en polea']],
+    [[24, '', true, ['toalla', 'comba'], 'or'], ['Curl 100% propio', 'Saltos a la comba']],
+    [[2, 'curl', true, [], 'and'], ['Curl 100% propio', 'Curl con banda']],
+  ]
+  for (const [search, names] of searches) expect(await found(...search), String(search)).toEqual(names)
+})
+
+async function found(limit: number, typed: string, shared: boolean, tags: string[], combination: 'and' | 'or') {
+  const close = await owner.subscribe('allExercises', limit, typed, shared, tags, combination)
+  const names = owner.cache.collection('exercises').find().map(({ name }) => name)
+  close()
+  return names
+}
+
+it('The team is offered a tag for as long as an exercise has it', async () => {
+  const offered = async () => (await db.professionals.get(collaborator.id))?.exerciseTags
+  const first = await owner.call('addExercisePrivate', exercise('Uno', [' Agua ', 'Silla', 'pierna']))
+  const second = await owner.call('addExercisePrivate', exercise('Dos', ['agua']))
+  await owner.call('updateExercise', exercise('Uno', ['pared']), first)
+  expect(await offered()).toEqual(expect.arrayContaining(['agua', 'pared', 'pierna']))
+  expect(await offered()).not.toContain('silla')
+  expect((await db.professionals.get(stranger.id))?.exerciseTags).toBeUndefined()
+  await owner.call('removeExercise', second)
+  expect(await offered()).not.toContain('agua')
+  await expect(owner.call('updateExercise', exercise('Dos'), second)).rejects.toMatchObject(refused('No encontramos'))
+})
+
+it('An exercise has a name and a link of the web, and those of the catalogue stay as they are', async () => {
+  const add = (fields: object) => owner.call('addExercisePrivate', { ...exercise('Salto'), ...fields })
+  await expect(add({ url: 'javascript:alert(1)' })).rejects.toMatchObject(refused('http://'))
+  await expect(add({ name: ' ' })).rejects.toMatchObject(refused('necesita un nombre'))
+  await expect(owner.call('removeExercise', 'korvana-plancha')).rejects.toMatchObject(refused('que has creado tú'))
+})
+
+it('A workout saved as new is the trainer\'s own whatever it was, and lists go without its items', async () => {
+  const exercises = [{ type: 'rest' as const, exerciseId: 'rest1', rest: '30', status: 'pending' as const }]
+  const shared = { name: 'Común', description: '', exercises, public: true, team: stranger.id, removed: false }
+  const sourceId = await insert('workouts', shared)
+  const copy = { ...shared, _id: sourceId }
+  const workoutId = await collaborator.call('addWorkoutPrivate', copy)
+  expect(await db.workouts.get(workoutId)).toMatchObject({ public: false, team: owner.id, owner: collaborator.id })
+
+  const workouts = owner.cache.collection('workouts')
+  await owner.subscribe('allWorkouts')
+  await owner.subscribe('workoutById', workoutId)
+  expect([workouts.get(sourceId)?.name, workouts.get(sourceId)?.exercises]).toEqual(['Común', undefined])
+  expect(workouts.get(workoutId)?.exercises).toEqual(exercises)
+})

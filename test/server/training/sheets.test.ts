@@ -1,0 +1,67 @@
+import { writeFile } from 'node:fs/promises'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
+import { pathOf } from '@/server/platform/files/folder'
+import { testMember, testServer } from '../support'
+import { refused, testTeam } from '../team'
+
+const { server, owner, client, stranger, insert, absentClient } = await testTeam()
+const mails = vi.spyOn(server.services.mail, 'send')
+afterEach(() => void mails.mockClear())
+
+async function sent(markup: string, subject = 'Pierna') {
+  await client.call('sendPrint', client.id, owner.id, markup, subject)
+  return mails.mock.calls[0]![0]
+}
+
+it('A sheet goes to the stored address, with its look and nothing that runs, links or loads', async () => {
+  const mail = await sent(
+    `<h1 style="color: rgb(1, 2, 3); background: url(//mal.example/a); position: fixed" onclick="mal()">Fuerza</h1>
+    <script>mal()</script><style>p { mal: 0 }</style><form action="https://mal.example"><button>mal</button></form>
+    <table><tr><td colspan="2"><a href="https://mal.example">3 &lt; 4</a></td></tr></table>
+    <img src="https://mal.example/b.png"><img src="https://img.youtube.com.mal.example/vi/abcdefghijk/0.jpg">`,
+    'Pierna\r\nBcc: otro@example.com',
+  )
+  expect(mail).toMatchObject({ to: client.email, subject: 'Pierna Bcc: otro@example.com', text: 'Fuerza\n3 < 4' })
+  expect(mail.html).toContain('<h1 style="color:rgb(1, 2, 3)">Fuerza</h1>')
+  expect(mail.html).toContain('<td colspan="2">3 &lt; 4</td>')
+  expect(mail.html).not.toMatch(/\bmal\b|<img/)
+})
+
+it('Uploaded pictures are attached once, and only those that the sender may read', async () => {
+  async function upload(content: string, meta: object): Promise<string> {
+    const id = await insert('Images', { name: 'foto.gif', type: 'image/gif', size: content.length, meta })
+    await writeFile(pathOf(server.services, id), content)
+    return `/files/Images/${id}`
+  }
+  const own = await upload('sentadilla', { type: 'exercisePhoto', team: owner.id })
+  const foreign = await upload('ajena', { type: 'exercisePhoto', team: stranger.id })
+  const neighbours = await upload('privada', { type: 'bodyPhoto', team: owner.id, clientId: await absentClient('Eva') })
+  const still = 'https://img.youtube.com/vi/abcdefghijk/mqdefault.jpg'
+  const sources = [own, foreign, neighbours, own, '/img/no_video.jpg', still, 'file:///etc/passwd']
+
+  const { html = '', attachments = [] } = await sent(`Hoja${sources.map((src) => `<img src="${src}">`).join('')}`)
+  expect(attachments.map(({ content }) => content.toString())).toEqual(['sentadilla'])
+  const cid = `cid:${attachments[0]?.cid}`
+  expect([...html.matchAll(/src="(.*?)"/g)].map(([, src]) => src))
+    .toEqual([cid, cid, `${server.address}/img/no_video.jpg`, still])
+})
+
+it('A mail that could not be sent is an error, and so is an empty sheet', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  mails.mockRejectedValueOnce(new Error('451'))
+  await expect(sent('<p>Hoja</p>')).rejects.toMatchObject(refused('No hemos podido enviar'))
+  await expect(sent('<div></div>')).rejects.toMatchObject(refused('nada que enviar'))
+})
+
+it('A client is not flooded with sheets', async () => {
+  const strict = await testServer({ LIMIT_FACTOR: '1' })
+  const trainer = await testMember(strict, 'professional', 'Laura')
+  const trainee = await testMember(strict, 'client', 'Marta', { subscriptionData: { professionalId: trainer.id } })
+  onTestFinished(async () => {
+    for (const page of [trainer, trainee]) page.close()
+    await strict.close()
+  })
+  const send = (page: typeof trainer) => page.call('sendPrint', trainee.id, trainer.id, 'Hoja', 'Pierna')
+  for (let count = 0; count < 20; count++) await send(trainee)
+  await expect(send(trainer)).rejects.toMatchObject(refused('muchos correos'))
+})
