@@ -1,11 +1,11 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { z } from 'zod'
 import { inOrder } from '@/both/order'
 import { before, between, containingAny, from, matcher, searching, type Selector, tagged } from '@/both/selector'
 import type { Food } from '@/collections/nutrition'
 import type { Exercise } from '@/collections/workouts'
 import { method, publication } from '@/server/platform/declare'
-import { query } from '@/server/platform/live/liveQuery'
+import { LiveQuery, query } from '@/server/platform/live/liveQuery'
 import { startTestServer, testPage, unique } from '../support'
 
 const methods = { nothing: method('anyone', [], () => {}) }
@@ -99,6 +99,26 @@ it('a live search keeps its first names, and a larger limit extends the same lis
   await server.services.db.exercises.update(stored[4]!._id, (exercise) => (exercise.name = 'Ágil rémo'))
   expect(names(await shown())).toEqual(['Ágil rémo', 'Remo 9', 'Remo 9'])
   page.close()
+})
+
+it('like searches of one moment are one statement, each with its own answer, even beside one that fails', async () => {
+  const { database, changes } = server.services
+  const teams = [unique('team'), unique('team')]
+  for (const name of ['Remo', 'Salto', 'Sentadilla']) await Promise.all(teams.map((team, at) => add(team, name + at)))
+  async function search(team: string, typed: string, limit: number) {
+    const wanted = query('exercises', { team, name: searching(typed) }, ['name'], { order: 'name', limit })
+    const live = new LiveQuery(wanted, database, changes, { send() {}, drop() {}, settling() {} })
+    return names((await live.open().finally(() => live.close())).map((text) => JSON.parse(text) as Exercise))
+  }
+  const searches = () => Promise.all([search(teams[0]!, 's', 1), search(teams[0]!, '"', 5), search(teams[1]!, 's', 5)])
+  const found = [['Salto0'], [], ['Salto1', 'Sentadilla1']]
+  const statements = vi.spyOn(database, 'query')
+  expect(await searches()).toEqual(found)
+  expect(statements).toHaveBeenCalledOnce()
+  statements.mockRestore()
+  const failing = search(teams[0]!, 's', -1).catch(String)
+  expect(await searches()).toEqual(found)
+  expect(await failing).toContain('LIMIT must not be negative')
 })
 
 it('a read gives the fields that it names, and no others', async () => {

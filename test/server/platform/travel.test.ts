@@ -1,0 +1,153 @@
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { z } from 'zod'
+import { pieceLength } from '@/both/pieces'
+import type { Client } from '@/collections/clients'
+import { method, publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+import { transaction } from '@/server/platform/transaction'
+import { noise } from '../load'
+import { slowLine } from '../slowLine'
+import { startTestServer, testPage, unique } from '../support'
+
+const methods = { length: method('anyone', [z.string()], (_, text) => text.length) }
+const publications = {
+  whole: publication('anyone', [z.string()], (_, _id) => [query('clients', { _id })]),
+  name: publication('anyone', [z.string()], (_, _id) => [query('clients', { _id }, ['personalData.name', 'tags'])]),
+}
+const declarations = { methods, publications }
+
+type TestServer = Awaited<ReturnType<typeof startTestServer>>
+let server: TestServer
+beforeAll(async () => void (server = await startTestServer({ declarations })))
+afterAll(() => server.close())
+
+const largeClient = ({ services }: TestServer, length: number) => services.db.clients.insert({
+  userId: unique('user'),
+  personalData: { name: 'Ana', surname: 'Gil' },
+  evolution: { notes: noise(length) },
+  tags: ['a'],
+} as unknown as Client)
+
+async function watch(at: { address: string }, id: string, ...names: string[]) {
+  const page = testPage(at)
+  onTestFinished(page.close)
+  const received: string[] = []
+  page.sockets()[0]!.on('message', (data: Buffer) => received.push(data.toString()))
+  await Promise.all(names.map((name) => new Promise<void>((ready) => void page.connection.open(name, [id], ready))))
+  const settled = () => page.connection.call('length', [''])
+  return { ...page, received, settled, shown: () => page.cache.collection('clients').get(id)! }
+}
+
+describe('of a changed document', () => {
+  it('only the changes travel, and each subscription gets those of its fields', async () => {
+    const { _id } = await largeClient(server, 100_000)
+    const [both, named] = await Promise.all([watch(server, _id, 'whole', 'name'), watch(server, _id, 'name')])
+    const { evolution } = both.shown()
+    both.received.length = 0
+    const changed = await server.services.db.clients.update(_id, (client) => {
+      client.personalData.name = 'Eva'
+      client.personalData.surname = 'Secreto'
+      delete client.tags
+    })
+    await Promise.all([both.settled(), named.settled()])
+    expect(both.shown()).toStrictEqual(changed)
+    expect(both.shown().evolution).toBe(evolution)
+    expect(both.received.join('').length).toBeLessThan(500)
+    expect(named.shown()).toStrictEqual({ _id, personalData: { name: 'Eva' } })
+    expect(named.received.join('')).not.toContain('Secreto')
+  })
+
+  it('the changes go beneath a provisional form, and show when that ends', async () => {
+    const { _id } = await largeClient(server, 10)
+    const page = await watch(server, _id, 'whole')
+    const { evolution } = page.shown()
+    const { db, end } = page.cache.provisional(() => '')
+    await db.clients.update(_id, (client) => client.tags?.unshift('provisional'))
+    expect(page.shown().evolution).toBe(evolution)
+    await server.services.db.clients.update(_id, (client) => client.tags?.push('b'))
+    await page.settled()
+    end()
+    expect(page.shown().tags).toEqual(['a', 'b'])
+  })
+
+  it('all travels to a page that has missed a version', async () => {
+    const { _id } = await largeClient(server, 10)
+    const page = await watch(server, _id, 'whole')
+    const unheard = `UPDATE clients SET version = version + 1, doc = doc || '{"imgId": "x"}' WHERE id = $1`
+    await server.services.database.query(unheard, [_id])
+    const changed = await server.services.db.clients.update(_id, (client) => client.tags?.push('b'))
+    await page.settled()
+    expect(page.shown()).toEqual(changed)
+  })
+})
+
+describe.runIf(process.env.TEST_DATABASE_URL)('through another process', () => {
+  let other: TestServer
+  beforeAll(async () => void (other = await startTestServer({ declarations })))
+  afterAll(() => other.close())
+
+  it('only the changes travel too, whichever process makes them', async () => {
+    const { _id } = await largeClient(server, 100_000)
+    const page = await watch(other, _id, 'whole')
+    for (const [index, { services }] of [server, server, other, server].entries()) {
+      // The first change shows the other process what to compare with.
+      if (index === 1) page.received.length = 0
+      const changed = await services.db.clients.update(_id, (client) => client.tags?.push(`${index}`))
+      await expect.poll(() => page.shown().tags).toEqual(changed?.tags)
+    }
+    expect(page.received.join('').length).toBeLessThan(500)
+    await server.services.db.clients.remove(_id)
+    await expect.poll(page.shown).toBeUndefined()
+  })
+
+  it('many changes are read together', async () => {
+    const clients = await Promise.all(Array.from({ length: 100 }, () => largeClient(server, 10)))
+    const page = await watch(other, '')
+    for (const { _id } of clients) await new Promise<void>((ready) => page.connection.open('name', [_id], ready))
+    const reads = vi.spyOn(other.services.database, 'query')
+    await transaction(server.services, async ({ db }) => {
+      for (const { _id } of clients) await db.clients.update(_id, (client) => (client.tags = ['new']))
+    })
+    await expect.poll(() => page.cache.collection('clients').find(({ tags }) => tags?.[0] === 'new')).toHaveLength(100)
+    expect(reads.mock.calls.length).toBeLessThan(20)
+    reads.mockRestore()
+  })
+})
+
+describe('a slow line', () => {
+  let impatient: TestServer
+  beforeAll(async () => void (impatient = await startTestServer({ declarations, pulse: 700 })))
+  afterAll(() => impatient.close())
+
+  async function slow() {
+    const line = await slowLine(impatient, 200_000)
+    onTestFinished(line.close)
+    return line
+  }
+
+  it('brings a large result in pieces, and is kept while they flow', async () => {
+    const client = await largeClient(impatient, 700_000)
+    const page = await watch(await slow(), client._id, 'whole')
+    expect(page.shown()).toEqual(client)
+    expect(page.sockets()).toHaveLength(1)
+    expect(Math.max(...page.received.map(({ length }) => length))).toBeLessThanOrEqual(pieceLength + 1)
+  })
+
+  it('carries a large call, and the page hears signs of life meanwhile', async () => {
+    const line = await slowLine(impatient, 15_000)
+    onTestFinished(line.close)
+    const page = await watch(line, '')
+    expect(await page.connection.call('length', [noise(50_000)])).toBe(50_000)
+    expect(page.sockets()).toHaveLength(1)
+    expect(page.received).toContain('[]')
+  })
+
+  it('is ended by the server once it is dead', async () => {
+    const line = await slow()
+    await watch(line, 'nobody', 'whole')
+    const watchers = impatient.services.changes.watchers('clients')
+    await expect.poll(() => watchers.size).toBe(1)
+    line.die()
+    await expect.poll(() => watchers.size, { timeout: 4000 }).toBe(0)
+  })
+})
