@@ -146,7 +146,7 @@ export class Connection {
     const run = (whole: Whole) => {
       if (!method) throw new Refusal('Esta operación no existe.')
       if (!admits(method.who, caller)) throw new Refusal('No tienes permiso para hacer esto.')
-      const context = { ...whole, caller, connection: this, newId: ids(seed) }
+      const context = Object.assign(whole, { caller, connection: this, newId: ids(seed) })
       return method.run(context, ...(check(method.args, args) as never[]))
     }
     const account = caller.kind === 'visitor' ? '' : caller.accountId

@@ -66,8 +66,7 @@ export class Unit {
       if (this.isOver) void logged(work)
       else this.uncommitted[kind].push(work)
     }
-    this.context = {
-      ...services,
+    const own: Omit<Whole, keyof Services> & Pick<Services, 'db' | 'database' | 'mail' | 'push'> = {
       unit: this,
       db: storeWithin(db, () => (this.isOver ? undefined : session)),
       database: { ...database, query: (sql, values) => (this.isOver ? database : session).query(sql, values) },
@@ -90,6 +89,8 @@ export class Unit {
       afterCommit: later('followUps'),
       afterAnswer: later('background'),
     }
+    // Every call comes by here, and a spread that gains fields takes several times as long.
+    this.context = Object.assign({}, services, own)
   }
 
   async run<R>(work: (context: Whole) => Promise<R> | R, witness?: Witness<R>): Promise<R> {
@@ -147,7 +148,7 @@ export class Unit {
   private async commit(): Promise<void> {
     const { session } = this
     if (session.hasChanges) await this.witness?.(session)
-    await session.commit()
+    if (!session.isAtRest) await session.commit()
     this.isPastReturn = true
     const { pushes, followUps, background } = this.uncommitted
     this.uncommitted = nothing()

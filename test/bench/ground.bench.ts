@@ -87,9 +87,9 @@ async function writes(): Promise<void> {
     await written
     return time
   }
-  const write = async () => {
+  const write = async (seed?: string) => {
     const start = performance.now()
-    await page.connection.call('tag', [_id, String(count++)])
+    await page.connection.call('tag', [_id, String(count++)], seed)
     return performance.now() - start
   }
   const repeat = async (times: number, act: () => Promise<number>) => {
@@ -111,6 +111,8 @@ async function writes(): Promise<void> {
   for (let i = 0; watchers.size > 1 && i < 300; i++) await pause(10)
   const alone = await repeat(1000, write)
   tell('a write', alone, ' ms')
+  const remembered = await repeat(1000, () => write(`seedofacall${count}`))
+  tell('a write that is remembered, as those of pages are', remembered, ' ms')
   tell('slower by 2000 subscriptions that it does not touch', (crowded / alone - 1) * 100, ' %')
   other.close()
 }

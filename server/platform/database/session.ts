@@ -33,6 +33,11 @@ export class Session {
     return this.made.length > 0
   }
 
+  /** It has only read, so far or since its last commit. */
+  get isAtRest(): boolean {
+    return !this.line && !this.failure && this.writes.isIdle
+  }
+
   get hasFailed(): boolean {
     return !!this.failure
   }

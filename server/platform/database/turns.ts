@@ -2,6 +2,10 @@
 export class Turns {
   private readonly last = new Map<string, Promise<void>>()
 
+  get isIdle(): boolean {
+    return !this.last.size
+  }
+
   /** Settles when all who asked earlier for one of the keys are done; the function that it gives ends the turn. */
   async take(keys: readonly string[]): Promise<() => void> {
     const earlier = keys.flatMap((key) => this.last.get(key) ?? [])

@@ -1,0 +1,88 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterEach, expect, it, vi } from 'vitest'
+import { jobs } from '@/server/declarations'
+import { pathOf } from '@/server/platform/files/folder'
+import { memberPassword, unique } from '../support'
+import { longAgo, refused, testTeam } from '../team'
+
+const { server, db, owner, newOwner, newClient, absentClient, insert, visitor } = await testTeam()
+const { database } = server.services
+const archived = { subscriptionData: { archived: true } }
+afterEach(() => void vi.restoreAllMocks())
+
+/** Something happens in a transaction, just before each statement that begins so. */
+function before(statement: string, happen: () => Promise<unknown>): void {
+  const { hold } = database
+  vi.spyOn(database, 'hold').mockImplementation(async () => {
+    const line = await hold()
+    return {
+      ...line,
+      async query(sql, values) {
+        if (sql.startsWith(statement)) await happen()
+        return line.query(sql, values)
+      },
+    }
+  })
+}
+
+it('A removal that breaks off leaves the client his account and his pictures', async () => {
+  const { id, accountId } = await newClient('Rota', [], archived)
+  const picture = await insert('Images', { meta: { clientId: id } })
+  const path = pathOf(server.services, picture)
+  writeFileSync(path, 'foto')
+  const left = async () => [!!(await db.accounts.get(accountId)), !!(await db.Images.get(picture)), existsSync(path)]
+
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  before('DELETE FROM "clients"', () => Promise.reject(new Error('No space')))
+  await expect(owner.call('deleteClient', id)).rejects.toMatchObject(refused('Algo ha ido mal'))
+  expect(await left()).toEqual([true, true, true])
+  vi.restoreAllMocks()
+  await owner.call('deleteClient', id)
+  expect(await left()).toEqual([false, false, false])
+})
+
+it('A client who is being deleted is not reactivated', async () => {
+  const id = await absentClient('Ida', [], archived)
+  const page = visitor()
+  await page.signIn(owner.email, memberPassword)
+  let reactivating: Promise<unknown> | undefined
+  before('DELETE FROM "accounts"', () => {
+    reactivating = page.call('reactivateClient', id).catch((error: unknown) => error)
+    return pause(300)
+  })
+  await owner.call('deleteClient', id)
+  expect(await reactivating).toMatchObject({ reason: expect.stringMatching(/ya no existe|acceso/) })
+  expect(await db.clients.get(id)).toBeUndefined()
+})
+
+it('Of two who sign up for the last place, one gets it, however slow the database is', async () => {
+  const trainer = await newOwner('Llena', { paymentsData: { maxActiveClients: 1 } })
+  const pages = [visitor(), visitor()]
+  for (const page of pages) await page.call('userSignup', `${unique('eva')}@example.com`, 'secreto')
+  const answers = {
+    name: 'Eva', surname: 'Gil', birthdate: '1990-01-01', weight: '60', height: '170',
+    parq1: 'no', parq2: 'no', parq3: 'no', parq4: 'no', parq5: 'no', parq6: 'no', parq7: 'no',
+  } as const
+  before('INSERT INTO "clients"', () => pause(200))
+  const results = await Promise.allSettled(pages.map((page) => page.call('createClient', answers, trainer.id)))
+  expect(results.filter(({ status }) => status === 'rejected')).toMatchObject([{ reason: refused('plazas libres') }])
+})
+
+it("The answer to a call is not given to somebody who repeats another's call", async () => {
+  const [id, seed] = [await absentClient('Suya'), unique('seedofacall')]
+  await owner.connection.call('archiveClient', [id], seed)
+  const stranger = await newOwner('Otra')
+  const heard: string[] = []
+  stranger.sockets().at(-1)!.on('message', (data: Buffer) => heard.push(data.toString()))
+  stranger.sockets().at(-1)!.send(JSON.stringify(['call', 999, 'archiveClient', [id], seed, true]))
+  await expect.poll(() => heard.join()).toMatch(/"refused",999,"[^"]*acceso/)
+})
+
+it('Every night the compliance of a client who has stopped training is counted anew', async () => {
+  const clientId = await absentClient('Parada')
+  const date = new Date(Date.now() - 3 * 24 * 3_600_000).toISOString()
+  await insert('calEvents', { clientId, type: 'workout', date, completed: false, createdAt: longAgo })
+  await jobs.recountCompliance.run(server.services, new Date())
+  expect((await db.clients.get(clientId))?.subscriptionData.compliance).toEqual({ day: 100, week: 0, month: 0 })
+})
