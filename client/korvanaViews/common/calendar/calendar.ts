@@ -1,6 +1,7 @@
 import dayjs from 'dayjs'
 import type { Instant } from '@/collections/types'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
+import { eventTypes } from './eventTypes'
 
 /** A record as the calendars draw it. Colours may end in " !important", icons are classes of the icon font. */
 export interface EventObject {
@@ -42,14 +43,7 @@ interface ClientEvent {
   payload?: object
 }
 
-const CLIENT_EVENTS = new Map([
-  ['liveSession', { color: '#6369D1', order: 'g' }],
-  ['bodyStats', { color: '#61CDFF', order: 'f' }],
-  ['bodyPhoto', { color: '#61CDFF', order: 'f' }],
-  ['workout', { color: 'orange', order: 'b' }],
-  ['cardio', { color: '#FF3366', order: 'a' }],
-  ['registerActivity', { color: '#4A4A4A', order: 'a' }],
-])
+const CLIENT_EVENTS = new Map(Object.entries(eventTypes))
 
 /** The element of an event of a client's calendar, nothing for a type that it does not show. */
 export function generateEventElement(event: ClientEvent): EventObject | undefined {

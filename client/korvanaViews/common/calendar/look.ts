@@ -1,0 +1,45 @@
+import type { CalendarOptions } from '@fullcalendar/vue3'
+import spanish from '@fullcalendar/vue3/locales/es'
+
+const weekdays = ['D', 'L', 'M', 'X', 'J', 'V', 'S']
+
+const marks = (day: { isToday: boolean; isOther: boolean }) =>
+  `${day.isToday ? 'is-today' : ''} ${day.isOther ? 'is-other' : ''}`
+
+/** What all calendars share. The library brings only the layout: these classes are painted in calendarView.scss. */
+export const look: CalendarOptions = {
+  locale: spanish,
+  height: '100%',
+  headerToolbar: false,
+  fixedWeekCount: false,
+  eventInteractive: true,
+  eventDisplay: 'block',
+  slotEventOverlap: false,
+  scrollTime: '07:00',
+  slotHeaderFormat: { hour: '2-digit', minute: '2-digit' },
+  longPressDelay: 400,
+
+  dayHeaderAlign: 'center',
+  dayHeaderContent({ date, dow, inPopover, text, view }) {
+    if (inPopover) return text
+    return view.type === 'timeGridWeek' ? `${weekdays[dow]} ${date.getDate()}` : weekdays[dow]
+  },
+  dayHeaderClass: (day) => `calendar-weekday ${marks(day)}`,
+  dayHeaderDividerClass: 'calendar-divider',
+  dayRowClass: 'calendar-lined',
+  dayCellClass: (day) => `calendar-day calendar-lined ${marks(day)}`,
+  dayCellTopClass: 'calendar-day-top',
+  dayCellTopInnerClass: 'calendar-day-number',
+  dayLaneClass: (day) => `calendar-day calendar-lined ${marks(day)}`,
+  slotLaneClass: ({ isMinor }) => `calendar-lined ${isMinor ? 'is-minor' : ''}`,
+  slotHeaderInnerClass: 'calendar-hour',
+  slotHeaderDividerClass: 'calendar-divider',
+  allDayHeaderInnerClass: 'calendar-hour',
+  allDayDividerClass: 'calendar-divider',
+  highlightClass: 'calendar-selection',
+  eventClass: 'calendar-event',
+  columnEventInnerClass: 'calendar-span',
+  moreLinkClass: 'calendar-more',
+  popoverClass: 'calendar-popover',
+  popoverCloseClass: 'btn-close',
+}
