@@ -1,0 +1,17 @@
+import { busy } from '@/client/platform/dialogs/busy'
+import { CallError } from '@/client/platform/line/connection'
+import { reasonOf } from '@/client/platform/reason'
+
+/**
+ * For what the server does not take in one call: sends one for each date or task, all at once, and waits for every
+ * answer. It fails when any did, and then says how many were saved.
+ */
+export async function oneCallEach<Item>(items: readonly Item[], send: (item: Item) => Promise<unknown>): Promise<void> {
+  const answers = await busy(Promise.allSettled(items.map(send)))
+  const failures = answers.filter((answer) => answer.status === 'rejected')
+  if (!failures[0]) return
+  const saved = items.length - failures.length
+  if (!saved) throw failures[0].reason
+  const tally = `Solo se ${saved === 1 ? 'ha' : 'han'} guardado ${saved} de ${items.length}.`
+  throw new CallError(`${tally} ${reasonOf(failures[0].reason)}`)
+}

@@ -1,0 +1,31 @@
+import { minutesOf } from '@/both/agenda/times'
+import { isWebLink } from '@/both/rules'
+import type { SessionOutline } from '@/collections/sessions'
+
+/** A live session as it is typed. */
+export interface SessionDraft {
+  title: string
+  details: string
+  /** Both "HH:mm". */
+  time: string
+  duration: string
+  sessionType: SessionOutline['sessionType'] | ''
+  source?: SessionOutline['source']
+  /** The address of the chosen video, and that of a meeting: each stays while the other source is tried. */
+  video?: string
+  link: string
+}
+
+export const sessionTypes = [{ value: 'online', label: 'Online' }, { value: 'face2face', label: 'Presencial' }] as const
+
+export const newSession = (given?: Partial<SessionDraft>): SessionDraft =>
+  ({ title: '', details: '', time: '00:00', duration: '00:00', sessionType: '', link: '', ...given })
+
+export function outlineOf(draft: SessionDraft): SessionOutline {
+  const { title, details, duration, sessionType, source, video, link } = draft
+  const common = { title, details, duration: minutesOf(duration) }
+  const typed = link.trim()
+  // Its field is out of sight, so half a link that was left in it must not hold the session back.
+  if (sessionType !== 'online') return { ...common, sessionType: 'face2face', joinURL: isWebLink(typed) ? typed : '' }
+  return { ...common, sessionType, source, joinURL: source === 'session' ? video ?? '' : typed }
+}
