@@ -12,3 +12,5 @@ export function resultTime({ hours, minutes, seconds }: Partial<ResultTime> = {}
   const parts = [hours, minutes, seconds]
   return parts.some(Boolean) ? parts.map((part) => (part ?? '').padStart(2, '0')).join(':') : undefined
 }
+
+export const noTime: ResultTime = { hours: '', minutes: '', seconds: '' }
