@@ -18,8 +18,17 @@ export interface SessionDraft {
 
 export const sessionTypes = [{ value: 'online', label: 'Online' }, { value: 'face2face', label: 'Presencial' }] as const
 
+export const detailsExample = 'Puedes detallar en qué va a consistir la sesión, '
+  + 'materiales necesarios para su desarrollo, si es necesaria la contraseña para unirse…'
+
 export const newSession = (given?: Partial<SessionDraft>): SessionDraft =>
   ({ title: '', details: '', time: '00:00', duration: '00:00', sessionType: '', link: '', ...given })
+
+/** A device with a clock of twelve hours shows a duration of 45 minutes as "12:45 a. m.". */
+export function durationInWords(duration: string): string {
+  const minutes = minutesOf(duration)
+  return minutes < 60 ? `${minutes} min` : `${Math.floor(minutes / 60)} h ${minutes % 60} min`
+}
 
 export function outlineOf(draft: SessionDraft): SessionOutline {
   const { title, details, duration, sessionType, source, video, link } = draft
