@@ -1,0 +1,40 @@
+import dayjs from 'dayjs'
+import { addDays, type DayRange } from '@/client/korvanaViews/common/calendar/days'
+import { alertTimed, choose, confirm } from '@/client/platform/dialogs/alerts'
+import { toastError } from '@/client/platform/dialogs/toasts'
+import { busyCall } from '@/client/platform/line/calls'
+import type { Instant } from '@/collections/types'
+import { eventsOf } from './openers'
+
+const written = (day: Instant) => dayjs(day).format('DD-MM-YYYY')
+
+/** Asks twice, and removes the events of these days. Tells whether that is settled: else it can be asked again. */
+export async function removeDays(clientId: string, days: DayRange): Promise<boolean> {
+  const isSure = await confirm({
+    text: ` Desea borrar todos los eventos desde ${written(days.start)} hasta ${written(addDays(days.end, -1))}`,
+    cancelText: 'No, atras',
+    confirmText: 'Si, borrar eventos',
+    danger: true,
+  })
+  const answer = isSure && await choose({
+    title: '¿Quieres borrar los eventos completados?',
+    text: ' Si borra los eventos completados. No se podrán recuperar los eventos ni resultados',
+    denyText: 'No, mantener completados',
+    confirmText: 'Si, borrar completados',
+    danger: true,
+  })
+  if (!answer) return false
+
+  const keepCompleted = answer === 'deny'
+  const ids = eventsOf(clientId, days).filter(({ completed }) => !(keepCompleted && completed)).map(({ _id }) => _id)
+  try {
+    const count = ids.length && await busyCall('removeEventsToClient', ids, { keepCompleted })
+    void alertTimed(count
+      ? { title: '¡Eliminados!', text: 'Los eventos se han eliminado correctamente' }
+      : { icon: 'info', title: 'No hay eventos!', text: 'No hay eventos en las fechas selecionadas!' })
+    return true
+  } catch (error) {
+    toastError(error)
+    return false
+  }
+}
