@@ -1,0 +1,6 @@
+import { ownTrainer } from '@/client/platform/accounts/people'
+import type { LibraryItem } from '@/collections/library'
+
+/** Only its author changes an item of a library, and nobody one of the shared catalogue. */
+export const mayEdit = (item: Partial<Pick<LibraryItem, 'owner' | 'public'>>): boolean =>
+  !item.public && item.owner !== undefined && item.owner === ownTrainer.value?._id

@@ -1,0 +1,77 @@
+import './paper.css'
+import { nextTick, render, type VNode } from 'vue'
+import { ownTrainer } from '@/client/platform/accounts/people'
+import { confirm } from '@/client/platform/dialogs/alerts'
+import { busy } from '@/client/platform/dialogs/busy'
+import { call } from '@/client/platform/line/calls'
+import { brandTrainer } from '@/imports/startup/client/helpers/template/logos'
+import { attempt } from '../screen/attempt'
+
+/** What leaves the app, on paper or in a mail. It is drawn when it is asked for: no screen has to hold it. */
+export interface Sheet {
+  /** Of its element while it is printed. */
+  id: string
+  /** The subject of the mail, and the name that a browser proposes for the PDF. */
+  title: string
+  /** A `SheetFrame` around tables with inline styles. */
+  content: VNode
+  /** What it waits for, a short while: the records of its pictures. */
+  ready?: Promise<unknown>
+}
+
+export interface Mailing {
+  clientId: string
+  /** What the question says under its title. */
+  text: string
+  title?: string
+  /** Said once it has gone. */
+  sent: string
+}
+
+/** For whom a sheet is made: the signed-in trainer, or the signed-in client's. */
+export const sheetTrainer = () => ownTrainer.value ?? brandTrainer()
+
+/** Takes away the sheet of the last print, of whose end not every browser tells. */
+let endPrint = (): void => {}
+
+export async function printSheet(sheet: Sheet): Promise<void> {
+  await busy(inTime(sheet.ready))
+  endPrint()
+  const paper = Object.assign(document.createElement('div'), { id: sheet.id, className: 'sheet' })
+  render(sheet.content, document.body.appendChild(paper))
+  await busy(inTime(Promise.allSettled([...paper.querySelectorAll('img')].map((picture) => picture.decode()))))
+  await nextTick()
+
+  const { title } = document
+  document.title = sheet.title
+  // On phones `print` returns before the page has been read.
+  addEventListener('afterprint', endPrint = () => {
+    removeEventListener('afterprint', endPrint)
+    endPrint = () => {}
+    if (document.title === sheet.title) document.title = title
+    render(null, paper)
+    paper.remove()
+  })
+  print()
+}
+
+/** Asks, and mails the sheet to the client. Tells whether it has gone. */
+export async function mailSheet(sheet: Sheet, mailing: Mailing): Promise<boolean> {
+  const { clientId, title = 'Imprimir Rutina', text, sent } = mailing
+  if (!await confirm({ icon: 'info', title, text, confirmText: 'Continuar' })) return false
+  const sending = inTime(sheet.ready)
+    .then(() => call('sendPrint', clientId, sheetTrainer()?._id, markupOf(sheet), sheet.title))
+  return attempt(busy(sending), { title: 'Enviado!', text: sent })
+}
+
+function markupOf({ content }: Sheet): string {
+  const paper = document.createElement('div')
+  render(content, paper)
+  const markup = paper.innerHTML
+  render(null, paper)
+  return markup
+}
+
+/** A picture that does not come holds no sheet back. */
+const inTime = (awaited: Promise<unknown> | undefined) =>
+  Promise.race([awaited, new Promise((resolve) => setTimeout(resolve, 4000))])

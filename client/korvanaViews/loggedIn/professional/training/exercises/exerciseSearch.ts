@@ -1,0 +1,18 @@
+import { computed, type Ref } from 'vue'
+import { catalogueTags } from '@/both/training/tags'
+import { foundBy, type Search } from '@/client/korvanaViews/common/library/search'
+import { ownTrainer } from '@/client/platform/accounts/people'
+import { Exercises } from '@/client/platform/collections'
+import { subscribe } from '@/client/platform/line/subscriptions'
+
+export const exerciseTags = computed<readonly string[]>(() => ownTrainer.value?.exerciseTags ?? catalogueTags)
+
+/** The exercises that a search finds, for as long as the screen that asks is there. */
+export function useExercises(search: Ref<Search>) {
+  subscribe('allExercisesImages')
+  const { ready } = subscribe('allExercises', () => {
+    const { limit, keyword, withCatalogue, tags, combination } = search.value
+    return [limit, keyword, withCatalogue, tags, combination]
+  })
+  return { ready, exercises: computed(() => foundBy(search.value, Exercises.find())) }
+}

@@ -1,0 +1,11 @@
+import { shallowRef } from 'vue'
+import { openDialog } from '@/client/platform/dialogs/dialogs'
+import type { WorkoutCopy } from '@/collections/workouts'
+
+export const selectedWorkout = shallowRef<WorkoutCopy>()
+
+/** Shows a workout, to be read, in the page's `basicViewWorkoutsModal`. */
+export function viewWorkout(workout: WorkoutCopy): Promise<void> {
+  selectedWorkout.value = workout
+  return openDialog('basicworkoutsmodal')
+}
