@@ -1,0 +1,129 @@
+import type {
+  BlockItem, Exercise, RestItem, SimpleItem, SupersetItem, SupersetMember, WorkoutCopy, WorkoutItem,
+} from '@/collections/workouts'
+
+/** What the editor does with the items of a workout. */
+
+/** An item while it is edited. Its tick goes wherever it goes, and its key tells it from an equal one. */
+export interface Row {
+  key: number
+  item: WorkoutItem
+  isSelected: boolean
+}
+
+export interface Draft {
+  name: string
+  description: string
+  rows: Row[]
+}
+
+let lastKey = 0
+export const rowOf = (item: WorkoutItem): Row => ({ key: ++lastKey, item, isSelected: false })
+
+/** Of a workout, which stays as it is; without one, an empty draft. */
+export function draftOf(workout?: WorkoutCopy): Draft {
+  const { name = '', description = '', exercises = [] } = workout ?? {}
+  // Not `structuredClone`: the workout may be part of something reactive.
+  const items: WorkoutItem[] = JSON.parse(JSON.stringify(exercises))
+  return { name, description, rows: items.map(rowOf) }
+}
+
+export const workoutOf = ({ name, description, rows }: Draft): WorkoutCopy =>
+  JSON.parse(JSON.stringify({ name, description, exercises: rows.map(({ item }) => item) }))
+
+// New items
+
+const usual = { sets: 3, rest: '30', status: 'pending' } as const
+
+type Picked = Pick<Exercise, '_id' | 'name' | 'url' | 'images'>
+
+export const simpleItem = ({ _id, name, url, images }: Picked): SimpleItem => ({
+  type: 'simple',
+  exerciseId: _id,
+  name_provisional: name,
+  url_provisional: url,
+  images_provisional: images,
+  target: '',
+  notes: '',
+  ...usual,
+})
+
+export const restItem = (rows: readonly Row[]): RestItem =>
+  ({ type: 'rest', exerciseId: freeId('rest', rows), rest: usual.rest, status: 'pending' })
+
+export const blockItem = (rows: readonly Row[]): BlockItem =>
+  ({ type: 'block', blockId: freeId('block', rows), titleBlock: '', status: 'pending' })
+
+function freeId(kind: WorkoutItem['type'], rows: readonly Row[]): string {
+  const id = `${kind}${Math.floor(Math.random() * 100_000)}`
+  const isTaken = rows.some(({ item }) => (item.type === 'block' ? item.blockId : item.exerciseId) === id)
+  return isTaken ? freeId(kind, rows) : id
+}
+
+/** The trainee is shown a line for each set or round. */
+export const mostSets = 100
+
+/** A typed number of sets or rounds, as it is stored. */
+export function countOf(typed: string): number | string {
+  const count = Math.floor(Number(typed))
+  return count >= 1 ? String(Math.min(count, mostSets)) : 1
+}
+
+// What is done with the selected ones
+
+const unselected = (rows: readonly Row[]) => rows.map((row) => ({ ...row, isSelected: false }))
+
+export const withoutSelected = (rows: readonly Row[]): Row[] => rows.filter(({ isSelected }) => !isSelected)
+
+/** Rests and blocks join no superset: they stay in the list. */
+const joining = (rows: readonly Row[]) =>
+  rows.filter(({ item, isSelected }) => isSelected && (item.type === 'simple' || item.type === 'superset'))
+
+export const canGroup = (rows: readonly Row[]): boolean => joining(rows).length > 1
+
+/** The selected exercises and supersets as one superset, where the first of them stood. */
+export function grouped(rows: readonly Row[]): Row[] {
+  if (!canGroup(rows)) return [...rows]
+  const joined = joining(rows)
+  const superset: SupersetItem = {
+    type: 'superset',
+    exerciseId: freeId('superset', rows),
+    rounds: 3,
+    supersetExercises: joined.flatMap(({ item }) => exercisesIn(item)).map(asMember),
+    status: 'pending',
+  }
+  return unselected(rows.flatMap((row) => (row === joined[0] ? rowOf(superset) : joined.includes(row) ? [] : row)))
+}
+
+export function canSplit(rows: readonly Row[]): boolean {
+  const selected = rows.filter(({ isSelected }) => isSelected)
+  return selected.length === 1 && selected[0]?.item.type === 'superset'
+}
+
+/** The members of the one selected superset, as exercises in its place. */
+export const split = (rows: readonly Row[]): Row[] =>
+  canSplit(rows) ? rows.flatMap((row) => (row.isSelected ? exercisesIn(row.item).map(rowOf) : row)) : [...rows]
+
+function exercisesIn(item: WorkoutItem): SimpleItem[] {
+  if (item.type === 'superset') return item.supersetExercises.map(asSimple)
+  return item.type === 'simple' ? [item] : []
+}
+
+const asMember = (item: SimpleItem): SupersetMember => ({
+  supersetExerciseId: item.exerciseId,
+  supersetName_provisional: item.name_provisional,
+  supersetUrl_provisional: item.url_provisional,
+  supersetImages_provisional: item.images_provisional,
+  supersetTarget: item.target,
+  supersetRest: '0',
+})
+
+const asSimple = (member: SupersetMember): SimpleItem => ({
+  type: 'simple',
+  exerciseId: member.supersetExerciseId,
+  name_provisional: member.supersetName_provisional,
+  url_provisional: member.supersetUrl_provisional,
+  images_provisional: member.supersetImages_provisional,
+  target: member.supersetTarget,
+  ...usual,
+})

@@ -1,0 +1,31 @@
+import { effectScope, type Ref, watch } from 'vue'
+import { Workouts } from '@/client/platform/collections'
+import { busy } from '@/client/platform/dialogs/busy'
+import { toast } from '@/client/platform/dialogs/toasts'
+import { subscribe } from '@/client/platform/line/subscriptions'
+import type { Workout } from '@/collections/workouts'
+
+/** Lists leave out the items of their workouts. This gives one with them, or tells the trainer that it is gone. */
+export async function wholeWorkout(id: string): Promise<Workout | undefined> {
+  const workout = await readOnce(() => subscribe('workoutById', [id]), () => Workouts.get(id))
+  if (workout?.exercises) return workout
+  toast('Este workout ya no está en tu librería.', { kind: 'error', position: 'bottom-left' })
+  return undefined
+}
+
+/** The library's workouts of exactly this name. */
+export const workoutsNamed = (name: string): Promise<Workout[]> =>
+  readOnce(() => subscribe('allWorkouts'), () => Workouts.find((workout) => workout.name === name && !workout.removed))
+
+/** Reads the cache as soon as a subscription has filled it. The page is blocked meanwhile. */
+async function readOnce<Found>(open: () => { ready: Readonly<Ref<boolean>> }, read: () => Found): Promise<Found> {
+  const scope = effectScope(true)
+  try {
+    await busy(new Promise<void>((done) => scope.run(() => {
+      watch(open().ready, (isReady) => isReady && done(), { immediate: true })
+    })))
+    return read()
+  } finally {
+    scope.stop()
+  }
+}

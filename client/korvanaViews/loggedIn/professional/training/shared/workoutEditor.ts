@@ -1,0 +1,93 @@
+import { CalEvents } from '@/client/platform/collections'
+import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
+import { busyCall } from '@/client/platform/line/calls'
+import type { WorkoutEvent } from '@/collections/calEvents'
+import type { Instant } from '@/collections/types'
+import type { WorkoutCopy } from '@/collections/workouts'
+import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
+import { edit, type Purpose } from '../editor/editing'
+import { laterNamesakes } from '../editor/namesakes'
+import { wholeWorkout } from './wholeWorkout'
+
+/** The ways to open the workout editor, on a page that holds `viewWorkoutModal`. Each is done when it has closed. */
+
+/** The id of a workout of the library, a workout itself, or nothing for an empty one. */
+type Start = string | WorkoutCopy | undefined
+
+async function editFrom<Outcome>(start: Start, purpose: Purpose<Outcome>): Promise<Outcome | undefined> {
+  const source = typeof start === 'string' ? await wholeWorkout(start) : start
+  return start && !source ? undefined : edit({ ...purpose, source })
+}
+
+/** Changes a workout of the trainer's own, or without an id writes a new one. */
+export const editLibraryWorkout = (id?: string): Promise<void> =>
+  editFrom(id, { isForLibrary: true, save: (workout) => saveInLibrary(workout, id) })
+
+export async function saveInLibrary(workout: WorkoutCopy, id?: string): Promise<void> {
+  await (id ? busyCall('updateWorkout', workout, id) : busyCall('addWorkoutPrivate', workout))
+  void alertTimed(id
+    ? { title: '¡Actualizado!', text: 'Workout actualizado con éxito' }
+    : { title: '¡Nuevo workout!', text: 'Workout creado con éxito' })
+}
+
+interface Plan {
+  clientId: string
+  /** The chosen day, and then those of its repetition. */
+  days: readonly Instant[]
+  from?: Start
+}
+
+/** Writes a workout for days of a client's calendar. Tells whether it was planned. */
+export async function planWorkout({ clientId, days: [date, ...furtherDays], from }: Plan): Promise<boolean> {
+  if (!date) return false
+  const isPlanned = await editFrom(from, {
+    async save(workout) {
+      await busyCall('addEventToClient', { clientId, type: 'workout', title: workout.name, workout, date }, furtherDays)
+      void alertTimed(furtherDays.length
+        ? { title: '¡Genial!', text: 'Workouts programados con éxito' }
+        : { title: '¡Nuevo workout programado!', text: 'Workout programado con éxito' })
+      return true
+    },
+  })
+  return isPlanned ?? false
+}
+
+/** Changes the workout of a pending event and, if the trainer says so when asked, of the later ones of its name. */
+export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boolean } | undefined> =>
+  edit({
+    source: event.workout,
+    async save(workout) {
+      const current = CalEvents.get(event._id)
+      // Of an event that is gone or done by now, the server says so.
+      const later = current && !current.completed ? laterNamesakes(current, CalEvents.find()) : []
+      const carried = later.length && await carriesOver(event, later.length) ? later.map(({ _id }) => _id) : []
+      await busyCall('updateEventToClient', { workout }, event._id, carried)
+      const text = carried.length ? 'Workouts acualizados con exito' : 'Workout acualizado con exito'
+      void alertTimed({ title: '¡Genial!', text })
+      return { wasAsked: later.length > 0 }
+    },
+  })
+
+const carriesOver = ({ title, date }: WorkoutEvent, count: number) =>
+  confirm({
+    icon: 'info',
+    title: 'Editar workout periódico',
+    text: `Se han encontrado ${count} workouts con el nombre "${title}" posteriores al ${formatTextMonth2(date)} `
+      + 'para este cliente.',
+    cancelText: 'Solo este workout',
+    confirmText: `Este workout y posteriores (${count + 1})`,
+  })
+
+interface TaskWorkout {
+  workout: WorkoutCopy
+  /** The trainer kept it as a new one: a task that was being changed stays, and this goes beside it. */
+  isNewInLibrary: boolean
+}
+
+/** Writes a workout for a task of a program, which whoever asks puts in its place. */
+export const writeTaskWorkout = (from?: Start): Promise<TaskWorkout | undefined> =>
+  editFrom(from, {
+    async save(workout, keptId) {
+      return { workout: (keptId && await wholeWorkout(keptId)) || workout, isNewInLibrary: !!keptId }
+    },
+  })

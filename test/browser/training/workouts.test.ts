@@ -1,0 +1,173 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import type { WorkoutItem } from '@/collections/workouts'
+import { longAgo } from '../../server/team'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { db, owner, collaborator, stranger, client, insert, open } = await browserTeam()
+
+const authored = ({ id }: { id: string }, team = owner.id) =>
+  ({ owner: id, ownerName: 'Laura Gil', team, public: false, removed: false, createdAt: longAgo, description: '' })
+for (const name of ['Remo', 'Sentadilla', 'Zancada']) {
+  await insert('exercises', { ...authored(owner), name, url: false, images: false, tags: [] })
+}
+
+const simple = (name: string): WorkoutItem => ({
+  type: 'simple', exerciseId: 'gone', name_provisional: name, url_provisional: false, images_provisional: false,
+  sets: 3, target: '', rest: '480', status: 'pending',
+})
+const stored = (name: string) => db.workouts.findOne({ name })
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const names = (page: Page) => page.locator('.exercise-name').allTextContents()
+const pick = (page: Page, name: string) => page.getByRole('button', { name: `Añadir ${name}` }).click()
+
+async function choose(page: Page, workout: string, action: string): Promise<void> {
+  await button(page, `Acciones: ${workout}`).click()
+  await page.getByRole('menuitem', { name: action }).click()
+}
+
+it('a trainer writes a workout with the mouse, and finds it first in his library', async () => {
+  await insert('workouts', { ...authored(owner), name: 'Antiguo', exercises: [] })
+  const page = await open(owner, '/libreria/workouts', { width: 1280, height: 1100 })
+  await button(page, 'Añadir workout').click()
+  await page.locator('#addBlock').click()
+  await page.keyboard.type('Sobra')
+  for (const name of ['Remo', 'Sentadilla', 'Zancada']) await pick(page, name)
+  await page.locator('#addRest').click()
+
+  // The ticks stay on their exercises while a block goes and rows move.
+  await page.getByLabel('Seleccionar Remo').check()
+  await page.getByLabel('Seleccionar Zancada').check()
+  await button(page, 'Eliminar bloque').click()
+  await button(page, 'Mover Sentadilla').press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  expect(await names(page)).toEqual(['Remo', 'Zancada', 'Sentadilla'])
+
+  await button(page, 'Mover Zancada').hover()
+  await page.mouse.down()
+  const first = (await button(page, 'Mover Remo').boundingBox())!
+  await page.mouse.move(first.x + 10, first.y + 5, { steps: 12 })
+  await expect.poll(() => page.locator('li:first-child.sortable-ghost').count()).toBe(1)
+  await page.mouse.up()
+  await expect.poll(() => names(page)).toEqual(['Zancada', 'Remo', 'Sentadilla'])
+
+  await page.locator('#superset').click()
+  await page.getByLabel('Rondas', { exact: true }).fill('0')
+  await page.locator('.supersetTarget').last().fill('8-12')
+  expect(await flawsOf(page)).toEqual([])
+
+  // Neither a missing name nor Escape costs what was written.
+  await page.locator('#saveBtn').click()
+  await page.getByText('Rellena este campo').waitFor()
+  await page.keyboard.press('Escape')
+  await button(page, 'Seguir editando').click()
+  await page.locator('#nameWorkout').fill('Pierna')
+  await page.locator('.sets').fill('12')
+  await page.keyboard.press('Enter')
+  await page.getByText('Workout creado con éxito').waitFor()
+
+  expect((await stored('Pierna'))?.exercises).toMatchObject([
+    {
+      type: 'superset',
+      rounds: 1,
+      supersetExercises: [
+        { supersetName_provisional: 'Zancada' },
+        { supersetName_provisional: 'Remo', supersetTarget: '8-12' },
+      ],
+    },
+    { type: 'rest', rest: '30' },
+    { type: 'simple', name_provisional: 'Sentadilla', sets: '12' },
+  ])
+  expect(await page.locator('.grid-link').allTextContents()).toEqual(['Pierna', 'Antiguo'])
+})
+
+it("a collaborator copies his manager's workout on a phone, changes the copy and removes it", async () => {
+  await insert('workouts', { ...authored(owner), name: 'Espalda', exercises: [simple('Jalón')] })
+  const page = await open(collaborator, '/libreria/workouts')
+  await button(page, 'Acciones: Espalda').click()
+  expect(await page.getByRole('menuitem').allInnerTexts()).toEqual(['Ver', 'Duplicar', 'Imprimir'])
+  await page.getByRole('menuitem', { name: 'Duplicar' }).click()
+
+  await page.locator('#addExerciseWorkoutBtn').click()
+  await pick(page, 'Remo')
+  await button(page, 'Subir Remo').click()
+  expect(await flawsOf(page)).toEqual([])
+  await page.locator('#editBtn').click()
+  await page.getByText('Workout actualizado con éxito').waitFor()
+  expect(await stored('Espalda - copia')).toMatchObject(
+    { owner: collaborator.id, exercises: [{ name_provisional: 'Remo' }, simple('Jalón')] },
+  )
+  expect((await stored('Espalda'))?.exercises).toHaveLength(1)
+
+  await choose(page, 'Espalda - copia', 'Eliminar')
+  await button(page, 'Si, eliminar').click()
+  await page.getByText('El workout se ha eliminado correctamente').waitFor()
+  expect(await page.getByText('Espalda - copia').count()).toBe(0)
+})
+
+it("by its address one's own workout is changed, a colleague's read, and a stranger's not shown", async () => {
+  const own = await insert('workouts', { ...authored(owner), name: 'Propio', exercises: [simple('Jalón')] })
+  const page = await open(owner, `/libreria/workouts/${own}`, { width: 1280 })
+  await page.locator('.target').fill('Al fallo')
+  await db.workouts.update(own, (workout) => void (workout.removed = true))
+  await button(page, 'Guardar').click()
+  await page.getByText('No encontramos este elemento en tu librería.').waitFor()
+  await db.workouts.update(own, (workout) => void (workout.removed = false))
+  await button(page, 'Guardar').click()
+  await page.waitForURL('/libreria/workouts')
+  expect((await stored('Propio'))?.exercises).toEqual([{ ...simple('Jalón'), target: 'Al fallo' }])
+
+  const diegos = await insert('workouts', { ...authored(collaborator), name: 'De Diego', exercises: [] })
+  await page.goto(`/libreria/workouts/${diegos}`)
+  await page.getByText('No puedes editar este workout porque no eres el propietario').waitFor()
+  expect(await page.getByRole('button', { name: /^(Guardar|Eliminar)$/ }).count()).toBe(0)
+
+  const foreign = await insert('workouts', { ...authored(stranger, stranger.id), name: 'Ajeno', exercises: [] })
+  await page.goto(`/libreria/workouts/${foreign}`)
+  await page.waitForURL('/libreria/workouts')
+})
+
+it('a workout is planned for weeks, and changed from one of them on; what the client has done stays', async () => {
+  await insert('workouts', { ...authored(owner), name: 'Ocupado', exercises: [] })
+  const page = await open(owner, `/clientes/${client.id}/planificacion`, { width: 1280, height: 1000 })
+  await page.locator('#newEventClient').click()
+  await page.locator('#date').fill(`${(await page.locator('#date').inputValue()).slice(0, 7)}-01`)
+  await page.locator('.repeatRadio').getByText('Si').click()
+  await page.locator('#forWeeksSelect').fill('4')
+  await button(page, 'Workout').click()
+  await page.locator('.newWorkout').click()
+  await page.locator('#nameWorkout').fill('Fuerza')
+  await pick(page, 'Remo')
+  await page.locator('#saveBtn').click()
+  await page.getByText('Workouts programados con éxito').waitFor()
+
+  const planned = async () =>
+    (await db.calEvents.find({ clientId: client.id })).sort((one, other) => one.date.localeCompare(other.date))
+  const [, edited, , last] = await planned()
+  const complete = (id = '', completed = true) => db.calEvents.update(id, (event) => void (event.completed = completed))
+  await complete(last?._id)
+  await page.locator('#calendar').getByText('Fuerza').nth(1).click()
+  await page.locator('#editWorkoutCalEvent').click()
+  await page.locator('#saveWorkoutWithVariations').check()
+  await page.locator('#nameWorkout').fill('Ocupado')
+  await page.locator('#editBtn').click()
+  await page.getByText('Elige otro nombre').waitFor()
+
+  // The library takes it and the calendar refuses it: nothing is lost, and the next try makes no second one.
+  await page.locator('#nameWorkout').fill('Potencia')
+  await page.locator('#editBtn').click()
+  await page.getByText(/Se han encontrado 1 workouts con el nombre "Fuerza" posteriores al \w+ 8 /).waitFor()
+  await complete(edited?._id)
+  await button(page, 'Solo este workout').click()
+  await page.getByText('El cliente ya ha completado esta tarea').waitFor()
+  await complete(edited?._id, false)
+  await page.locator('#editWorkoutCalEvent').waitFor({ state: 'attached' })
+  await page.locator('#editBtn').click()
+  await button(page, 'Este workout y posteriores (2)').click()
+  await page.getByText('Workouts acualizados con exito').waitFor()
+
+  expect((await planned()).map(({ title }) => title)).toEqual(['Fuerza', 'Potencia', 'Potencia', 'Fuerza'])
+  expect(await db.workouts.find({ name: 'Potencia' })).toMatchObject([{ exercises: [{ name_provisional: 'Remo' }] }])
+  expect(await stored('Fuerza')).toBeUndefined()
+})
