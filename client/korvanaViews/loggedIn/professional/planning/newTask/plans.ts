@@ -1,0 +1,90 @@
+import dayjs from 'dayjs'
+import { dayOf, midnightBefore, ownTimeZone, startOf } from '@/both/agenda/times'
+import { type CardioDraft, cardioTaskOf } from '@/client/korvanaViews/common/tasks/cardio'
+import { oneCallEach } from '@/client/korvanaViews/common/tasks/oneCallEach'
+import { furtherDates, type Repetition } from '@/client/korvanaViews/common/tasks/repetition'
+import { outlineOf, type SessionDraft } from '@/client/korvanaViews/common/tasks/session'
+import { wholeWorkout } from '@/client/korvanaViews/loggedIn/professional/training/shared/wholeWorkout'
+import { Programs } from '@/client/platform/collections'
+import { confirm } from '@/client/platform/dialogs/alerts'
+import { busyCall } from '@/client/platform/line/calls'
+
+/** What each section of the new-task dialog asks of the server. A refusal is thrown. */
+
+export interface Occasion {
+  clientId: string
+  /** "YYYY-MM-DD". */
+  day: string
+  repetition: Repetition
+}
+
+/** What the trainer is told; nothing when nothing was planned. */
+export type Planned = { title: string; text: string } | undefined
+
+const placeOf = ({ clientId, day }: Occasion) => ({ clientId, date: dayOf(day) })
+export const furtherDays = ({ day, repetition }: Occasion): string[] => furtherDates(repetition, dayOf(day))
+
+export async function planLibraryWorkout(occasion: Occasion, workoutId?: string): Promise<Planned> {
+  const workout = workoutId && await wholeWorkout(workoutId)
+  if (!workout) return undefined
+  const further = furtherDays(occasion)
+  await busyCall('addEventToClient', { ...placeOf(occasion), type: 'workout', title: workout.name, workout }, further)
+  return further.length
+    ? { title: '¡Genial!', text: 'Workouts programados con éxito' }
+    : { title: '¡Nuevo workout programado!', text: 'Workout programado con éxito' }
+}
+
+export async function planCardio(occasion: Occasion, cardio: CardioDraft): Promise<Planned> {
+  const task = cardioTaskOf(cardio)
+  const activity = task.activity === 'General' ? 'Otro' : task.activity
+  await busyCall('addEventToClient', { ...placeOf(occasion), ...task, type: 'cardio', activity }, furtherDays(occasion))
+  return { title: '¡Nuevo cardio programado!', text: 'Cardio programado con éxito' }
+}
+
+const checks = [
+  { type: 'bodyStats', title: 'Métricas personales' },
+  { type: 'bodyPhoto', title: 'Fotos de progreso' },
+] as const
+
+export type Checks = Record<(typeof checks)[number]['type'], boolean>
+
+/** When only one kind could be planned it is unticked, so that trying again does not plan it twice. */
+export async function planChecks(occasion: Occasion, ticked: Checks): Promise<Planned> {
+  const left = { ...ticked }
+  try {
+    await oneCallEach(checks.filter(({ type }) => ticked[type]), async (check) => {
+      await busyCall('addEventToClient', { ...placeOf(occasion), ...check }, furtherDays(occasion))
+      left[check.type] = false
+    })
+  } catch (error) {
+    Object.assign(ticked, left)
+    throw error
+  }
+  return { title: '¡Nueva tarea programada!', text: 'Tarea programada con éxito' }
+}
+
+/** A session for this client alone, which nobody else can book. */
+export async function planSession({ clientId, day, repetition }: Occasion, session: SessionDraft): Promise<Planned> {
+  const { title, details, duration, joinURL, sessionType, source } = outlineOf(session)
+  const start = startOf(day, session.time)
+  const repetitions = furtherDates(repetition, start).map((date) => ({ day: midnightBefore(date), date }))
+  await busyCall(
+    'createMeeting', 'public', dayOf(day), title, details, start, duration, ownTimeZone(), [clientId], joinURL,
+    sessionType, source, false, 0, repetitions,
+  )
+  return { title: '¡Nueva sesión programada!', text: 'Sesión programada con éxito' }
+}
+
+export async function planProgram({ clientId, day }: Occasion, programId?: string): Promise<Planned> {
+  const program = Programs.get(programId)
+  const isMeant = program && await confirm({
+    icon: 'info',
+    text: `Vas a asignar el programa "${program.name}" (${program.weeksCounter} semanas), `
+      + `comenzando el ${dayjs(day).format('DD/MM/YYYY')}`,
+    cancelText: 'No, atras',
+    confirmText: 'Si, planificar',
+  })
+  if (!isMeant) return undefined
+  await busyCall('assignProgram', program._id, clientId, day, ownTimeZone())
+  return { title: '¡Genial!', text: 'Programa asignado con éxito' }
+}
