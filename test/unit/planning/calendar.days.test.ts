@@ -1,13 +1,92 @@
-import { expect, test } from 'vitest'
-import { dayOf, startOf } from '@/both/agenda/times'
-import { addDays, dayText, isWithin, movedTo, wholeDay } from '@/client/korvanaViews/common/calendar/days'
+import { describe, expect, it } from 'vitest'
+import {
+  generateEventElement, generateEventElementBySession, generateEventElementBySession_mobile, getArrayDatesRepetition,
+} from '@/client/korvanaViews/common/calendar/calendar'
 
-// Summer time begins and ends on these days, in Europe and in America.
-test.each(['2026-03-08', '2026-03-29', '2026-10-25', '2026-11-01'])('%s is one day, however long', (day) => {
-  const { start, end } = wholeDay(startOf(day, '23:30'))
-  expect(start).toBe(dayOf(day))
-  expect(addDays(end, -1)).toBe(start)
-  expect(dayText(startOf(day, '00:10'))).toBe(day)
-  expect([start, startOf(day, '23:59'), end].map((date) => isWithin(date, { start, end }))).toEqual([true, true, false])
-  expect(movedTo(day, startOf('2026-07-10', '18:30'))).toBe(startOf(day, '18:30'))
+describe('weekly repetition', () => {
+  const [SUNDAY, MONDAY, FRIDAY, SATURDAY] = [0, 1, 5, 6]
+  const marked = (...days: number[]) => {
+    const list: boolean[] = []
+    for (const day of days) list[day] = true
+    return list
+  }
+  const at = (hour: number, minute: number, dates: string) => dates.split(' ').map((date) => {
+    const [day, month] = date.split('/').map(Number)
+    return new Date(2021, month! - 1, day, hour, minute).toISOString()
+  })
+
+  // In March 2021 summer time began on the 14th in New York and on the 28th in Madrid, both at 2:00.
+  it.each([
+    { name: 'the start alone by default', every: 1, weeks: 1, days: marked(FRIDAY), dates: '5/3' },
+    { name: 'no day marked', every: 1, weeks: 4, days: [], dates: '5/3' },
+    { name: 'no list', every: 1, weeks: 4, days: undefined, dates: '5/3' },
+    { name: 'by weekday', every: '1', weeks: '2', days: marked(MONDAY, FRIDAY), dates: '5/3 8/3 15/3 12/3' },
+    { name: 'every two weeks', every: 2, weeks: 3, days: marked(FRIDAY), dates: '5/3 19/3 2/4' },
+    { name: 'a start on another day', every: 1, weeks: 2, days: marked(SATURDAY), dates: '5/3 6/3 13/3' },
+    { name: 'a start on Sunday', every: 1, weeks: 2, days: marked(SATURDAY), dates: '7/3 13/3 20/3' },
+    { name: 'a skipped hour', every: 1, weeks: 5, days: marked(SUNDAY), hour: 2, dates: '7/3 14/3 21/3 28/3 4/4' },
+    { name: 'emptied fields', every: '', weeks: '', days: marked(FRIDAY, SATURDAY), dates: '5/3 6/3' },
+    { name: 'every 0 weeks', every: 0, weeks: 2, days: marked(FRIDAY), dates: '5/3' },
+  ])('$name', ({ every, weeks, days, hour = 18, dates }) => {
+    const expected = at(hour, 30, dates)
+    expect(getArrayDatesRepetition(every, weeks, days, expected[0])).toEqual(expected)
+  })
+})
+
+describe('elements of a client\'s calendar', () => {
+  const event = { _id: 'e1', title: 'Piernas', date: new Date(2021, 2, 5, 23, 30).toISOString() }
+
+  it('begin with their local day', () => {
+    expect(generateEventElement({ ...event, type: 'workout', completed: true })).toEqual({
+      title: 'Piernas', start: new Date(2021, 2, 5), allDay: true, eventoID: 'e1', order: 'b', report: false,
+      backgroundColor: 'orange', borderColor: 'orange', textColor: '#FFF !important',
+      icon: 'fas fa-circle mx-1 gr-color-compliance',
+    })
+  })
+
+  it.each([
+    [{ type: 'bodyPhoto', completed: true }, { order: 'f', icon: 'fas fa-circle mx-1 gr-color-compliance' }],
+    [{ type: 'cardio' }, { order: 'a', icon: 'fas fa-circle mx-1 color-future' }],
+    [
+      { type: 'liveSession', payload: { sessionType: 'face2face' } },
+      { order: 'g', icon: 'fas fa-map-marker-alt mx-1 calEventWhite' },
+    ],
+    [{ type: 'liveSession', completed: true }, { icon: 'fas fa-video mx-1 gr-color-compliance' }],
+    [{ type: 'workout', workout: { resultGeneral: { comments: '' } } }, { report: false }],
+    [{ type: 'workout', workout: { resultGeneral: {} } }, { report: 'fas fa-comment-dots mr-1 color-black' }],
+  ])('%j', (fields, expected) => {
+    expect(generateEventElement({ ...event, ...fields })).toMatchObject(expected)
+  })
+
+  it('are not made for other types', () => {
+    expect(generateEventElement({ ...event, type: 'constructor' })).toBeUndefined()
+  })
+})
+
+describe('elements of the trainer\'s agenda', () => {
+  const start = new Date(2021, 2, 5, 23, 30)
+  const record = { _id: 'r1', title: 'Reunión', date: start.toISOString(), duration: 45 }
+  const timed = { start, end: new Date(2021, 2, 6, 0, 15), allDay: false, title: 'Reunión', eventoID: 'r1' }
+
+  it('last as long as the record', () => {
+    expect(generateEventElementBySession({ ...record, sessionType: 'face2face' }, 'liveSession'))
+      .toMatchObject({ ...timed, eventoType: 'liveSession', icon: 'fas fa-map-marker-alt mx-1 liveSessionColor' })
+    expect(generateEventElementBySession(record, 'calEventProf'))
+      .toMatchObject({ ...timed, eventoType: 'calEventProf', icon: 'fas fa-circle mx-1 calEventProfColor' })
+  })
+
+  it('take the whole day for a duration of -1, without icon or end', () => {
+    const allDay = { ...record, duration: -1 }
+    const element = {
+      title: 'Reunión', start, allDay: true, eventoID: 'r1', eventoType: 'calEventProf',
+      backgroundColor: '#ad1456', borderColor: '#ad1456', textColor: '#FFF !important',
+    }
+    expect(generateEventElementBySession(allDay, 'calEventProf')).toEqual(element)
+    expect(generateEventElementBySession_mobile(allDay, 'calEventProf')).toEqual({ ...element, title: '' })
+  })
+
+  it('are plain dots on phones', () => {
+    expect(generateEventElementBySession_mobile({ ...record, sessionType: 'face2face' }, 'liveSession'))
+      .toMatchObject({ ...timed, title: '', icon: 'fas fa-circle mx-1 liveSessionColor' })
+  })
 })
