@@ -1,0 +1,132 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { simple } from '@/server/demo/training/items'
+import { longAgo } from '../../server/team'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { db, owner, newClient, insert, open } = await browserTeam()
+
+/** Of next month, so that a calendar that was built anew would show another. */
+const today = new Date()
+const at = (day: number, hour = 0, minute = 0) =>
+  new Date(today.getFullYear(), today.getMonth() + 1, day, hour, minute).toISOString()
+const dayText = (day: number) => new Date(at(day)).toLocaleDateString('sv')
+
+const plan = (clientId: string, day: number, title: string, fields: object = {}) =>
+  insert('calEvents', {
+    clientId, type: 'cardio', title, date: at(day), completed: false, removed: false, createdAt: longAgo, ...fields,
+  })
+
+async function openNextMonth(clientId: string, width: number, height?: number): Promise<Page> {
+  const page = await open(owner, `/clientes/${clientId}/planificacion`, { width, height })
+  await page.getByRole('button', { name: 'Mes siguiente' }).click()
+  return page
+}
+
+const cell = (page: Page, day: number) => page.locator(`#calendar [data-date="${dayText(day)}"]`)
+const entries = (page: Page) => page.locator('.calendar-entry .name').allTextContents()
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test('a result shows in the open dialog as the client saves it, and month and scroll stay', async () => {
+  const marta = await newClient('Marta')
+  const exercises = [simple('Sentadilla goblet', 3, '10 reps', 60), simple('Hip thrust', 2, '12 reps', 60)]
+  const workout = { name: 'Pierna', description: '', exercises }
+  const id = await plan(marta.id, 20, 'Pierna', { type: 'workout', workout })
+
+  const page = await openNextMonth(marta.id, 1280, 520)
+  await page.locator('.calendar-entry').waitFor()
+  await page.evaluate(() => scrollTo({ top: 999, behavior: 'instant' }))
+  await page.locator('.calendar-entry').click()
+  const dialog = page.locator('#viewEventModal')
+  await dialog.getByRole('button', { name: 'Editar Fecha' }).click()
+  const place = async () =>
+    ({ month: await page.locator('#calendar h2').textContent(), scroll: await page.evaluate(() => scrollY) })
+  const before = await place()
+  expect(before.scroll).toBeGreaterThan(0)
+
+  const sets = [{ reps: '10', weight: '20' }, { reps: '', weight: '' }, { reps: '8', weight: '22.5' }]
+  await marta.call(
+    'setWorkoutResults', id, [{ ...exercises[0]!, status: 'completed', result: { sets } }, exercises[1]!],
+    { comments: 'Me ha costado', rpe: '9', time: { hours: '', minutes: '45', seconds: '7' } }, [],
+  )
+  await dialog.getByText('Me ha costado').waitFor()
+  expect(await dialog.locator('.figures > div').allTextContents())
+    .toEqual(['RPE: 9 / 10', 'CUMPLIMIENTO: 50%', 'DURACIÓN: 00:45:07'])
+  expect(await dialog.locator('.done :is(li, .badge)').allTextContents())
+    .toEqual(['Completado', '10 x 20kg', '8 x 22.5kg', 'No completado'])
+  expect(await dialog.locator('.modal-body :is(button, input)').count()).toBe(0)
+  await page.locator('.calendar-entry:has(.gr-color-compliance):has(.fa-comment-dots)').waitFor()
+  expect(await place()).toEqual(before)
+  expect(await flawsOf(page)).toEqual([])
+})
+
+test('dragged days are deleted only by the buttons of both questions, and no day beside them', async () => {
+  const [{ id }, other] = [await newClient('Rosa'), await newClient('Otra')]
+  for (const day of [9, 10, 12, 13]) await plan(id, day, `Día ${day}`)
+  await plan(id, 11, 'Hecho', { completed: true })
+  await plan(other.id, 11, 'Ajeno')
+
+  const page = await openNextMonth(id, 1280)
+  async function dragAndAsk(): Promise<void> {
+    await page.locator('.swal2-container').waitFor({ state: 'detached' })
+    expect(await page.locator('#calendarDelete').isDisabled()).toBe(true)
+    await cell(page, 10).hover({ position: { x: 10, y: 10 } })
+    await page.mouse.down()
+    const { x, y } = (await cell(page, 12).boundingBox())!
+    await page.mouse.move(x + 10, y + 10, { steps: 5 })
+    await page.mouse.up()
+    await ask()
+  }
+  async function ask(): Promise<void> {
+    await press(page, 'Borrar dias')
+    await page.getByText(/desde 10-\d\d-\d{4} hasta 12-\d\d-\d{4}/).waitFor()
+    await press(page, 'Si, borrar eventos')
+    await page.getByText('¿Quieres borrar los eventos completados?').waitFor()
+  }
+
+  await dragAndAsk()
+  await page.keyboard.press('Escape')
+  await ask()
+  expect(await entries(page)).toHaveLength(5)
+  await press(page, 'No, mantener completados')
+  await page.getByText('¡Eliminados!').waitFor()
+  expect(await entries(page)).toEqual(['Día 9', 'Hecho', 'Día 13'])
+
+  await dragAndAsk()
+  await press(page, 'Si, borrar completados')
+  await expect.poll(() => entries(page)).toEqual(['Día 9', 'Día 13'])
+  expect(await db.calEvents.count({ clientId: other.id, removed: false })).toBe(1)
+})
+
+test('from a day’s list a session moves with its hour, a task goes, and the next is for that day', async () => {
+  const { id } = await newClient('Eva')
+  await plan(id, 15, 'Correr')
+  const sessionId = await owner.call(
+    'createMeeting', 'public', at(15), 'Pilates', '', at(15, 18, 30), 90, 'Europe/Madrid', [id], '', 'face2face',
+    undefined, false, 0,
+  )
+
+  const page = await openNextMonth(id, 390)
+  await cell(page, 15).tap({ position: { x: 20, y: 10 } })
+  const list = page.locator('#clientDayEvents')
+  await expect.poll(() => list.locator('li').allInnerTexts()).toEqual(['Pilates PRESENCIAL', 'Correr'])
+  expect(await flawsOf(page)).toEqual([])
+
+  await list.getByText('Pilates').tap()
+  await press(page, 'Editar Fecha')
+  await page.locator('#datetimepickercalEvent').fill(dayText(17))
+  expect(await flawsOf(page)).toEqual([])
+  await press(page, 'Guardar')
+  await page.getByText('Sesión en directo editada con éxito').waitFor()
+  expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(17), date: at(17, 18, 30), duration: 90 })
+
+  await list.getByText('Correr').tap()
+  await press(page, 'Eliminar')
+  await press(page, 'Si, eliminar')
+  await list.getByText('Programa un evento o una sesión para tus clientes.').waitFor()
+  expect(await entries(page)).toEqual(['Pilates'])
+
+  await press(page, 'Añadir nueva tarea')
+  expect(await page.locator('#newEventModal #date').inputValue()).toBe(dayText(15))
+})

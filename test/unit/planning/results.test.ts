@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { recordedSets, resultTime } from '@/client/korvanaViews/common/results/results'
+import { activityFacts } from '@/client/korvanaViews/loggedIn/professional/planning/detail/activityFacts'
+
+test.each([
+  [{ hours: '', minutes: '45', seconds: '7' }, '00:45:07'],
+  [{ hours: '1', minutes: '120' }, '01:120:00'],
+  [{ hours: '', minutes: '', seconds: '' }, undefined],
+])('the time %o reads %s', (time, text) => {
+  expect(resultTime(time)).toBe(text)
+})
+
+test('a set counts with its repetitions or its weight', () => {
+  const sets = [{ reps: '10', weight: '' }, { reps: '', weight: '' }, { reps: '', weight: '0' }]
+  expect(recordedSets({ sets })).toEqual([sets[0], sets[2]])
+  expect(recordedSets({})).toEqual([])
+})
+
+test.each([
+  [{ timeSecond: '40' }, []],
+  [{ timeHour: '1', timeMinute: '30', distance: '' }, ['1 h 30 min']],
+  [{ distance: '5', calories: '300', timeMinute: '25', timeSecond: '3' }, ['5 Km', '300 Cal', '25 min 3 sec']],
+])('the free activity %o tells %o', (payload, values) => {
+  expect(activityFacts(payload).map(({ value }) => value)).toEqual(values)
+})
