@@ -1,0 +1,147 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { simple } from '@/server/demo/training/items'
+import { longAgo } from '../../server/team'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { db, owner, absentClient, insert, open } = await browserTeam()
+
+const own = {
+  owner: owner.id, ownerName: 'Laura Gil', team: owner.id, description: '', public: false, removed: false,
+  createdAt: longAgo, updatedAt: longAgo,
+}
+const exercises = [simple('Sentadilla', 4, '10', 60)]
+for (const name of ['Pierna y glúteo', 'Torso']) await insert('workouts', { ...own, name, exercises })
+for (const name of ['Yoga', 'Core']) {
+  await insert('videoSessions', { ...own, name, url: `https://videos.example/${name}`, tags: [], visibility: -1 })
+}
+
+const inMadrid = (date: string) => new Date(date).toLocaleString('sv', { timeZone: 'Europe/Madrid' }).slice(5, 16)
+const plannedFor = async (clientId: string) =>
+  (await db.calEvents.find({ clientId })).map(({ date, title }) => `${inMadrid(date)} ${title}`).sort()
+
+async function begin(page: Page, day: string, section: string): Promise<void> {
+  await page.locator('#newEventClient:visible').click()
+  await page.locator('#date').fill(day)
+  await page.getByRole('button', { name: section, exact: true }).click()
+}
+
+async function repeat(page: Page, weeks: string, ...weekdays: string[]): Promise<void> {
+  await page.locator('label:has(#repeatRadioYes)').click()
+  for (const weekday of weekdays) await page.getByRole('checkbox', { name: weekday }).click()
+  await page.locator('#forWeeksSelect').fill(weeks)
+}
+
+async function told(page: Page, text: string): Promise<void> {
+  await page.getByText(text).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText(text).waitFor({ state: 'hidden' })
+}
+
+it('a thumb plans a repeated workout, a varied one, cardio and checks', async () => {
+  const clientId = await absentClient('Ana', [owner])
+  const page = await open(owner, `/clientes/${clientId}/planificacion`)
+
+  await begin(page, '2027-03-24', 'Workout')
+  await page.getByRole('radio', { name: 'Torso' }).check()
+  await page.locator('#searchWorkout').fill('GLUTEO')
+  expect(await page.locator('#addWorkoutBtn').isDisabled(), 'what was chosen is out of sight').toBe(true)
+  await page.getByRole('radio', { name: 'Pierna y glúteo' }).check()
+  await repeat(page, '53', 'Lunes')
+  await page.locator('#variationsWorkoutBtn').click()
+  await page.getByText('como máximo 52 semanas').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+  await page.locator('#forWeeksSelect').fill('2')
+  await page.getByText('4 días, hasta el 05/04/2027').waitFor()
+  await page.locator('#addWorkoutBtn').dblclick()
+  await told(page, 'Workouts programados con éxito')
+  const repeated = ['03-24', '03-29', '03-31', '04-05'].map((day) => `${day} 00:00 Pierna y glúteo`)
+  expect(await plannedFor(clientId)).toEqual(repeated)
+  expect(await db.calEvents.findOne({ clientId })).toMatchObject({ workout: { exercises } })
+
+  await begin(page, '2027-05-01', 'Cardio')
+  await page.locator('#cardioSelect').selectOption('Otro')
+  await page.locator('#otherCardioTextInput').fill('Marcha')
+  await page.locator('#cardioTextInput').fill('8 km')
+  await page.locator('#addCardioBtn').click()
+  await told(page, 'Cardio programado con éxito')
+  expect(await db.calEvents.find({ clientId, type: 'cardio' }))
+    .toMatchObject([{ activity: 'Otro', cardioText: '8 km' }])
+
+  await begin(page, '2027-05-02', 'Registrar evolución')
+  await repeat(page, '4')
+  await page.keyboard.press('Escape')
+  await page.locator('#newEventClient:visible').click()
+  expect(await page.locator('#forWeeksSelect').inputValue(), 'Escape keeps the repetition').toBe('4')
+  // The cross drops it.
+  await page.locator('#newEventModal').getByRole('button', { name: 'Cerrar' }).click()
+  await page.locator('#newEventClient:visible').click()
+  await page.locator('#date').fill('2027-05-02')
+  await page.locator('#addBodyStatsBtn').click()
+  await told(page, 'Tarea programada con éxito')
+
+  await begin(page, '2027-05-03', 'Workout')
+  await page.getByRole('radio', { name: 'Pierna y glúteo' }).check()
+  await page.locator('#variationsWorkoutBtn').click()
+  await page.getByLabel('Nombre del workout').fill('Pierna suave')
+  await page.locator('#viewWorkoutModal').locator('#saveBtn, #editBtn').click()
+  await told(page, 'Workout programado con éxito')
+  await page.locator('#newEventModal').waitFor({ state: 'hidden' })
+
+  expect((await plannedFor(clientId)).slice(4)).toEqual([
+    '05-01 00:00 Marcha', '05-02 00:00 Fotos de progreso', '05-02 00:00 Métricas personales',
+    '05-03 00:00 Pierna suave',
+  ])
+})
+
+it('a mouse books repeated sessions and assigns a program; a refusal loses nothing', async () => {
+  const clientId = await absentClient('Luis', [owner])
+  const weekDays = [1, 2, 3, 4, 5, 6, 7].map((dayNumber) =>
+    ({ dayNumber, dayTasks: dayNumber === 3 ? [{ id: 'a', type: 'bodyPhoto', title: 'Foto' }] : [] }))
+  const program = { weeks: [{ weekNumber: 1, weekDays }] }
+  await insert('programs', { ...own, name: 'Inicio', weeksCounter: 1, program })
+  const page = await open(owner, `/clientes/${clientId}/planificacion`, { width: 1280 })
+
+  await begin(page, '2027-03-22', 'Sesión presencial / online')
+  const save = page.locator('#formLiveSessionIndividual').getByRole('button', { name: 'Guardar' })
+  await page.locator('#sessionTittleInput').fill('Pilates')
+  await page.locator('#sessionTimeInput').fill('18:30')
+  await page.locator('#sessionDuration').fill('01:30')
+  await page.locator('#sessionType').selectOption('Online')
+  await save.click()
+  await page.getByText('Selecciona una opción').waitFor()
+  await page.getByLabel('Hacer directo').check()
+  await page.locator('#sessionURLInput').fill('javascript:alert(1)')
+  await save.click()
+  await page.getByText('que empiece por http').waitFor()
+  await page.getByLabel('Poner sesión ya subida').check()
+  await repeat(page, '2')
+  expect(await flawsOf(page)).toEqual([])
+  await save.click()
+  await told(page, 'Sesión programada con éxito')
+  const sessions = await db.liveSessions.find({ title: 'Pilates' })
+  expect(sessions.map(({ date }) => inMadrid(date)).sort()).toEqual(['03-22 18:30', '03-29 18:30'])
+  expect(sessions[0]).toMatchObject({
+    duration: 90, source: 'session', joinURL: 'https://videos.example/Core', participants: [clientId], public: false,
+  })
+
+  await begin(page, '2027-04-01', 'Asignar programa')
+  await page.getByRole('radio', { name: 'Inicio (1 semanas)' }).check()
+  await page.locator('#addProgramBtn').click()
+  await page.getByText('Vas a asignar el programa "Inicio" (1 semanas), comenzando el 01/04/2027').waitFor()
+  await page.getByRole('button', { name: 'No, atras' }).click()
+  await page.locator('#addProgramBtn').click()
+  await page.getByRole('button', { name: 'Si, planificar' }).click()
+  await told(page, 'Programa asignado con éxito')
+  expect(await plannedFor(clientId)).toEqual(['03-22 00:00 Pilates', '03-29 00:00 Pilates', '04-03 00:00 Foto'])
+
+  await begin(page, '2027-04-10', 'Cardio')
+  await page.locator('#cardioTextInput').fill('5 km')
+  await repeat(page, '3')
+  await db.clients.update(clientId, (client) => void (client.subscriptionData.professionalId = 'other'))
+  await page.locator('#addCardioBtn').click()
+  await page.locator('#newEventModal').getByRole('alert').getByText('cliente').waitFor()
+  expect(await page.locator('#cardioTextInput').inputValue()).toBe('5 km')
+  expect(await page.locator('#forWeeksSelect').inputValue()).toBe('3')
+})
