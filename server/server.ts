@@ -12,7 +12,7 @@ import { openDatabase } from './platform/database/database'
 import { openStore } from './platform/database/store'
 import { openFiles } from './platform/files/files'
 import { openFileFolder } from './platform/files/folder'
-import { startJobs } from './platform/jobs'
+import { type Scheduler, startJobs } from './platform/jobs'
 import { Limits } from './platform/limits'
 import { watchLine } from './platform/live/wire'
 import { openMailer } from './platform/mail/mailer'
@@ -75,18 +75,14 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     files: folderOfFiles,
   }
 
-  for (const start of options.idle ? [] : starts) {
-    await transaction(services, async (context) => {
-      await context.lock('start')
-      await start(context)
-    })
-  }
-  const scheduler = options.idle ? undefined : await startJobs(services, { forgetOldCalls, ...jobs })
+  // The port is open already: whoever knocks meanwhile waits for this, and is answered then.
+  const started = options.idle ? Promise.resolve(undefined) : startAreas(services)
 
   const api = serveRoutes(services, options.declarations?.routes ?? routes)
   const files = openFiles(services)
   const page = options.page && servePage(options.page, settings)
-  http.on('request', (request, response) => {
+  http.on('request', async (request, response) => {
+    await started
     if (settings.ROOT_URL.startsWith('https:')) response.setHeader('Strict-Transport-Security', 'max-age=31536000')
     if (request.url?.startsWith('/files/')) files.answer(request, response)
     else if (request.url?.startsWith('/api/')) void api(request, response)
@@ -100,7 +96,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     path: '/socket',
     maxPayload: longestMessage,
     perMessageDeflate: { threshold: 4096, serverNoContextTakeover: true, clientNoContextTakeover: true },
-    verifyClient: ({ req }: { req: IncomingMessage }) => isOwnPage(req, settings),
+    verifyClient: ({ req }, admit) => void started.then(() => admit(isOwnPage(req, settings))),
   })
   sockets.on('connection', (socket, request) => {
     const address = addressOf(request, settings.TRUST_PROXY)
@@ -110,6 +106,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     socket.on('close', () => connections.delete(connection))
   })
 
+  const scheduler = await started
   return {
     address: settings.ROOT_URL,
     services,
@@ -124,6 +121,16 @@ export async function startServer(given: Settings, options: Options = {}): Promi
       await database.close()
     },
   }
+}
+
+async function startAreas(services: Services): Promise<Scheduler> {
+  for (const start of starts) {
+    await transaction(services, async (context) => {
+      await context.lock('start')
+      await start(context)
+    })
+  }
+  return startJobs(services, { forgetOldCalls, ...jobs })
 }
 
 /** Another site's page must not speak for whoever is signed in here. */

@@ -5,7 +5,7 @@ import { before } from '@/both/selector'
 import type { ImageMeta } from '@/collections/files'
 import type { Professional } from '@/collections/professionals'
 import { updateConversations } from '@/server/chat/shared/conversations'
-import { id, optional, text } from '@/server/platform/arguments'
+import { day, id, optional, text } from '@/server/platform/arguments'
 import { type Context, expectOwn, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
 
@@ -19,7 +19,7 @@ const profile = theme.extend({
   name: filled(100),
   surname: filled(100),
   phone: filled(50),
-  birthdate: z.iso.date(),
+  birthdate: day,
   description: optional(text()),
   businessNumber: optional(z.enum(['1-5', '6-15', '16-30', '31-50', '+50', 'noClients', 'noPorfessional'])),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),

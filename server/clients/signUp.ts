@@ -12,7 +12,7 @@ import { now } from '@/collections/types'
 import { emailQuestions } from '@/server/account/shared/limits'
 import { giveRole, newcomer } from '@/server/account/shared/newcomers'
 import { sendForm } from '@/server/forms/shared/sendForm'
-import { emailAddress, id, optional, text } from '@/server/platform/arguments'
+import { day, emailAddress, id, optional, text } from '@/server/platform/arguments'
 import { runBody } from '@/server/platform/bodies'
 import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
@@ -35,7 +35,7 @@ export const signUpAnswers = z.object({
   gender: optional(z.enum(['male', 'female'])),
   /** The goal, in words. */
   target: optional(text(200)),
-  birthdate: z.iso.date(),
+  birthdate: day,
   weight: number,
   height: number,
   parq1: health,

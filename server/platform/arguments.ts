@@ -9,6 +9,8 @@ export const text = (longest = 10_000) => z.string().max(longest).refine(storabl
 export const emailAddress = text(254)
 export const flag = z.boolean()
 export const count = z.number().int().nonnegative().max(1_000_000)
+/** A day of the calendar. Browsers take a year typed as "90" for the year 90. */
+export const day = z.iso.date().refine((value) => value >= '1900')
 export const instant = z.iso.datetime({ offset: true }).transform((value) => new Date(value).toISOString())
 
 /** An argument that a page may leave out. */

@@ -11,6 +11,7 @@ import { Identity } from './identity'
 import { Subscription } from './live/subscription'
 import { sender } from './live/wire'
 import { once, type Outcome } from './once'
+import { Places } from './places'
 import type { Services } from './services'
 import type { Whole } from './transaction'
 
@@ -29,6 +30,8 @@ const invalid = 'Los datos enviados no son válidos.'
 const tooMany = 'Demasiadas peticiones a la vez. Vuelve a intentarlo en un momento.'
 const mostSubscriptions = 200
 const mostWaitingCalls = 1000
+/** More would stand in the database's queue before everybody else. */
+const mostUnorderedAtOnce = 4
 const mostWaitingBytes = { visitor: 16 * longestOfVisitor, signedIn: 2 * longestMessage }
 const mostUnsentBytes = 64 * 1024 * 1024
 const deepest = 60
@@ -43,6 +46,7 @@ export class Connection {
   private readonly send: (frame: string) => void
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
+  private readonly unordered = new Places(mostUnorderedAtOnce)
   /** Those that have not been answered yet. */
   private readonly calls = new Set<Promise<void>>()
   /** Of the messages that wait for their turn, or for their answer. */
@@ -127,7 +131,8 @@ export class Connection {
     const method = own(this.declarations.methods, name)
     const answer = () => this.answer(id, name, method, args, sending)
     if (this.calls.size >= mostWaitingCalls) return this.post(`["refused",${id},"${tooMany}"]`)
-    const answered = this.turn.then(answer).then(() => void this.calls.delete(answered))
+    const begin = method?.unordered ? () => this.unordered.run(answer) : answer
+    const answered = this.turn.then(begin).then(() => void this.calls.delete(answered))
     this.calls.add(answered)
     if (!method?.unordered) this.turn = answered
     return answered

@@ -57,17 +57,28 @@ export async function once(services: Services, { key: given, isRepeated, run, re
   let outcome: Outcome
   try {
     outcome = answered(await new Unit(services).run(run, given ? witness : undefined))
+    if (noted !== 'begun') return outcome
   } catch (error) {
     // The first sending may have been under way still, and what it did the very reason of this failure.
     const mayBeSecond = given && !noted && (isRepeated || error instanceof Overtaken)
     const first = mayBeSecond && (await firstOutcome(database, key()).catch(() => ({ refused: outcomeUnknown })))
     outcome = first || { refused: reasonOf(error) }
+    if (!noted) return outcome
   }
-  if (noted === 'begun') {
-    await database.query('UPDATE calls SET outcome = $2 WHERE key = $1', [key(), JSON.stringify(outcome)])
-      .catch(reasonOf)
-  }
-  return outcome
+  return settle(database, key(), outcome).catch((error: unknown) => {
+    reasonOf(error)
+    return noted === 'ended' ? { refused: outcomeUnknown } : outcome
+  })
+}
+
+/** Gives a call its outcome, unless it has one: a commit that failed may only have lost its answer. */
+async function settle(database: Database, key: string, outcome: Outcome): Promise<Outcome> {
+  const [row] = await database.query<{ outcome: string }>(
+    `INSERT INTO calls (key, outcome) VALUES ($1, $2)
+     ON CONFLICT (key) DO UPDATE SET outcome = coalesce(calls.outcome, $2) RETURNING outcome`,
+    [key, JSON.stringify(outcome)],
+  )
+  return JSON.parse(row!.outcome) as Outcome
 }
 
 /** A call that has committed early has no outcome until it ends. One that takes a minute has died with its process. */

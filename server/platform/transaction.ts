@@ -35,7 +35,7 @@ export function transaction<R>(services: Services | Whole, work: (context: Whole
   return unit.isOver ? new Unit(unit.services).run(work) : unit.part(() => work(services))
 }
 
-/** Takes part in each commit that changes something; `result` is there at the last one. */
+/** Takes part in each commit of a transaction; `result` is there at the last one. */
 export type Witness<R> = (session: Session, result?: { value: R }) => Promise<void>
 
 const mostTries = 6
@@ -147,7 +147,8 @@ export class Unit {
 
   private async commit(): Promise<void> {
     const { session } = this
-    if (session.hasChanges) await this.witness?.(session)
+    // Also where the writes changed nothing: sent again after later calls, they would undo those.
+    if (session.isOpen) await this.witness?.(session)
     if (!session.isAtRest) await session.commit()
     this.isPastReturn = true
     const { pushes, followUps, background } = this.uncommitted

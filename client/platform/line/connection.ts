@@ -38,6 +38,8 @@ interface Call {
   name: string
   message: string
   sent: boolean
+  /** Who was signed in when it was sent: the server knows it again only as his. */
+  accountId?: string
   /** For a call that the server can tell from all others: its message when it is sent again, and how often it was. */
   repeat?: { message: string; count: number; until: number }
   answer(value: unknown): void
@@ -189,21 +191,28 @@ export class Connection {
   }
 
   private giveUp(id: number): void {
-    this.ended(id)?.refuse(new CallError(outcomeUnknown))
+    this.end(id, (call) => call.refuse(new CallError(outcomeUnknown)))
   }
 
   private transmitWaiting(): void {
     for (const [id, call] of this.calls) {
       if (call.sent) continue
-      if (call.repeat?.count && call.repeat.until < Date.now()) this.giveUp(id)
+      if (call.repeat?.count && (call.repeat.until < Date.now() || !this.hasSameCaller(call))) this.giveUp(id)
       else this.transmit(call)
     }
+  }
+
+  /** Signing out is what ends its own login, and does no harm a second time. */
+  private hasSameCaller({ name, accountId }: Call): boolean {
+    const now = this.options.login()?.accountId
+    return now === accountId || (name === 'logout' && !now)
   }
 
   private transmit(call: Call): void {
     if (this.signingIn) return
     if (call.name === 'resume' || call.name === 'login') this.signingIn = call
     call.sent = true
+    call.accountId = this.options.login()?.accountId
     this.socket?.send(call.message)
   }
 
@@ -251,21 +260,21 @@ export class Connection {
           break
         }
         case 'answer':
-          this.ended(message[1])?.answer(message[2])
+          this.end(message[1], (call) => call.answer(message[2]))
           break
         case 'refused':
-          this.ended(message[1])?.refuse(new CallError(message[2]))
+          this.end(message[1], (call) => call.refuse(new CallError(message[2])))
       }
     }
   }
 
-  private ended(id: number): Call | undefined {
+  private end(id: number, tell: (call: Call) => void): void {
     const call = this.calls.get(id)
+    if (!call) return
     this.calls.delete(id)
-    if (call && call === this.signingIn) {
-      this.signingIn = undefined
-      this.transmitWaiting()
-    }
-    return call
+    tell(call)
+    if (call !== this.signingIn) return
+    this.signingIn = undefined
+    this.transmitWaiting()
   }
 }

@@ -7,17 +7,19 @@ export interface Row {
 }
 
 /** A connection that somebody has for himself, for a transaction. */
-export interface Line extends Pick<Database, 'query' | 'run'> {
+export interface Line extends Pick<Database, 'query'> {
   release(isBroken?: boolean): void
 }
+
+export type Queue = 'transactions' | 'single writes'
 
 /** One SQL for both: PostgreSQL embedded in this process, or a server of its own. */
 export interface Database {
   query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]>
   /** Runs several statements as one. */
   run(script: string): Promise<void>
-  /** On the embedded database everybody else waits until the line is released. */
-  hold(): Promise<Line>
+  /** On the embedded database everybody else waits until the line is released; there, readers and queues take turns. */
+  hold(queue?: Queue): Promise<Line>
   /** Tells of each notice that another process sends on the channel; the embedded database has no other process. */
   listen(channel: string, heard: (payload: string) => void): Promise<void>
   readonly shared: boolean
@@ -102,7 +104,6 @@ function lineOf(client: pg.PoolClient): Line {
   return {
     query: <T extends Row>(sql: string, values: unknown[] = []) =>
       turns.run([''], async () => (await client.query<T>(sql, values)).rows),
-    run: (script) => turns.run([''], async () => void (await client.query(script))),
     release: (isBroken) => void turns.run([''], async () => client.release(isBroken)),
   }
 }

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
 import { blame } from '../settings'
 import type { Database, Row, Where } from './database'
+import { type Failure, hasEnded, statementsOf } from './statements'
 import { Turns } from './turns'
 import { Upkeep } from './upkeep'
 
@@ -32,18 +33,19 @@ async function openFolder(folder: string, dump?: Blob): Promise<PGlite> {
 }
 
 function embeddedDatabase(database: PGlite): Database {
-  function failed(error: { severity?: string; params?: unknown }): never {
+  function failed(error: Failure): never {
     // What people store is nobody's business in a log.
     delete error.params
-    if (error.severity !== 'PANIC') throw error
+    if (!hasEnded(error)) throw error
     // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
     console.error('La base de datos se ha detenido:', error)
     process.exit(1)
   }
 
-  const query = async <T extends Row>(sql: string, values: unknown[] = []) =>
-    (await upkeep.run(() => database.query<T>(sql, values)).catch(failed)).rows
-  const run = async (script: string) => void (await upkeep.run(() => database.exec(script)).catch(failed))
+  const statements = statementsOf(database)
+  const query = <T extends Row>(sql: string, values?: unknown[]) =>
+    upkeep.run(() => statements.query<T>(sql, values)).catch(failed)
+  const run = (script: string) => upkeep.run(() => statements.run(script)).catch(failed)
   // There is one connection: a statement that did not wait its turn would run inside somebody's transaction.
   const turns = new Turns()
   const inTurn: Pick<Database, 'query' | 'run'> = {
@@ -55,7 +57,11 @@ function embeddedDatabase(database: PGlite): Database {
   return {
     ...inTurn,
     shared: false,
-    hold: async () => ({ query, run, release: await turns.take(['']) }),
+    // Only the first of each queue stands in line with the readers, however many are behind it.
+    async hold(queue = 'transactions') {
+      const ends = [await turns.take([queue]), await turns.take([''])]
+      return { query, release: () => ends.forEach((end) => end()) }
+    },
     listen: async () => {},
     async close() {
       await upkeep.close()

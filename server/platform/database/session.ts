@@ -1,6 +1,6 @@
 import { setImmediate as tick } from 'node:timers/promises'
 import type { Change, Changes } from './changes'
-import type { Database, Line, Row } from './database'
+import type { Database, Line, Queue, Row } from './database'
 import { Turns } from './turns'
 
 /** A transaction that is silent for so long waits for something that waits for it. */
@@ -23,14 +23,11 @@ export class Session {
   constructor(
     private readonly database: Database,
     private readonly changes: Changes,
+    private readonly queue?: Queue,
   ) {}
 
   get isOpen(): boolean {
     return !!this.line
-  }
-
-  get hasChanges(): boolean {
-    return this.made.length > 0
   }
 
   /** It has only read, so far or since its last commit. */
@@ -93,7 +90,7 @@ export class Session {
       const { made } = this
       // The rows are still ours, so turns are taken in the order of the versions.
       await this.changes.turns.run(made.map(({ id }) => id), async () => {
-        await this.inside(() => line.run('COMMIT')).catch((error: unknown) => {
+        await this.inside(() => line.query('COMMIT')).catch((error: unknown) => {
           // The database may have committed before its answer was lost.
           this.changes.reload()
           throw error
@@ -118,8 +115,8 @@ export class Session {
 
   private async begin(): Promise<Line> {
     try {
-      const line = await this.database.hold()
-      await line.run('BEGIN').catch((error: unknown) => {
+      const line = await this.database.hold(this.queue)
+      await line.query('BEGIN').catch((error: unknown) => {
         line.release(true)
         throw error
       })
@@ -152,7 +149,7 @@ export class Session {
     const held = this.line
     this.line = undefined
     const line = await held?.catch(() => undefined)
-    if (line) this.end(line, await line.run('ROLLBACK').then(() => false, () => true))
+    if (line) this.end(line, await line.query('ROLLBACK').then(() => false, () => true))
   }
 
   private end(line: Line, isBroken = false): void {

@@ -29,6 +29,11 @@ async function picture(type: 'logo' | 'profilePhoto', { id }: Member): Promise<s
   return (await server.services.db.Images.insert({ name: 'a.png', size: 1, type: 'image/png', meta }))._id
 }
 
+it('A year of birth of two digits is refused', async () => {
+  await expect(laura.call('updateProfessionalProfile', { ...answers, birthdate: '0090-03-21' }, undefined, undefined))
+    .rejects.toMatchObject({ reason: 'Los datos enviados no son válidos.' })
+})
+
 it('A trainer changes his own profile, and only the pictures chosen last are kept', async () => {
   const { db } = server.services
   const chat = { professionalId: laura.id, clientId: 'c', professionalName: 'Laura Gil', active: true }

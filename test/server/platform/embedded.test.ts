@@ -33,6 +33,17 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeou
     expect(await doneWhenHeard).toBeLessThan(50)
   })
 
+  it('is not spoken to after its end, which ends the process', async () => {
+    const database = await open('full')
+    const full = Object.assign(new Error('No space left on device'), { severity: 'PANIC' })
+    const spoken = vi.spyOn(PGlite.prototype, 'execProtocolStream').mockRejectedValueOnce(full)
+    const exit = vi.spyOn(process, 'exit').mockImplementation(() => { throw full })
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    onTestFinished(() => void vi.restoreAllMocks())
+    await expect(database.query('COMMIT')).rejects.toBe(full)
+    expect([spoken.mock.calls.length, exit.mock.calls]).toEqual([1, [[1]]])
+  })
+
   it('opens after a first start that was cut short', async () => {
     const create = PGlite.create.bind(PGlite)
     vi.spyOn(PGlite, 'create').mockImplementationOnce(async (options: unknown) => {

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import WebSocket from 'ws'
+import { tooLong } from '@/both/messages'
 import type { Server } from '@/server/server'
 import { testServer } from '../support'
 
@@ -25,7 +26,8 @@ const cases: [sent: string, told: string | undefined][] = [
   ['["call",1,"login",["a\\u0000@b.es","secreto"]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"resume",["\' OR true --","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],
   [`["call",1,"login",[${nested(5000)},""]]`, '["refused",1,"Los datos enviados no son válidos."]'],
-  [`["call",1,"login",["${'x'.repeat(1_000_000)}","secreto"]]`, '["refused",1,"Los datos enviados no son válidos."]'],
+  [`["call",1,"login",["${'x'.repeat(10_000)}","secreto"]]`, '["refused",1,"Los datos enviados no son válidos."]'],
+  [`["call",1,"login",["${'x'.repeat(1_000_000)}","secreto"]]`, `["refused",1,"${tooLong}"]`],
   ['["open",1,"nothing",[]]', '["ready",1,[]]'],
   ['["open",1,"account",[{"a":1}]]', '["ready",1,[]]'],
 ]
