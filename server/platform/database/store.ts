@@ -4,6 +4,7 @@ import type { Order } from '@/both/order'
 import { type Path, type Picked, type Selector, valueAt } from '@/both/selector'
 import type { New, Stored } from '@/both/store'
 import type { Document } from '@/collections/types'
+import { outside } from '../outside'
 import { Change, type Changes, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
@@ -38,6 +39,9 @@ export class Taken extends Error {}
 
 export const newId = () => randomBytes(13).toString('base64url').replace(/[-_]/g, 'x')
 
+/** On the embedded database it would wait for the very transaction that waits for it. */
+const besideContext = 'another db than that of the context'
+
 interface StoredRow<T> extends Row {
   version: number
   doc: T
@@ -62,7 +66,9 @@ class Collection<T extends Document> implements Stored<T> {
   }
 
   private get database(): Pick<Database, 'query'> {
-    return this.session() ?? this.common
+    const session = this.session()
+    if (!session) outside(besideContext)
+    return session ?? this.common
   }
 
   async get(id: string, fields?: Fields): Promise<T | undefined> {
@@ -146,7 +152,8 @@ class Collection<T extends Document> implements Stored<T> {
   private async write<R>(work: (session: Session) => Promise<R>): Promise<R> {
     const given = this.session()
     if (given) return given.write(() => work(given))
-    const own = new Session(this.common, this.changes)
+    outside(besideContext)
+    const own = new Session(this.common, this.changes, 'single writes')
     try {
       const result = await own.write(() => work(own))
       await own.commit()

@@ -16,6 +16,7 @@ const works = new Map<string, Work>()
 const declarations = {
   methods: {
     work: method('anyone', [z.string()], (context, name) => works.get(name)!(context)),
+    unordered: method('anyone', [z.string()], (context, name) => works.get(name)!(context), { unordered: true }),
     anew: method('anyone', [z.string()], (context, name) => works.get(name)!(context), { anew: true }),
   },
   publications: { lead: publication('anyone', [z.string()], (_, _id) => [query('leads', { _id })]) },
@@ -59,6 +60,15 @@ function told(id: string): string[] {
   const consider = ({ document }: { document?: object }) => void names.push((document as { name: string }).name)
   server.services.changes.watchers('leads').add({ consider, reload() {} }, { _id: id })
   return names
+}
+
+/** Stands between the database's next commit and its answer. */
+function afterNextCommit(act: () => Promise<void>): void {
+  const { hold } = database
+  vi.spyOn(database, 'hold').mockImplementationOnce(async () => {
+    const line = await hold()
+    return { ...line, query: (sql, values) => line.query<never>(sql, values).finally(() => sql === 'COMMIT' && act()) }
+  })
 }
 
 describe('a method', () => {
@@ -150,6 +160,7 @@ describe('a method', () => {
     ['hash', () => hashPassword('secreto')],
     ['mail', ({ mail }) => mail.send({ to: 'ana@example.com', subject: '', text: '' })],
     ['fetch', () => fetch(server.address)],
+    ['another db than that of the context', () => db.leads.count({})],
     ['signIn', ({ connection }) => connection.identity.signIn('nobody', '')],
   ])('must commit before %s', async (what, wait) => {
     const id = await counter()
@@ -172,13 +183,34 @@ it('A write that changes nothing is not made', async () => {
 it('Changes are told in the order of their versions, however late a commit is answered', async () => {
   const id = await counter()
   const heard = told(id)
-  const { hold } = database
-  vi.spyOn(database, 'hold').mockImplementationOnce(async () => {
-    const line = await hold()
-    return { ...line, run: (script) => line.run(script).then(() => pause(script === 'COMMIT' ? 150 : 0)) }
-  })
+  afterNextCommit(() => pause(150))
   await Promise.all([countUp({ db }, id), pause(50).then(() => countUp({ db }, id))])
   expect(heard).toEqual(['1', '2'])
+})
+
+it('A commit whose answer the database lost is not told as a failure', async () => {
+  const id = await counter()
+  logged()
+  afterNextCommit(() => Promise.reject(new Error('Connection terminated')))
+  expect([await call(async (context) => (await countUp(context, id))?.name), await countOf(id)]).toEqual(['1', 1])
+})
+
+it.skipIf(isShared).each<[string, (id: string) => Promise<unknown>]>([
+  ['unordered calls of one page', (id) => call((context) => countUp(context, id), page, undefined, 'unordered')],
+  ['writes outside any method', (id) => countUp({ db }, id)],
+])('A bystander who writes does not wait for hundreds of %s', async (_, write) => {
+  const [busy, own] = [await counter(), await counter()]
+  const heard = told(busy)
+  const burst = Promise.all(Array.from({ length: 600 }, () => write(busy)))
+  let before = 0
+  await call(async (context) => {
+    while (heard.length < 50) await pause(1)
+    before = heard.length
+    await countUp(context, own)
+    expect(heard.length - before).toBeLessThan(10)
+  }, otherPage)
+  await burst
+  expect(before).toBeLessThan(500)
 })
 
 describe('a lock', () => {
@@ -243,6 +275,16 @@ describe('a call whose answer was lost', () => {
     await call((context) => countOf(id, context.db))
     expect([await call(work, page, seed, 'anew'), await call(work, page, seed, 'anew')]).toEqual(['2', '3'])
     expect(await remembered()).toEqual(before)
+  })
+
+  it('does not undo a later one, even if it changed nothing', async () => {
+    const id = await counter()
+    const naming = (name: string): Work => ({ db }) => db.leads.update(id, (stored) => void (stored.name = name))
+    const seeds = { 0: unique('seedofacall'), 1: unique('seedofacall') }
+    const sendBoth = () => Promise.all(Object.entries(seeds).map(([name, seed]) => call(naming(name), page, seed)))
+    await sendBoth()
+    await sendBoth()
+    expect(await countOf(id)).toBe(1)
   })
 
   it('is given up when it breaks every line', async () => {
