@@ -1,0 +1,73 @@
+import { readFileSync } from 'node:fs'
+import { expect, it } from 'vitest'
+import { completeCatalogue } from '@/server/training/catalogue'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { server, db, owner, open } = await browserTeam()
+await completeCatalogue(server.services)
+
+const buffer = readFileSync('server/demo/pictures/marta.jpg')
+const photo = (name: string) => ({ name, mimeType: 'image/jpeg', buffer })
+const stored = async (name: string) => (await db.exercises.findOne({ name, owner: owner.id }))!
+
+it('A trainer searches the library, and writes, changes and deletes an exercise of his own', async () => {
+  const page = await open(owner, '/libreria/ejercicios', { width: 1280 })
+  const cards = page.locator('.exercisesCard')
+  const dialog = page.locator('#viewExerciseModal')
+  await page.getByRole('button', { name: 'Cargar Mas' }).click()
+  await expect.poll(() => cards.count()).toBe(48)
+  await page.locator('#search').fill('a')
+  await expect.poll(() => cards.count()).toBe(24)
+
+  // The catalogue is only read.
+  await cards.first().click()
+  expect(await dialog.locator('#name').isEditable()).toBe(false)
+  expect(await dialog.getByRole('button', { name: /Guardar|Eliminar/ }).count()).toBe(0)
+  await dialog.getByLabel('Cerrar').click()
+  await page.locator('#public').uncheck()
+  await page.getByText('No hay ejercicios que mostrar').waitFor()
+
+  await page.locator('#goToNew').click()
+  await dialog.locator('#name').fill('Zancada')
+  await dialog.locator('#url').fill('javascript:alert(1)')
+  await dialog.locator('#saveBtnModal').click()
+  await dialog.getByText('empiece por http').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+
+  // The first two uploads hang; the second slot is given another file meanwhile, and the save comes before all ends.
+  const held: (() => Promise<void>)[] = []
+  await page.route('**/files/uploads/*', (route) => held.push(() => route.continue()), { times: 2 })
+  await dialog.getByLabel('Subir imagen').check()
+  await dialog.locator('#filestylePhotoExercise3').setInputFiles(photo('lenta.jpg'))
+  await dialog.locator('#filestylePhotoExercise2').setInputFiles(photo('descartada.jpg'))
+  await expect.poll(() => held.length).toBe(2)
+  await dialog.locator('#filestylePhotoExercise2').setInputFiles(photo('elegida.jpg'))
+  await expect.poll(() => dialog.getByRole('progressbar').count()).toBe(1)
+  await dialog.locator('#inputTags').fill('Exterior')
+  await dialog.locator('#saveBtnModal').click()
+  await Promise.all(held.map((release) => release()))
+  await page.getByText('Ejercicio creado con éxito').waitFor()
+  const { _id, images, ...created } = await stored('Zancada')
+  expect(created).toMatchObject({ url: false, tags: ['exterior'] })
+  const files = await Promise.all((images || []).map((id) => db.Images.get(id)))
+  expect(files.map((file) => file?.name)).toEqual(['elegida.jpg', 'lenta.jpg'])
+
+  // What is being typed stays when the record changes.
+  await cards.click()
+  await dialog.locator('#name').fill('Zancada lateral')
+  await db.exercises.update(_id, (exercise) => void (exercise.name = 'Cambiada'))
+  await cards.getByText('Cambiada').waitFor()
+  await dialog.getByRole('radio', { name: 'Link al video' }).check()
+  await dialog.locator('#url').fill('https://youtu.be/aqz-KE_bpKQ')
+  expect(await dialog.locator('#ytplayerSide').getAttribute('src')).toContain('/embed/aqz-KE_bpKQ?autoplay=0')
+  await dialog.locator('#saveBtnModal').click()
+  await page.getByText('Ejercicio actualizado con éxito').waitFor()
+  expect(await stored('Zancada lateral')).toMatchObject({ _id, images: false })
+
+  await cards.click()
+  await dialog.locator('#deleteBtnModal').click()
+  await page.getByRole('button', { name: 'Si, eliminar' }).click()
+  await page.getByText('El video se ha eliminado correctamente').waitFor()
+  expect([await cards.count(), await dialog.isVisible()]).toEqual([0, false])
+})
