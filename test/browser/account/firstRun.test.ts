@@ -59,6 +59,15 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
   await press(page, 'Atrás')
   await page.getByText('Previsualización del tema').waitFor()
   await press(page, 'Continuar')
+
+  // An answer that was spoilt on the way back is found at the end.
+  await page.getByLabel('Teléfono').waitFor()
+  await page.evaluate(() => history.go(-3))
+  await page.getByLabel('Apellidos').fill('')
+  await page.evaluate(() => history.go(3))
+  await press(page, 'Finalizar')
+  await page.getByLabel('Apellidos').and(page.locator(':focus')).fill('Vidal')
+  await page.evaluate(() => history.back())
   await press(page, 'Finalizar')
 
   await page.getByText('Tu primera experiencia en Korvana').waitFor()
