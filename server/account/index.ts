@@ -1,4 +1,5 @@
 import type { Area } from '@/server/platform/area'
+import { emailMethods } from './email'
 import { integrationMethods } from './integrations'
 import { invitationMethods, invitationPublications } from './invitations'
 import { loginMethods, loginPublications } from './logins'
@@ -20,6 +21,7 @@ export const account = {
   },
   methods: {
     ...loginMethods,
+    ...emailMethods,
     ...signUpMethods,
     ...invitationMethods,
     ...teamMethods,

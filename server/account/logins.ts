@@ -25,7 +25,7 @@ const resetPause = 60_000
 const password = text(200)
 const newPassword = password.refine(isPassword)
 
-const emailKey = (email: string) => email.trim().toLowerCase()
+export const emailKey = (email: string) => email.trim().toLowerCase()
 const accountOf = (db: ServerStore, email: string) => db.accounts.findOne({ emailKey: emailKey(email) })
 
 /** Keeps the newest logins, so that forgotten devices do not pile up. */
@@ -185,7 +185,7 @@ export const loginMethods = {
   ),
 }
 
-const emailTaken = 'Ya existe una cuenta con este email.'
+export const emailTaken = 'Ya existe una cuenta con este email.'
 const wrongLogin = 'Email o contraseña incorrectos'
 const wrongPassword = 'La contraseña actual no es correcta'
 const deadLink = 'Este enlace ya no es válido. Solicita uno nuevo.'

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { bodies } from '@/both/payments/bodies'
-import { not } from '@/both/selector'
+import { not, oneOf } from '@/both/selector'
+import type { Client } from '@/collections/clients'
 import { id, optional, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
@@ -21,6 +22,16 @@ export const productPublications = {
   allActiveAddonsForProfessional: publication('trainer', [], ({ caller }) => [
     query('addons', { professionalId: caller.trainerId, removed: not(true) }),
   ]),
+
+  /** What the client may buy: what his trainer sells to everybody, and what was offered to him alone. */
+  allActiveAddonsForClient: publication('client', [], async ({ caller, follow }) => {
+    const [client] = await follow<Partial<Pick<Client, 'subscriptionData'>>>(
+      query('clients', { _id: caller.clientId }, ['subscriptionData.privateAddonsOffered']),
+    )
+    const offered = client?.subscriptionData?.privateAddonsOffered?.map(({ addon }) => addon) ?? []
+    const anyOf = [{ professionalId: caller.teamId, visibleAllClients: true }, { _id: oneOf(offered) }]
+    return [query('addons', { removed: not(true), anyOf }, ['name', 'description', 'price', 'professionalId'])]
+  }),
 
   /** A product, for whoever has its link. */
   addonById: publication('anyone', [optional(id)], (_, addonId) =>

@@ -24,6 +24,7 @@ const publicSettings = {
   STORE_IOS: webAddress.default(''),
   TRAINER_TERMS_URL: webAddress.default('https://korvana.example/terminos'),
   PRIVACY_URL: text.default('/privacy-policy'),
+  SUPPORT_EMAIL: z.email('una dirección de email').default('ayuda@korvana.example'),
   FACEBOOK_PIXEL: text.regex(/^\d*$/, 'solo cifras').default(''),
   GOOGLE_ANALYTICS: text.regex(/^[\w-]*$/, 'letras, cifras y guiones').default(''),
   GOOGLE_TAG_MANAGER: text.regex(/^[\w-]*$/, 'letras, cifras y guiones').default(''),

@@ -1,6 +1,8 @@
 import { z } from 'zod'
 import { listed, usable } from '@/both/library'
+import { containingAny, not } from '@/both/selector'
 import { bodies } from '@/both/videos/bodies'
+import type { Client } from '@/collections/clients'
 import { description, id, itemName, tags, videoUrl } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
@@ -31,4 +33,12 @@ export const videoSessionPublications = {
   videoSessionById: publication('trainer', [id], ({ caller }, _id) => [
     query('videoSessions', { ...usable(caller), _id }),
   ]),
+
+  /** The classes of the client's team that are for everybody, or for one of his tags. */
+  videoSessionsClient: publication('client', [], async ({ caller, follow }) => {
+    const [client] = await follow<Pick<Client, 'tags'>>(query('clients', { _id: caller.clientId }, ['tags']))
+    const anyOf = [{ visibility: -1 } as const, { visibility: containingAny(client?.tags ?? []) }]
+    const watchable = { team: caller.teamId, removed: not(true), anyOf }
+    return [query('videoSessions', watchable, ['name', 'url', 'description', 'tags', 'createdAt'])]
+  }),
 }

@@ -5,6 +5,9 @@ const product = { name: 'Valoración', description: '', price: '30', visibleAllC
 export const addon = fixture(({ insert, trainer }) =>
   insert('addons', { ...product, visibleAllClients: true, professionalId: trainer.id, removed: false }))
 
+const ownersAddon = fixture(({ insert, owner }) =>
+  insert('addons', { ...product, visibleAllClients: true, professionalId: owner.id, removed: false }))
+
 const plan = fixture(async ({ db, trainer, newId }) => {
   const sold = { id: newId(), name: 'Mensual', description: '', price: 30, frecuency: '1', removed: false }
   await db.professionals.update(trainer.id, (stored) => {
@@ -22,5 +25,6 @@ export const methods: MethodSamples = {
 
 export const publications: PublicationSamples = {
   allActiveAddonsForProfessional: { by: 'trainer', given: addon },
+  allActiveAddonsForClient: { by: 'client', given: ({ team }) => ownersAddon(team) },
   addonById: { by: 'visitor', args: async (own) => [await addon(own)], open: 'For whoever has its link' },
 }

@@ -1,6 +1,6 @@
 import { fixture, type MethodSamples, type PublicationSamples } from '../rights/sample'
 
-const written = { name: 'Yoga', url: '', description: '', tags: [], visibility: [] }
+const written = { name: 'Yoga', url: '', description: '', tags: [], visibility: -1 as const }
 const video = fixture(({ insert, authored }) => insert('videoSessions', { ...written, ...authored }))
 
 export const methods: MethodSamples = {
@@ -11,5 +11,6 @@ export const methods: MethodSamples = {
 
 export const publications: PublicationSamples = {
   videoSessions: { by: 'trainer', given: ({ team }) => video(team) },
+  videoSessionsClient: { by: 'client', given: ({ team }) => video(team) },
   videoSessionById: { by: 'trainer', args: async ({ team }) => [await video(team)] },
 }
