@@ -10,6 +10,8 @@ export type Selector<T> =
   & { anyOf?: Selector<T>[] }
 
 type Scalar = string | number | boolean
+/** A list in it stands for a list that has at least these elements. */
+type Element = Scalar | { [field: string]: Scalar | Element[] }
 type Keys<T> = T extends Scalar | null | undefined | readonly unknown[]
   ? never
   : string extends keyof T ? never : keyof T & string
@@ -42,7 +44,7 @@ export const not = (value: Scalar) => new Condition('not', value)
 export const missing = new Condition('missing')
 export const present = new Condition('present')
 /** The list in this field holds the value, or a record with at least these fields. */
-export const containing = (element: Scalar | Record<string, Scalar>) => new Condition('containing', element)
+export const containing = (element: Element) => new Condition('containing', element)
 /** The list in this field holds every one of the values; no values ask for nothing. */
 export const containingAll = (values: readonly Scalar[]) => new Condition('all', [...values])
 export const containingAny = (values: readonly Scalar[]) => new Condition('any', [...values])
@@ -125,6 +127,9 @@ function isWithin(value: unknown, { start, end }: Range): boolean {
 }
 
 function holds(element: unknown, wanted: unknown): boolean {
+  if (Array.isArray(wanted)) {
+    return Array.isArray(element) && wanted.every((each) => element.some((held) => holds(held, each)))
+  }
   if (!isRecord(wanted)) return element === wanted
-  return isRecord(element) && Object.entries(wanted).every(([key, value]) => element[key] === value)
+  return isRecord(element) && Object.entries(wanted).every(([key, value]) => holds(element[key], value))
 }

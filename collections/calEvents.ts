@@ -1,7 +1,7 @@
 import type { MeasurementCheck, ProgressPhotoSet } from './evolution'
 import type { LiveSession } from './sessions'
 import type { Document, Instant } from './types'
-import type { WorkoutCopy } from './workouts'
+import type { ItemResult, WorkoutCopy } from './workouts'
 
 /** A task on one day of a trainee's calendar. */
 export type CalEvent =
@@ -95,6 +95,20 @@ export interface ResultGeneral {
   time: ResultTime
   /** Percentage, added by the server. */
   compliance?: number
+}
+
+/** One time that a client did an exercise: in which workout, what was planned and what he logged. */
+export interface ExerciseHistoryEntry {
+  calEventId: string
+  calEventDate: Instant
+  calEventTitle: string
+  calEventsResult: Pick<ResultGeneral, 'rpe'>
+  exerciseSets: number | string
+  exerciseTarget: string
+  /** Seconds. */
+  exerciseRest: string
+  exerciseNotes: string
+  exerciseResult: ItemResult
 }
 
 /** The result of a cardio task or of a live session, which has no distance. */

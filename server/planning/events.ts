@@ -11,6 +11,7 @@ import { changeSession, checkSession, leave } from '@/server/agenda/shared/sessi
 import { id, instant, optional } from '@/server/platform/arguments'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
 import { changeEvent, eventOf, eventsOf, type KnownEvent } from './eventOf'
+import { expectFigures } from './figures'
 import { eventChange, newEvent } from './shapes'
 import { reviewCompliance } from './shared/compliance'
 import { checkRepetition, markNewTasks } from './shared/planned'
@@ -32,6 +33,8 @@ export const eventMethods = {
       const common = { removed: false, createdAt: now() }
       if (given.type === 'registerActivity') {
         if (caller.kind !== 'client') throw notAllowed()
+        const { timeHour, timeMinute, timeSecond, distance, calories } = given.payload
+        expectFigures([timeHour, timeMinute, timeSecond], distance, calories)
         const activity = { ...given, ...common, professionalId: caller.teamId, text: '', completed: true } as const
         return (await db.calEvents.insert(activity))._id
       }

@@ -10,6 +10,7 @@ import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { workoutItems } from '@/server/training/shared/shapes'
 import { changeEvent, eventOf } from './eventOf'
+import { expectFigures } from './figures'
 import { resultCardio, resultGeneral } from './shapes'
 import { reviewCompliance } from './shared/compliance'
 
@@ -23,6 +24,7 @@ export const resultMethods = {
     'client',
     [id, workoutItems, resultGeneral, z.array(id).max(1)],
     async (context, eventId, exercises, general, photos) => {
+      expectFigures(Object.values(general.time))
       await expectPictures(context, 'resultWorkoutPhoto', photos)
       await expectPictures(context, 'exercisePhoto', picturesOf(exercises))
       await complete(context, eventId, (event) => {
@@ -37,6 +39,7 @@ export const resultMethods = {
   setResults: method('client', [id, resultCardio], (context, eventId, result) =>
     complete(context, eventId, (event) => {
       if (event.type !== 'cardio' && event.type !== 'liveSession') throw otherKind()
+      expectFigures(Object.values(result.target.time), result.target.distance, result.target.calories)
       event.resultCardio = result
     })),
 }

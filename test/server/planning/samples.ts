@@ -1,4 +1,5 @@
 import type { CalEvent } from '@/collections/calEvents'
+import { simple } from '@/server/demo/training/items'
 import { picture } from '../files/samples'
 import { program } from '../programs/samples'
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
@@ -12,6 +13,11 @@ const event = (fields: Partial<CalEvent>) =>
 const withWorkout: Partial<CalEvent> = { type: 'workout', workout: { name: 'Pierna', description: '', exercises: [] } }
 const workout = event(withWorkout)
 const laterWorkout = event(withWorkout)
+const withExercise = fixture(async (own) => {
+  const exerciseId = await own.insert('exercises', { ...own.authored })
+  const planned = { name: 'Pierna', description: '', exercises: [{ ...simple('Plancha', 3, '', 0), exerciseId }] }
+  return own.insert('calEvents', { ...task(own), type: 'workout', workout: planned, title: own.secret })
+})
 const cardio = event({ type: 'cardio' })
 const activity = event({ type: 'registerActivity' })
 
@@ -44,6 +50,7 @@ export const methods: MethodSamples = {
     by: 'client',
     args: async (own) => [await cardio(own), { target: { calories: '', time }, comments: '', rpe: '' }],
   },
+  markTasksSeen: { by: 'client', args: () => [] },
   setWorkoutResults: {
     by: 'client',
     args: async (own) => {
@@ -55,6 +62,12 @@ export const methods: MethodSamples = {
 
 export const publications: PublicationSamples = {
   allCalEventsPerClient: { by: 'member', given: workout, args: ({ client }) => [client.id] },
+  calEvents: [
+    { by: 'client', given: workout, args: ({ client }) => [client.accountId, 1, longAgo] },
+    { by: 'client', given: workout, args: ({ client }) => [client.accountId] },
+  ],
+  exercisesClient: { by: 'client', given: withExercise, args: ({ client }) => [client.accountId, longAgo] },
+  workoutsClient: { by: 'client', args: async (own) => [[await withExercise(own)]] },
   getCalWorkout: { by: 'member', args: async (own) => [await workout(own)] },
   clientBodyPhotos: { by: 'member', given: bodyPhoto, args: ({ client }) => [client.id] },
   clientWorkoutPhotos: { by: 'member', given: resultPhoto, args: ({ client }) => [client.id] },

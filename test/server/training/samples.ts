@@ -25,6 +25,11 @@ const writtenExercise = async ({ team }: Own) =>
   ({ name: 'Salto', description: '', tags: ['comba'], url: false as const, images: [await exercisePhoto(team)] })
 
 export const methods: MethodSamples = {
+  getExerciseHistory: {
+    by: 'client',
+    args: async ({ team }) => [await exercise(team)],
+    ignores: 'The id only chooses among the results of the caller himself.',
+  },
   addExercisePrivate: { by: 'trainer', args: async (own) => [await writtenExercise(own)] },
   updateExercise: { by: 'trainer', args: async (own) => [await writtenExercise(own), await exercise(own)] },
   removeExercise: { by: 'trainer', args: async (own) => [await exercise(own)] },

@@ -20,6 +20,9 @@ export const addDays = (date: Instant, days: number): Instant => dayjs(date).add
 export const movedTo = (day: string, date: Instant): Instant =>
   dayjs(`${day}T${dayjs(date).format('HH:mm')}`).toISOString()
 
+/** An event is dated at its planner's midnight: half a day later it is that day in all zones near his. */
+export const noonOf = (date: Instant): Instant => dayjs(date).add(12, 'hour').toISOString()
+
 export function wholeDay(date: DateValue): DayRange {
   const start = dayjs(date ?? undefined).startOf('day')
   return { start: start.toISOString(), end: start.add(1, 'day').startOf('day').toISOString() }

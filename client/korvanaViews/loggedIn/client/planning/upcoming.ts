@@ -1,0 +1,42 @@
+import { effectScope, type Ref, ref, watch } from 'vue'
+import { hasRole, userId } from '@/client/platform/accounts/accounts'
+import { subscribe } from '@/client/platform/line/subscriptions'
+import { todayBegins } from './agendaDays'
+
+/** Follows the clock: a phone keeps the page for days. */
+export const today = ref(todayBegins())
+
+/** The account whose agenda this is; none for a trainer who has strayed here. */
+export const traineeId = (): string | undefined => (hasRole('client') ? userId.value : undefined)
+
+const hasCome = ref(false)
+let isKept = false
+
+/**
+ * Keeps the upcoming events and the exercises of the week for as long as the page lives, so that a lost line keeps
+ * nobody from training. Tells whether they have come.
+ */
+export function keepUpcoming(): Readonly<Ref<boolean>> {
+  if (!isKept) effectScope(true).run(follow)
+  isKept = true
+  return hasCome
+}
+
+function follow(): void {
+  const readClock = () => (today.value = todayBegins())
+  setInterval(readClock, 60_000)
+  document.addEventListener('visibilitychange', readClock)
+
+  const { ready } = subscribe('calEvents', () => {
+    const id = traineeId()
+    return id ? [id, 1, today.value] : undefined
+  })
+  subscribe('exercisesClient', () => {
+    const id = traineeId()
+    return id ? [id, today.value] : undefined
+  })
+
+  // At midnight yesterday's list stays until the new one is there.
+  watch(ready, (now) => now && (hasCome.value = true), { immediate: true })
+  watch(traineeId, () => (hasCome.value = false), { flush: 'sync' })
+}

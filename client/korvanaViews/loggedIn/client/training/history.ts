@@ -1,0 +1,10 @@
+import { shallowRef } from 'vue'
+import { openDialog } from '@/client/platform/dialogs/dialogs'
+
+/** The exercise that the history is of. */
+export const exerciseHistoryBasicData = shallowRef<{ exerciseId: string; name: string }>()
+
+export function showHistory(exerciseId: string, name: string): Promise<void> {
+  exerciseHistoryBasicData.value = { exerciseId, name }
+  return openDialog('exerciseHistoryModal')
+}

@@ -1,0 +1,52 @@
+import { exercisesOf, type PlannedExercise } from '@/both/training/planned'
+import type { ResultTime } from '@/collections/calEvents'
+import type { Instant } from '@/collections/types'
+import type { ItemStatus, SetResult, WorkoutItem } from '@/collections/workouts'
+
+/** What logging does to a workout's items. They are told apart by position alone, since an exercise may repeat. */
+
+export interface SetPlace {
+  position: number
+  /** Of a superset; 0 for a simple item. */
+  member: number
+  set: number
+}
+
+/** As many as the server takes. */
+const mostSets = 1000
+
+/** One entry for each planned set or round, whatever was stored. */
+export const setsOf = ({ sets, result }: PlannedExercise): SetResult[] =>
+  Array.from({ length: Math.min(Number(sets) || 0, mostSets) }, (_, index) =>
+    ({ reps: '', weight: '', ...result?.sets[index] }))
+
+/** A copy in which every exercise has its full list of sets. */
+export function withAllSets(items: WorkoutItem[]): WorkoutItem[] {
+  const copy = structuredClone(items)
+  for (const exercise of copy.flatMap(exercisesOf)) exercise.stored.result = { sets: setsOf(exercise) }
+  return copy
+}
+
+export function withSet(items: WorkoutItem[], { position, member, set }: SetPlace, typed: Partial<SetResult>) {
+  const copy = withAllSets(items)
+  const entry = copy.map(exercisesOf)[position]?.[member]?.result?.sets[set]
+  if (entry) Object.assign(entry, typed)
+  return copy
+}
+
+export function withStatus(items: WorkoutItem[], position: number, status: ItemStatus): WorkoutItem[] {
+  const copy = withAllSets(items)
+  const item = copy[position]
+  if (item?.type === 'simple' || item?.type === 'superset') item.status = status
+  return copy
+}
+
+export function elapsedSince(start: Instant, now = Date.now()): ResultTime {
+  // The device's clock may have been set back.
+  const seconds = Math.max(0, Math.floor((now - Date.parse(start)) / 1000))
+  return {
+    hours: String(Math.floor(seconds / 3600)),
+    minutes: String(Math.floor(seconds / 60) % 60),
+    seconds: String(seconds % 60),
+  }
+}

@@ -1,0 +1,14 @@
+import type { WorkoutItem } from '@/collections/workouts'
+
+/** A, B … Z, AA, AB */
+const letterOf = (index: number): string =>
+  (index < 26 ? '' : letterOf(Math.floor(index / 26) - 1)) + String.fromCodePoint(65 + (index % 26))
+
+/** The letter of each exercise and superset, beginning again under each title; the other items have none. */
+export function lettersOf(items: WorkoutItem[]): string[] {
+  let count = 0
+  return items.map(({ type }) => {
+    if (type === 'block') count = 0
+    return type === 'simple' || type === 'superset' ? letterOf(count++) : ''
+  })
+}

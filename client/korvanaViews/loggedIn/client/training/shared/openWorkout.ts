@@ -1,0 +1,42 @@
+import dayjs from 'dayjs'
+import { choose } from '@/client/platform/dialogs/alerts'
+import { openDialog } from '@/client/platform/dialogs/dialogs'
+import { online } from '@/client/platform/line/online'
+import type { WorkoutEvent } from '@/collections/calEvents'
+import { prepareScreen, router } from '@/imports/startup/client/router'
+import { traineeState } from '../../planning/shared/state'
+import { dropWorkingCopy, startOf } from './workingCopy'
+
+/** From the agenda: a completed workout shows its summary, any other opens to be done. */
+export async function openWorkout({ _id, completed }: WorkoutEvent): Promise<void> {
+  traineeState['cal-workout-id'] = _id
+  // What was begun here counts no more once another device has finished it.
+  const start = completed ? undefined : startOf(_id)
+  if (!start) dropWorkingCopy(_id)
+  if (completed) return showSummary(_id)
+
+  traineeState.calEventIdForWorkoutView = undefined
+  const failure = await router.push({ name: 'workoutView' })
+  if (failure || !start) return
+
+  const answer = await choose({
+    icon: 'info',
+    title: 'Entrenamiento pendiente de completar',
+    text: `Fecha de inicio: ${dayjs(start).format('dddd D [de] MMMM [a las] HH:mm')}`,
+    confirmText: 'Continuar',
+    denyText: 'Comenzar de nuevo',
+  })
+  if (answer === 'deny') dropWorkingCopy(_id)
+}
+
+export function showSummary(eventId: string): Promise<void> {
+  traineeState.calEventIdForWorkoutView = eventId
+  return openDialog('workoutViewForClientsModal')
+}
+
+/** Fetches the screens and alerts that training takes, while there is a line. */
+export function prepareTraining(): void {
+  if (!online.value) return
+  for (const name of ['workoutView', 'dashboardClient']) prepareScreen(router.resolve({ name }).meta)
+  import('sweetalert2').catch(console.warn)
+}

@@ -1,0 +1,37 @@
+import { declareState, persistent } from '@/client/platform/state'
+import type { WorkoutEvent } from '@/collections/calEvents'
+import { type Instant, now } from '@/collections/types'
+import type { WorkoutItem } from '@/collections/workouts'
+
+/**
+ * What is logged of a workout stays on the device until the server has taken it, one copy for each event. Not even a
+ * login that runs out takes it away.
+ */
+const kept = declareState({
+  'cal-workout-exercises-*': persistent<WorkoutItem[]>('device'),
+  'autosaveWorkout-*': persistent<{ startDate: Instant }>('device'),
+})
+
+/** When the workout was first begun on this device. */
+export const startOf = (eventId: string): Instant | undefined => kept[`autosaveWorkout-${eventId}`]?.startDate
+
+/** Until somebody begins to log, they are the event's own. */
+export const itemsOf = ({ _id, workout }: WorkoutEvent): WorkoutItem[] =>
+  kept[`cal-workout-exercises-${_id}`] ?? workout.exercises
+
+/** Going on with an interrupted workout keeps its sets and its first start; correcting a completed one is not timed. */
+export function beginLogging(event: WorkoutEvent): void {
+  kept[`cal-workout-exercises-${event._id}`] = itemsOf(event)
+  if (!event.completed) kept[`autosaveWorkout-${event._id}`] ??= { startDate: now() }
+}
+
+/** A copy that has been dropped is not brought back by a late keystroke. */
+export function saveProgressWorkout(eventId: string, change: (items: WorkoutItem[]) => WorkoutItem[]): void {
+  const items = kept[`cal-workout-exercises-${eventId}`]
+  if (items) kept[`cal-workout-exercises-${eventId}`] = change(items)
+}
+
+export function dropWorkingCopy(eventId: string): void {
+  kept[`cal-workout-exercises-${eventId}`] = undefined
+  kept[`autosaveWorkout-${eventId}`] = undefined
+}

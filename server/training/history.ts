@@ -1,0 +1,36 @@
+import { containing, not } from '@/both/selector'
+import { exercisesOf } from '@/both/training/planned'
+import type { ExerciseHistoryEntry } from '@/collections/calEvents'
+import { id } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+
+export const historyMethods = {
+  /** Each time that the exercise stands in a workout that the caller has completed, the newest first. */
+  getExerciseHistory: method('client', [id], async ({ db, caller }, exerciseId) => {
+    const events = await db.calEvents.find({
+      clientId: caller.clientId,
+      completed: true,
+      removed: not(true),
+      anyOf: [
+        { 'workout.exercises': containing({ exerciseId }) },
+        { 'workout.exercises': containing({ supersetExercises: [{ supersetExerciseId: exerciseId }] }) },
+      ],
+    }, ['type', 'title', 'date', 'workout.exercises', 'workout.resultGeneral.rpe'])
+
+    return events.toSorted((a, b) => b.date.localeCompare(a.date)).flatMap((event) => {
+      if (event.type !== 'workout') return []
+      const done = event.workout.exercises.flatMap(exercisesOf).filter((each) => each.exerciseId === exerciseId)
+      return done.map(({ sets, target, rest, notes, result }): ExerciseHistoryEntry => ({
+        calEventId: event._id,
+        calEventDate: event.date,
+        calEventTitle: event.title,
+        calEventsResult: { rpe: event.workout.resultGeneral?.rpe },
+        exerciseSets: sets,
+        exerciseTarget: target,
+        exerciseRest: rest,
+        exerciseNotes: notes,
+        exerciseResult: result ?? { sets: [] },
+      }))
+    })
+  }, { unordered: true }),
+}

@@ -1,0 +1,194 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { midnight } from '@/server/demo/days'
+import { block, rest, simple, superset } from '@/server/demo/training/items'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { db, owner, newClient, insert, open } = await browserTeam()
+
+const exerciseId = await insert('exercises', {
+  name: 'Empuje de cadera', description: 'Aprieta arriba.', url: 'https://youtu.be/abcdefghijk', team: owner.id,
+})
+const thrust = { ...simple('Hip thrust', 2, '10', 60), exerciseId }
+const core = superset(2, ['Plancha', '30 s', 0], ['Dead bug', '', 30])
+const exercises = [block('Fuerza'), thrust, rest(120), thrust, core]
+
+const plan = (clientId: string, day: number, name: string) =>
+  insert('calEvents', {
+    clientId, type: 'workout', title: name, date: midnight(day), completed: false,
+    workout: { name, description: '', exercises },
+  })
+
+const press = (page: Page, name: string, index = 0) =>
+  page.getByRole('button', { name, exact: true }).nth(index).click()
+const input = (page: Page, exercise: number, index: number) =>
+  page.locator('.sets').nth(exercise).locator('input').nth(index)
+const openSets = (page: Page, exercise: number) => page.getByText('Insertar pesos').nth(exercise).click()
+const keptKeys = (page: Page) => page.evaluate(() => Object.keys(localStorage).filter((key) => /workout/i.test(key)))
+
+/** Cuts the page off from the server, also where a socket is open already. */
+async function lineOf(page: Page) {
+  let isCut = false
+  let losesAnswers = false
+  const ends: (() => Promise<unknown>)[] = []
+  await page.routeWebSocket('**/socket', (socket) => {
+    if (isCut) return socket.close()
+    const server = socket.connectToServer()
+    server.onMessage((message) => losesAnswers || socket.send(message))
+    ends.push(() => Promise.all([socket.close(), server.close()]))
+  })
+  await page.reload()
+  return {
+    loseAnswers: () => (losesAnswers = true),
+    async cut() {
+      isCut = true
+      await page.context().setOffline(true)
+      await Promise.all(ends.splice(0).map((end) => end()))
+    },
+    async mend() {
+      isCut = losesAnswers = false
+      await page.context().setOffline(false)
+    },
+  }
+}
+
+test('no set is lost to a reload, to a line cut while training, or to one cut during the save', async () => {
+  const client = await newClient('Ana')
+  const [eventId, laterId] = [await plan(client.id, 0, 'Pierna'), await plan(client.id, 7, 'Torso')]
+  const page = await open(client, '/', { expected: /ERR_INTERNET_DISCONNECTED|CLOSING or CLOSED/ })
+  const line = await lineOf(page)
+
+  await press(page, 'Pierna')
+  await press(page, 'Entrenar ya')
+  await openSets(page, 1)
+  await input(page, 1, 0).fill('10')
+  await input(page, 1, 1).pressSequentially('62,')
+  await db.exercises.update(exerciseId, (exercise) => void (exercise.name = 'Empuje con barra'))
+  await page.getByRole('heading', { name: 'Empuje con barra' }).first().waitFor()
+  await page.keyboard.type('5')
+
+  // The field has not been left.
+  await page.reload()
+  await page.getByText('Entrenamiento iniciado').waitFor()
+  await page.waitForLoadState('networkidle')
+  await line.cut()
+
+  await press(page, 'Pierna')
+  await page.getByText('Entrenamiento pendiente de completar').waitFor()
+  await page.keyboard.press('Escape')
+  await press(page, 'Entrenar ya')
+  await page.getByText('Instrucciones').first().waitFor()
+  await openSets(page, 3)
+  await input(page, 3, 2).fill('12')
+  await press(page, 'Completado', 1)
+  await press(page, 'Ver histórico')
+  await page.getByText('en cuanto vuelva la conexión').waitFor()
+  await page.keyboard.press('Escape')
+  // Longer than a subscription outlives its screen.
+  await page.waitForTimeout(3200)
+
+  await press(page, 'Volver')
+  await press(page, 'Torso')
+  await press(page, 'Entrenar ya')
+  await press(page, 'Volver')
+  await press(page, 'Pierna')
+  await press(page, 'Continuar')
+  await press(page, 'Entrenar ya')
+  await page.click('#save')
+  await page.getByRole('radio', { name: '8' }).check()
+  await page.getByLabel('Comentarios y notas:').fill('Bien')
+  await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
+  await page.getByText('Se enviarán en cuanto vuelva').waitFor()
+  expect(await keptKeys(page)).toHaveLength(4)
+
+  await line.mend()
+  await page.getByText('¡Enhorabuena!').waitFor()
+  await page.getByText('8 / 10').waitFor()
+  const none = { reps: '', weight: '' }
+  expect(await db.calEvents.get(eventId)).toMatchObject({
+    completed: true,
+    workout: {
+      resultGeneral: { rpe: '8', comments: 'Bien', compliance: 33, time: { hours: '0', minutes: '0' } },
+      exercises: [
+        exercises[0],
+        { status: 'pending', result: { sets: [none, none] } },
+        exercises[2],
+        { status: 'completed', result: { sets: [{ reps: '10', weight: '62.5' }, none] } },
+        { supersetExercises: [{ result: { sets: [none, none] } }, { result: { sets: [none, { reps: '12' }] } }] },
+      ],
+    },
+  })
+  expect((await keptKeys(page)).map((key) => key.endsWith(laterId))).toEqual([true, true])
+
+  // This time the call arrives, and its answer does not.
+  await press(page, 'Torso')
+  await press(page, 'Continuar')
+  await press(page, 'Entrenar ya')
+  await page.click('#save')
+  line.loseAnswers()
+  await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
+  await expect.poll(async () => (await db.calEvents.get(laterId))?.completed, { timeout: 8000 }).toBe(true)
+  const stored = await db.calEvents.get(laterId)
+  await line.cut()
+  expect(await keptKeys(page)).toHaveLength(2)
+  await line.mend()
+  await page.waitForURL('**/dashboard-cliente')
+  expect(await keptKeys(page)).toEqual([])
+  expect(await db.calEvents.get(laterId)).toEqual(stored)
+  expect(await db.recentTasks.count({ clientId: client.id })).toBe(2)
+})
+
+test('starting again, a workout finished elsewhere, its correction with a photo, and its history', async () => {
+  const client = await newClient('Bea')
+  const eventId = await plan(client.id, -1, 'Pierna')
+  await plan(client.id, 0, 'Torso')
+  const page = await open(client, '/dashboard-cliente-pasado')
+
+  await press(page, 'Pierna')
+  await press(page, 'Entrenar ya')
+  await openSets(page, 0)
+  await input(page, 0, 0).fill('3')
+  await press(page, 'Volver')
+  await press(page, 'Pierna')
+  await press(page, 'Comenzar de nuevo')
+  await press(page, 'Entrenar ya')
+  await openSets(page, 0)
+  expect(await input(page, 0, 0).inputValue()).toBe('')
+  await input(page, 0, 0).fill('4')
+  await press(page, 'Volver')
+
+  const done = { ...thrust, status: 'completed' as const, result: { sets: [{ reps: '11', weight: '70' }] } }
+  const general = { comments: 'Dura', rpe: '9', time: { hours: '1', minutes: '5', seconds: '0' } }
+  await client.call('setWorkoutResults', eventId, [done], general, [])
+  await page.getByText('1h 5m').waitFor()
+  await press(page, 'Pierna')
+  await press(page, 'Editar resultados')
+  await page.click('#beginNow')
+  await openSets(page, 0)
+  expect(await input(page, 0, 0).inputValue()).toBe('11')
+  await input(page, 0, 1).fill('72.5')
+  await press(page, 'Terminar entrenamiento')
+  await page.getByLabel('Minutos').fill('cinco')
+  await page.getByLabel('Añadir foto').setInputFiles('public/img/no_video.jpg')
+  const save = page.locator('#myModal').getByRole('button', { name: 'Guardar' })
+  await save.click()
+  await page.getByText('Escribe un número').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+  await page.getByLabel('Minutos').fill('5')
+  await save.click()
+  await page.getByText('¡Enhorabuena!').waitFor()
+  expect(await db.calEvents.get(eventId)).toMatchObject({ workout: { resultGeneral: general } })
+
+  await press(page, 'Torso')
+  await press(page, 'Entrenar ya')
+  await press(page, 'Ver histórico')
+  await page.getByText('11 x 72,5kg').waitFor()
+  await page.getByText('Sin resultado para esta serie').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+  await press(page, 'Ver workout completo')
+  const summary = page.locator('#workoutViewForClientsModal')
+  await summary.getByAltText('foto de workout').waitFor()
+  expect(await summary.getByText('Editar resultados').count()).toBe(0)
+  expect(await flawsOf(page)).toEqual([])
+})

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import type { WorkoutItem } from '@/collections/workouts'
+import { simple, superset } from '@/server/demo/training/items'
+import { type Member, refused, testTeam } from '../team'
+
+const { db, owner, stranger, newClient, insert } = await testTeam()
+
+const today = '2030-03-09T11:00:00.000Z'
+const day = (number: number) => new Date(Date.UTC(2030, 2, 9 + number, 23)).toISOString()
+const thrust = simple('Hip thrust', 2, '10', 60, 'Despacio')
+
+const plan = (client: Member, number: number, exercises: WorkoutItem[], fields = {}) =>
+  insert('calEvents', {
+    clientId: client.id, type: 'workout', title: `Día ${number}`, date: day(number), completed: false,
+    workout: { name: 'Pierna', description: '', exercises }, ...fields,
+  })
+
+test('the coming week arrives whole with its exercises, other days as rows, and follows the trainer', async () => {
+  const client = await newClient('Ana')
+  const using = async (name: string, team = owner.id) =>
+    [{ ...thrust, exerciseId: await insert('exercises', { name, team }) }]
+  await plan(client, -1, await using('De ayer'))
+  await plan(client, 0, [...await using('De hoy'), ...await using('Ajeno', stranger.id)])
+  await plan(client, 1, [], { removed: true })
+  await plan(client, 7, [])
+  const later = await plan(client, 8, await using('De luego'))
+
+  const events = () => client.cache.collection('calEvents').find()
+    .map((event) => `${event.title}${event.type === 'workout' && event.workout.exercises ? ' entero' : ''}`).toSorted()
+  const exercises = () => client.cache.collection('exercises').find().map(({ name }) => name).toSorted()
+
+  await client.subscribe('calEvents', client.accountId, 1, today)
+  await client.subscribe('exercisesClient', client.accountId, today)
+  expect(events()).toEqual(['Día 0 entero', 'Día 7 entero', 'Día 8'])
+  expect(exercises()).toEqual(['De hoy'])
+
+  await owner.call('updateEventToClient', { date: day(2) }, later)
+  await expect.poll(exercises).toEqual(['De hoy', 'De luego'])
+  await client.subscribe('calEvents', client.accountId, -1, today)
+  expect(events()).toEqual(['Día -1', 'Día 0 entero', 'Día 7 entero', 'Día 8 entero'])
+})
+
+test('the history has the own completed executions, alone or in a superset, the newest first', async () => {
+  const [client, other] = [await newClient('Bea'), await newClient('Cris')]
+  const done = { completed: true }
+  const result = { sets: [{ reps: '10', weight: '60' }] }
+  await plan(client, -5, [{ ...thrust, result }, { ...thrust, target: 'otra vez' }], done)
+  await plan(client, -2, [superset(3, ['Plancha', '30 s', 0], ['Hip thrust', '8', 45])], done)
+  await plan(client, -3, [superset(3, ['Plancha', '30 s', 0])], done)
+  await plan(client, -1, [thrust])
+  await plan(client, -4, [thrust], { ...done, removed: true })
+  await plan(other, -1, [thrust], done)
+
+  expect(await client.call('getExerciseHistory', thrust.exerciseId)).toMatchObject([
+    { calEventTitle: 'Día -2', exerciseSets: 3, exerciseTarget: '8', exerciseRest: '45', exerciseResult: { sets: [] } },
+    { calEventTitle: 'Día -5', exerciseSets: 2, exerciseNotes: 'Despacio', exerciseResult: result },
+    { calEventTitle: 'Día -5', exerciseTarget: 'otra vez' },
+  ])
+})
+
+test('letters in a time or a distance are refused; a comma and an empty field are stored as typed', async () => {
+  const client = await newClient('Dani')
+  const [workout, cardio] = [await plan(client, 0, []), await plan(client, 0, [], { type: 'cardio' })]
+  const time = { hours: '', minutes: '45', seconds: '' }
+  const run = (target: object) =>
+    client.call('setResults', cardio, { target: { calories: '', time, ...target }, comments: '', rpe: '' })
+  const payload = { details: '', distance: '', timeHour: 'dos', timeMinute: '', timeSecond: '', calories: '' }
+  const activity = { type: 'registerActivity', clientId: client.id, title: 'Bici', date: today, payload } as const
+
+  await expect(client.call('setWorkoutResults', workout, [], { comments: '', time: { ...time, hours: '1h' } }, []))
+    .rejects.toMatchObject(refused('duración'))
+  await expect(client.call('addEventToClient', activity)).rejects.toMatchObject(refused('duración'))
+  await expect(run({ distance: '5 km' })).rejects.toMatchObject(refused('distancia'))
+  expect(await db.calEvents.count({ clientId: client.id, completed: true })).toBe(0)
+
+  await run({ distance: '5,2' })
+  expect(await db.calEvents.get(cardio)).toMatchObject({ resultCardio: { target: { distance: '5,2', time } } })
+})

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { agendaDays, todayBegins } from '@/client/korvanaViews/loggedIn/client/planning/agendaDays'
+import type { CalEvent } from '@/collections/calEvents'
+
+/** Planned for a day of March, at the midnight of a zone so many hours east of this device's. */
+function planned(_id: string, day: number, hoursEast = 0): CalEvent {
+  const date = new Date(2030, 2, day, -hoursEast).toISOString()
+  return { _id, date, type: 'bodyStats', clientId: '', title: '', completed: false, removed: false, createdAt: date }
+}
+
+const events = [
+  planned('tomorrow', 11), planned('here', 10), planned('east', 10, 7), planned('west', 10, -7),
+  planned('long ago', 1), planned('yesterday, west', 9, -7),
+]
+
+test.each([0, 23])('at %s o\'clock a day holds what was planned for it in any zone near', (hour) => {
+  const listed = (mode: 'next' | 'past') =>
+    agendaDays(events, mode, todayBegins(new Date(2030, 2, 10, hour, 30)))
+      .map(({ day, eventsOfDateGroup }) => [day, ...eventsOfDateGroup.map(({ _id }) => _id)])
+
+  expect(listed('next')).toEqual([['2030-03-10', 'east', 'here', 'west'], ['2030-03-11', 'tomorrow']])
+  expect(listed('past')).toEqual([['2030-03-09', 'yesterday, west'], ['2030-03-01', 'long ago']])
+})

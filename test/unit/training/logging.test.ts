@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { exercisesOf } from '@/both/training/planned'
+import { elapsedSince, withAllSets, withSet, withStatus } from '@/client/korvanaViews/loggedIn/client/training/logging'
+import { lettersOf } from '@/client/korvanaViews/loggedIn/client/training/shared/letters'
+import type { WorkoutItem } from '@/collections/workouts'
+import { block, rest, simple, superset } from '@/server/demo/training/items'
+
+const thrust = simple('Hip thrust', 2, '10', 60)
+const items = [block('Fuerza'), thrust, rest(90), thrust, superset(3, ['Hip thrust', '8', 0], ['Plancha', '', 30])]
+
+const logged = (all: WorkoutItem[]) =>
+  all.flatMap(exercisesOf).map(({ result }) => result?.sets.map(({ reps, weight }) => `${reps}x${weight}`).join(' '))
+
+test('each occurrence of an exercise keeps its own sets and its own mark', () => {
+  // As the state gives them back: no two items are one object.
+  let copy: WorkoutItem[] = JSON.parse(JSON.stringify(items))
+  copy = withSet(copy, { position: 3, member: 0, set: 1 }, { reps: '9' })
+  copy = withSet(copy, { position: 4, member: 1, set: 2 }, { weight: '7.5' })
+  copy = withStatus(withStatus(copy, 1, 'completed'), 1, 'missed')
+
+  expect(logged(copy)).toEqual(['x x', 'x 9x', 'x x x', 'x x x7.5'])
+  expect(copy.map(({ status }) => status)).toEqual(['pending', 'missed', 'pending', 'pending', 'pending'])
+  expect([copy[0], copy[2]]).toEqual([items[0], items[2]])
+  expect(copy[4]).not.toHaveProperty('result')
+})
+
+test.each([[1, '1x5'], ['3', '1x5 2x5 x']])('stored sets are fitted to a plan of %s', (sets, expected) => {
+  const result = { sets: [{ reps: '1', weight: '5' }, { reps: '2', weight: '5' }] }
+  expect(logged(withAllSets([{ ...thrust, sets, result }]))).toEqual([expected])
+})
+
+test.each([
+  ['2030-01-01T11:02:03.900Z', '1 2 3'],
+  ['2030-01-02T12:00:03.000Z', '26 0 3'],
+  ['2030-01-01T09:00:00.000Z', '0 0 0'],
+])('from ten o\'clock to %s', (now, expected) => {
+  expect(Object.values(elapsedSince('2030-01-01T10:00:00.000Z', Date.parse(now))).join(' ')).toBe(expected)
+})
+
+test('letters skip rests, begin again under a title and go on after Z', () => {
+  expect(lettersOf([thrust, ...items])).toEqual(['A', '', 'A', '', 'B', 'C'])
+  expect(lettersOf(Array.from({ length: 28 }, () => thrust)).slice(25)).toEqual(['Z', 'AA', 'AB'])
+})
