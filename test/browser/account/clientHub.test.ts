@@ -1,0 +1,74 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, it } from 'vitest'
+import { memberPassword, unique } from '../../server/support'
+import { longAgo } from '../../server/team'
+import { browserTeam, signIn } from '../support'
+
+const voucher = (name: string, consumedSessions: number, expirationDate: string) =>
+  ({ id: name, name, sessions: '10', consumedSessions, expirationDate })
+const sessionVouchers = [
+  voucher('Vigente', 9, '2999-01-01'), voucher('Viejo', 2, '2020-05-01'), voucher('Gastado', 10, ''),
+]
+
+const { db, owner, client, insert, open } = await browserTeam({ client: { subscriptionData: { sessionVouchers } } })
+
+it('The hub follows what the client has, and leads to his videos', async () => {
+  for (const completed of [true, true, false]) {
+    await insert('calEvents', { clientId: client.id, type: 'cardio', title: 'Correr', date: longAgo, completed })
+  }
+  for (const [name, ...tags] of [['YOGA (suave)', 'Calma'], ['Yoga fuerte', 'Fuerza'], ['Remo']]) {
+    await owner.call('addVideoSessionPrivate', { name: name!, url: '', description: '', tags, visibility: -1 })
+  }
+  const page = await open(client, '/opciones-cliente')
+  const shown = () => page.locator('main').innerText()
+
+  await page.getByText('2 Entrenamientos completados').waitFor()
+  expect(await shown()).toMatch(/Quedan 1 sesiones.*9\/10.*Caducado el 01 Mayo 2020.*Historial de bonos/s)
+  expect(await shown()).not.toMatch(/Gastado|Quedan 8|Plan:|Productos/)
+
+  await db.clients.update(client.id, ({ subscriptionData }) => {
+    const ending = { cancel_at_period_end: true, current_period_end: '2030-03-01T10:00:00.000Z' }
+    Object.assign(subscriptionData, { status: 'active', plan_name: 'Online', ...ending })
+  })
+  await expect.poll(shown).toMatch(/Plan: Online.*se cancelará el 01 Marzo 2030/s)
+
+  await page.getByRole('link', { name: 'Sesiones en video' }).click()
+  const videos = () => page.locator('.videos h2').allTextContents()
+  const search = page.getByPlaceholder('Busca sesiones por nombre')
+  await search.fill('a (')
+  await expect.poll(videos).toEqual(['YOGA (suave)'])
+  await search.fill('')
+  await page.getByLabel('Filtrar por etiquetas').first().click()
+  await page.getByRole('option', { name: 'Fuerza' }).click()
+  await expect.poll(videos).toEqual(['Yoga fuerte'])
+})
+
+it('A client saves his profile while its photo is on the way, changes his address, and signs in with it', async () => {
+  const page = await open(client, '/editar-perfil', { expected: /Ya existe/ })
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await page.route('**/files/uploads/*', (upload) => pause(400).then(() => upload.continue()))
+
+  await page.getByLabel('Nombre').fill('maría')
+  await page.getByLabel('teléfono').fill('600 111 222')
+  await page.getByLabel('Seleccionar foto de perfil').setInputFiles('server/demo/pictures/marta.jpg')
+  await button('Actualizar perfil').click()
+  await page.getByText('Perfil actualizado con éxito').waitFor()
+  const photo = await db.Images.findOne({ 'meta.clientId': client.id })
+  expect(await db.clients.get(client.id)).toMatchObject({ imgId: photo?._id, personalData: { name: 'MARÍA' } })
+
+  const email = `${unique('maria')}@example.com`
+  await page.getByLabel('Sección').selectOption({ label: 'Cuenta y contraseña' })
+  await button('Cambiar email').click()
+  await page.getByPlaceholder('Email').fill(owner.email)
+  await button('Confirmar').click()
+  await page.getByText('Ya existe una cuenta con este email.').waitFor()
+  await page.getByPlaceholder('Email').fill(email)
+  await button('Confirmar').click()
+  await page.getByText(email).waitFor()
+
+  await page.goto('/opciones-cliente')
+  await page.getByRole('button', { name: 'Cerrar sesión' }).click()
+  await page.waitForURL('**/login-clientes')
+  await signIn(page, email, memberPassword)
+  await page.waitForURL('**/dashboard-cliente')
+}, 60_000)

@@ -1,0 +1,64 @@
+import dayjs from 'dayjs'
+import { expect, it } from 'vitest'
+import { not } from '@/both/selector'
+import { browserTeam } from '../support'
+
+const { db, owner, client, newClient, open } = await browserTeam()
+
+const inDays = (days: number) => dayjs().add(days, 'day').startOf('day')
+const offer = (title: string, days: number, limit: number) =>
+  owner.call('createMeeting', 'public', inDays(days).toISOString(), title, '', inDays(days).hour(18).toISOString(), 45,
+    'Europe/Madrid', [], 'https://example.com/sala', 'online', 'live', true, limit)
+
+it('A client loses a last place, books another session, cancels, books again, logs it and joins', async () => {
+  const [pilates, yoga] = [await offer('Pilates', 3, 5), await offer('Yoga', 2, 1)]
+  const rival = await newClient('Bea')
+  const page = await open(client, '/reserva-sesiones', { expected: /plazas libres/ })
+  const button = (name: string) => page.getByRole('button', { name })
+  const listed = () => page.locator('.session-row strong').allTextContents()
+  const places = () => db.calEvents.find({ 'clientId': client.id, 'payload._id': pilates, 'removed': not(true) })
+
+  await expect.poll(listed).toEqual(['Yoga', 'Pilates'])
+  await page.getByLabel('Selecciona fecha').fill(inDays(3).format('YYYY-MM-DD'))
+  await expect.poll(listed).toEqual(['Pilates'])
+  await button('Ver todas').click()
+  expect(await page.getByLabel('Selecciona fecha').inputValue()).toBe('')
+
+  await button('Yoga').click()
+  await button('Reservar').waitFor()
+  await rival.call('addNewParticipantLiveSession', yoga, rival.id)
+  await button('Reservar').click()
+  await page.getByText('Esta sesión no tiene plazas libres').waitFor()
+  await button('Volver').click()
+  await page.getByText('Completa', { exact: true }).waitFor()
+
+  await button('Pilates').click()
+  await button('Reservar').dblclick()
+  await page.getByText('Reservada', { exact: true }).waitFor()
+  expect(await places()).toMatchObject([{ date: inDays(3).toISOString() }])
+
+  await button('Pilates').click()
+  await button('Cancelar reserva').click()
+  await button('Si, cancelar').click()
+  await expect.poll(places).toEqual([])
+  await page.waitForURL('**/reserva-sesiones')
+  await button('Pilates').click()
+  await button('Reservar').click()
+  await page.waitForURL('**/reserva-sesiones')
+
+  await button('Pilates').click()
+  await page.getByRole('radio', { name: '7' }).check()
+  await page.getByLabel('Minutos').fill('45')
+  await button('Guardar').click()
+  await page.waitForURL('**/dashboard-cliente')
+  const target = { calories: '', time: { hours: '', minutes: '45', seconds: '' } }
+  const resultCardio = { target, comments: '', rpe: '7' }
+  expect(await places()).toMatchObject([{ completed: true, resultCardio }])
+
+  // From the agenda it is there to join, although the last one was opened to book.
+  await button('Pilates').click()
+  const join = page.getByRole('link', { name: 'Unirme a la sesión' })
+  expect(await join.getAttribute('href')).toBe('https://example.com/sala')
+  expect(await page.getByLabel('Minutos').inputValue()).toBe('45')
+  expect(await page.getByRole('radio', { name: '7' }).isChecked()).toBe(true)
+}, 60_000)

@@ -1,0 +1,86 @@
+import dayjs from 'dayjs'
+import { expect, it } from 'vitest'
+import { browserTeam } from '../support'
+
+const { db, owner, newClient, open } = await browserTeam()
+const today = dayjs().startOf('day')
+
+it('A client logs a cardio task, and finds his result there to correct', async () => {
+  const client = await newClient('Ana')
+  const eventId = await owner.call('addEventToClient', {
+    clientId: client.id, type: 'cardio', title: 'Correr', date: today.toISOString(), activity: 'Running',
+    cardioText: '5 km',
+  })
+  const page = await open(client, '/dashboard-cliente')
+  const distance = page.getByLabel('Distancia recorrida')
+  const save = page.getByRole('button', { name: 'Guardar' })
+
+  await page.getByRole('button', { name: 'Cardio' }).click()
+  await page.getByRole('radio', { name: '4' }).check()
+  await distance.fill('cinco')
+  await save.click()
+  await page.getByText('Escribe un número').waitFor()
+  await distance.fill('5,2')
+  await save.click()
+  await page.getByText('Cardio guardado con éxito').waitFor()
+
+  await page.getByRole('button', { name: 'Cardio' }).click()
+  expect(await distance.inputValue()).toBe('5,2')
+  await page.getByLabel('Comentarios y notas').fill('Con viento')
+  await save.click()
+  await page.waitForURL('**/dashboard-cliente')
+  expect(await db.calEvents.get(eventId)).toMatchObject({
+    completed: true, resultCardio: { target: { distance: '5.2', calories: '' }, comments: 'Con viento', rpe: '4' },
+  })
+})
+
+it('A client records a free activity, of which his trainer hears once, and deletes it', async () => {
+  const client = await newClient('Bea')
+  const page = await open(client, '/registrar-actividad-fisica')
+  const button = (name: string) => page.getByRole('button', { name })
+
+  await page.getByLabel('Título').fill('Pádel')
+  await button('Guardar').click()
+  await page.getByText('Debes completar la fecha y el título').waitFor()
+  await page.getByLabel('Fecha').fill(today.format('YYYY-MM-DD'))
+  await page.getByLabel('Horas').fill('1')
+  await button('Guardar').dblclick()
+
+  await button('Pádel').click()
+  await page.getByText('1h', { exact: true }).waitFor()
+  const events = () => db.calEvents.find({ clientId: client.id })
+  expect(await events()).toMatchObject([{ date: today.toISOString(), completed: true }])
+  await expect.poll(() => db.recentTasks.find({ clientId: client.id })).toMatchObject([{ text: 'Pádel' }])
+
+  await button('Eliminar').click()
+  await button('Si, eliminar').click()
+  await page.waitForURL('**/dashboard-cliente')
+  expect(await events()).toMatchObject([{ removed: true }])
+})
+
+it('A client answers his questionnaires, which afterwards only show his answers', async () => {
+  const client = await newClient('Eva')
+  const asking = (name: string, ...asked: string[]) => ({ name, questions: asked.map((question) => ({ question })) })
+  await owner.call('sendInitialForm', client.id, asking('Hábitos', '¿Duermes?', '¿Fumas?'))
+  await owner.call('sendInitialForm', client.id, asking('Revisión', '¿Qué tal?'))
+  const page = await open(client, '/dashboard-cliente')
+  const button = (name: string) => page.getByRole('button', { name })
+
+  for (const [question, answer] of [['2 -- ¿Fumas?', 'No,\nnunca'], ['1 -- ¿Qué tal?', 'Bien']] as const) {
+    await button('Completar').first().click()
+    await page.getByLabel(question).fill(answer)
+    await button('Guardar').click()
+    await button('No, atras').click()
+    await button('Guardar').click()
+    await button('Si, enviar').click()
+    await page.waitForURL('**/dashboard-cliente')
+  }
+  expect((await db.clients.get(client.id))?.personalData).toMatchObject({
+    initialForm: [{ answer: '' }, { answer: 'No,\nnunca' }],
+    forms: [{ formCompleted: true, questions: [{ answer: 'Bien' }] }],
+  })
+
+  await page.goto('/completar-formulario-inicial')
+  await page.getByText('nunca').waitFor()
+  expect(await button('Guardar').count()).toBe(0)
+})
