@@ -11,7 +11,8 @@ const shared = [
   { name: 'start', test: /client\/(platform|modules|activeroute)|imports\/(startup|scripts)|collections\/|both\/|personalStyle|Intercom/ },
   { name: 'account', test: /korvanaViews\/exposed\/account\/|AccountForm|PasswordField/ },
   { name: 'bars', test: /templates\/common\// },
-  { name: 'widgets', test: /korvanaViews\/common\// },
+  // But for those that a client's first visit does not need.
+  { name: 'widgets', test: /korvanaViews\/common\/(?!grid|tasks|library|reorder|vouchers)/ },
 ]
 
 export default defineConfig({
