@@ -30,6 +30,8 @@ interface AnyEvent extends Document {
 export interface WorkoutEvent extends AnyEvent {
   type: 'workout'
   workout: EventWorkout
+  /** The result has comments: a calendar shows a mark, and need not carry them. */
+  commented?: boolean
 }
 
 export interface CardioEvent extends AnyEvent, CardioGoal {

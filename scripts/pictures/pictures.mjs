@@ -17,6 +17,8 @@ const portrait = (number, person) => ({
   file: `img/user/${number}.jpg`, drawing: 'portrait', width: 144, height: 144, colours: people[person],
 })
 const ofStudio = (picture) => ({ ...picture, folder: 'server/demo/pictures' })
+const dish = (name, drawing, colours) =>
+  ofStudio({ file: `${name}.jpg`, drawing: `dish-${drawing}`, width: 960, height: 720, quality: 74, colours })
 
 export const pictures = [
   // The product
@@ -63,5 +65,14 @@ export const pictures = [
   // The studio of the demonstration
   ...Object.entries(faces).map(([name, colours]) =>
     ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
+  ...['front', 'side'].map((view) => ofStudio({
+    file: `marta-${view}.jpg`, drawing: `body-${view}`, width: 600, height: 800,
+    colours: { ...people.iris, ...faces.marta },
+  })),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),
+  dish('tortitas', 'pancakes'),
+  dish('salmon', 'salmon'),
+  dish('yogur-fresas', 'bowl', { table: '#fbdde0', base: '#f7efe2', large: '#e0475b', small: '#c98f4a' }),
+  dish('yogur-arandanos', 'bowl', { table: '#e1e2f7', base: '#f7efe2', large: '#4b4f9e', small: '#c98f4a' }),
+  dish('crema', 'bowl', { table: '#d9ecdc', base: '#f6a23c', large: '#fbe0a6', small: '#4f7a3a' }),
 ]

@@ -1,5 +1,5 @@
 import { reachable } from '@/both/rights'
-import { from, not, oneOf } from '@/both/selector'
+import { not, oneOf } from '@/both/selector'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
 import { id } from '@/server/platform/arguments'
@@ -19,20 +19,13 @@ const ofClient = (queries: (clientId: string) => Query[]) =>
   publication('member', [id], async (context, clientId) =>
     (await reaches(context, clientId)) ? queries(clientId) : [])
 
-/** Any text but the empty one. */
-const written = from('\u0001')
-
 export const calendarPublications = {
-  /** What the calendar and the list of a day show: little of every event, and a little more of those that have it. */
+  /** What the calendar and the list of a day show: little of every event, and where a session is held. */
   allCalEventsPerClient: ofClient((clientId) => {
     const all = { clientId, removed: not(true) }
     return [
-      query('calEvents', all, ['clientId', 'type', 'title', 'date', 'completed', 'createdAt']),
-      query('calEvents', { type: 'liveSession', ...all },
-        ['payload._id', 'payload.date', 'payload.duration', 'payload.sessionType']),
-      query('calEvents', { 'workout.resultGeneral.comments': written, ...all }, ['workout.resultGeneral.comments']),
-      query('calEvents', { 'resultCardio.comments': written, ...all }, ['resultCardio.comments']),
-      query('calEvents', { type: 'registerActivity', ...all }, ['payload.details']),
+      query('calEvents', all, ['clientId', 'type', 'title', 'date', 'completed', 'commented', 'createdAt']),
+      query('calEvents', { type: 'liveSession', ...all }, ['payload.sessionType']),
     ]
   }),
 

@@ -31,6 +31,7 @@ export const resultMethods = {
         if (event.type !== 'workout') throw otherKind()
         event.workout.exercises = exercises
         event.workout.resultGeneral = { ...general, compliance: workoutCompliance(exercises) }
+        event.commented = general.comments !== ''
         if (photos.length) event.workout.images = photos
       })
     },

@@ -23,7 +23,7 @@ const workout = await db.workouts.insert({
 for (let days = 0; days < 750; days++) {
   await db.calEvents.insert({
     clientId: client.id, type: 'workout', title: workout.name, workout: loggedWorkout(workout, days % 100),
-    date: ago(days), completed: true, removed: false, createdAt: ago(days),
+    date: ago(days), completed: true, commented: true, removed: false, createdAt: ago(days),
   })
 }
 

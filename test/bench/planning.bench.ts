@@ -36,7 +36,7 @@ async function calendar(): Promise<void> {
   for (let daysAgo = 1; daysAgo <= 750; daysAgo++) {
     await db.calEvents.insert({
       clientId: client.id, type: 'workout', title: workout.name, workout: loggedWorkout(workout, daysAgo % 100),
-      date: dayAt(-daysAgo), completed: true, removed: false, createdAt: dayAt(-daysAgo),
+      date: dayAt(-daysAgo), completed: true, commented: true, removed: false, createdAt: dayAt(-daysAgo),
     })
   }
   let bytes = 0

@@ -1,5 +1,5 @@
 import type { New } from '@/both/store'
-import type { CalEvent } from '@/collections/calEvents'
+import type { CalEvent, EventWorkout } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
 import type { Workout } from '@/collections/workouts'
 import { recalculateComplianceClient } from '@/server/planning/shared/compliance'
@@ -8,6 +8,7 @@ import { daysFromNow, midnight } from '../days'
 import { type DemoClient, demoClients } from '../people'
 import { records, type Studio } from '../records'
 import training from '../training'
+import { sendPhotos } from './photos'
 import { loggedCardio, loggedWorkout, measured } from './results'
 
 /** The last eight weeks of those who train, and the next four. */
@@ -15,6 +16,7 @@ export default records(async (studio) => {
   const { db, clients } = studio
   const { legs, torso, core, circuit } = await training(studio)
   await agenda(studio)
+  await sendPhotos(studio)
   for (const [index, person] of demoClients.entries()) {
     const client = clients[index]
     if (!client || !person.weights) continue
@@ -51,8 +53,9 @@ function calendarOf({ laura }: Studio, client: Client, person: DemoClient, worko
     const workout = workouts[workoutDays.indexOf(weekday)]
     const done = isDone(day)
     if (workout) {
-      const copy = done ? loggedWorkout(workout, -day) : workout
-      return [{ ...on(day, done), type: 'workout', title: workout.name, workout: copy }]
+      const copy: EventWorkout = done ? loggedWorkout(workout, -day) : workout
+      const commented = !!copy.resultGeneral?.comments
+      return [{ ...on(day, done), type: 'workout', title: workout.name, workout: copy, commented }]
     }
     if (weekday !== cardioDay) return []
     const resultCardio = done ? loggedCardio(runs ? 8 : 4, 45, -day) : undefined

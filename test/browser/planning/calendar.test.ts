@@ -101,7 +101,8 @@ test('dragged days are deleted only by the buttons of both questions, and no day
 
 test('from a day’s list a session moves with its hour, a task goes, and the next is for that day', async () => {
   const { id } = await newClient('Eva')
-  await plan(id, 15, 'Correr')
+  // By a colleague whose midnight comes an hour sooner.
+  await plan(id, 15, 'Correr', { date: at(14, 23) })
   const sessionId = await owner.call(
     'createMeeting', 'public', at(15), 'Pilates', '', at(15, 18, 30), 90, 'Europe/Madrid', [id], '', 'face2face',
     undefined, false, 0,
@@ -122,6 +123,7 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(17), date: at(17, 18, 30), duration: 90 })
 
   await list.getByText('Correr').tap()
+  expect(await page.locator('#calEventDate').textContent()).toMatch(/^15\//)
   await press(page, 'Eliminar')
   await press(page, 'Si, eliminar')
   await list.getByText('Programa un evento o una sesión para tus clientes.').waitFor()

@@ -99,10 +99,12 @@ it('The calendar carries what it shows and follows results; the opened event com
 
   const photo = await insert('Images', { meta: { type: 'resultWorkoutPhoto', clientId: client.id } })
   await finish(client, eventId, 'Bien')
-  await expect.poll(seen).toHaveProperty('workout', { resultGeneral: { comments: 'Bien' } })
+  await expect.poll(seen).toMatchObject({ completed: true, commented: true })
+  expect(seen()).not.toHaveProperty('workout')
   await collaborator.subscribe('getCalWorkout', eventId)
   expect(seen()).toHaveProperty('workout.exercises', [item('completed')])
-  await finish(client, eventId, 'Bien', [photo])
+  await finish(client, eventId, '', [photo])
+  await expect.poll(seen).toHaveProperty('commented', false)
   await expect.poll(() => collaborator.cache.collection('Images').get(photo)).toBeDefined()
 
   await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.collaboratorId = []))

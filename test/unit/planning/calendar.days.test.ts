@@ -34,7 +34,12 @@ describe('weekly repetition', () => {
 })
 
 describe('elements of a client\'s calendar', () => {
-  const event = { _id: 'e1', title: 'Piernas', date: new Date(2021, 2, 5, 23, 30).toISOString() }
+  const event = { _id: 'e1', title: 'Piernas', date: new Date(2021, 2, 5).toISOString() }
+
+  it.each([-9, -1, 1, 7])('are of their day when the planner\'s midnight was %i hours from ours', (hours) => {
+    const date = new Date(2021, 2, 5, hours).toISOString()
+    expect(generateEventElement({ ...event, type: 'cardio', date })?.start).toEqual(new Date(2021, 2, 5))
+  })
 
   it('begin with their local day', () => {
     expect(generateEventElement({ ...event, type: 'workout', completed: true })).toEqual({
@@ -52,8 +57,8 @@ describe('elements of a client\'s calendar', () => {
       { order: 'g', icon: 'fas fa-map-marker-alt mx-1 calEventWhite' },
     ],
     [{ type: 'liveSession', completed: true }, { icon: 'fas fa-video mx-1 gr-color-compliance' }],
-    [{ type: 'workout', workout: { resultGeneral: { comments: '' } } }, { report: false }],
-    [{ type: 'workout', workout: { resultGeneral: {} } }, { report: 'fas fa-comment-dots mr-1 color-black' }],
+    [{ type: 'workout', commented: false }, { report: false }],
+    [{ type: 'workout', commented: true }, { report: 'fas fa-comment-dots mr-1 color-black' }],
   ])('%j', (fields, expected) => {
     expect(generateEventElement({ ...event, ...fields })).toMatchObject(expected)
   })

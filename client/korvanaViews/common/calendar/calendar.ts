@@ -1,6 +1,7 @@
 import dayjs from 'dayjs'
 import type { Instant } from '@/collections/types'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
+import { plannedDay } from './days'
 import { eventTypes } from './eventTypes'
 
 /** A record as the calendars draw it. Colours may end in " !important", icons are classes of the icon font. */
@@ -38,7 +39,7 @@ interface ClientEvent {
   title: string
   date: Instant
   completed?: boolean
-  workout?: { resultGeneral?: { comments?: string } }
+  commented?: boolean
   /** Of a live session: the session. */
   payload?: object
 }
@@ -55,9 +56,9 @@ export function generateEventElement(event: ClientEvent): EventObject | undefine
     : [DOT, 'color-future']
   return {
     title: event.title,
-    start: dayjs(event.date).startOf('day').toDate(),
+    start: plannedDay(event.date),
     allDay: true,
-    ...event.type === 'workout' && { report: hasReport(event) && 'fas fa-comment-dots mr-1 color-black' },
+    ...event.type === 'workout' && { report: !!event.commented && 'fas fa-comment-dots mr-1 color-black' },
     ...filled(look.color),
     icon: `${icon} ${event.completed ? 'gr-color-compliance' : pending}`,
     eventoID: event._id,
@@ -65,8 +66,6 @@ export function generateEventElement(event: ClientEvent): EventObject | undefine
     textColor: '#FFF !important',
   }
 }
-
-const hasReport = ({ workout }: ClientEvent) => !!workout?.resultGeneral && workout.resultGeneral.comments !== ''
 
 // The trainer's own agenda
 

@@ -23,6 +23,12 @@ export const movedTo = (day: string, date: Instant): Instant =>
 /** An event is dated at its planner's midnight: half a day later it is that day in all zones near his. */
 export const noonOf = (date: Instant): Instant => dayjs(date).add(12, 'hour').toISOString()
 
+/** The device's midnight of an event's day. Without the date library: it is asked of years of events at once. */
+export function plannedDay(date: Instant): Date {
+  const noon = new Date(Date.parse(date) + 12 * 3_600_000)
+  return new Date(noon.getFullYear(), noon.getMonth(), noon.getDate())
+}
+
 export function wholeDay(date: DateValue): DayRange {
   const start = dayjs(date ?? undefined).startOf('day')
   return { start: start.toISOString(), end: start.add(1, 'day').startOf('day').toISOString() }

@@ -1,3 +1,4 @@
+import { plannedDay } from '@/client/korvanaViews/common/calendar/days'
 import type { CalEvent } from '@/collections/calEvents'
 
 type Listed = Pick<CalEvent, '_id' | 'clientId' | 'type' | 'title' | 'date' | 'completed'>
@@ -6,4 +7,4 @@ type Listed = Pick<CalEvent, '_id' | 'clientId' | 'type' | 'title' | 'date' | 'c
 export const laterNamesakes = <Event extends Listed>(event: Listed, events: readonly Event[]): Event[] =>
   events.filter(({ _id, clientId, type, title, date, completed }) =>
     _id !== event._id && clientId === event.clientId && type === 'workout' && title === event.title
-    && date >= event.date && !completed)
+    && plannedDay(date) >= plannedDay(event.date) && !completed)

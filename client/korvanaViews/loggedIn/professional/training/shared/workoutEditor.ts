@@ -1,3 +1,4 @@
+import { plannedDay } from '@/client/korvanaViews/common/calendar/days'
 import { CalEvents } from '@/client/platform/collections'
 import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
 import { busyCall } from '@/client/platform/line/calls'
@@ -72,8 +73,8 @@ const carriesOver = ({ title, date }: WorkoutEvent, count: number) =>
   confirm({
     icon: 'info',
     title: 'Editar workout periódico',
-    text: `Se han encontrado ${count} workouts con el nombre "${title}" posteriores al ${formatTextMonth2(date)} `
-      + 'para este cliente.',
+    text: `Se han encontrado ${count} workouts con el nombre "${title}" posteriores al `
+      + `${formatTextMonth2(plannedDay(date))} para este cliente.`,
     cancelText: 'Solo este workout',
     confirmText: `Este workout y posteriores (${count + 1})`,
   })
