@@ -24,7 +24,7 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   await cards.first().click()
   expect(await dialog.locator('#name').isEditable()).toBe(false)
   expect(await dialog.getByRole('button', { name: /Guardar|Eliminar/ }).count()).toBe(0)
-  await dialog.getByLabel('Cerrar').click()
+  await page.keyboard.press('Escape')
   await page.locator('#public').uncheck()
   await page.getByText('No hay ejercicios que mostrar').waitFor()
 

@@ -128,6 +128,29 @@ it("by its address one's own workout is changed, a colleague's read, and a stran
   await page.waitForURL('/libreria/workouts')
 })
 
+it('the page of a workout asks before a link or Back loses what was written, and its "Cancelar" does not', async () => {
+  const page = await open(owner, '/libreria/workouts/new', { width: 1280 })
+  await page.locator('#nameWorkout').fill('A medias')
+  await page.getByRole('link', { name: 'Clientes' }).first().click()
+  await button(page, 'Seguir editando').click()
+  expect(await page.locator('#nameWorkout').inputValue()).toBe('A medias')
+  await page.getByRole('link', { name: 'Clientes' }).first().click()
+  await button(page, 'Descartar').click()
+  await page.waitForURL('/clientes')
+
+  await page.goBack()
+  await page.locator('#nameWorkout').fill('Otro')
+  await button(page, 'Cancelar').click()
+  await page.waitForURL('/libreria/workouts')
+
+  await page.goBack()
+  await page.locator('#nameWorkout').fill('El último')
+  await page.evaluate(() => history.forward())
+  await button(page, 'Seguir editando').click()
+  await page.waitForURL('/libreria/workouts/new')
+  expect(await page.locator('#nameWorkout').inputValue()).toBe('El último')
+})
+
 it('a workout is planned for weeks, and changed from one of them on; what the client has done stays', async () => {
   await insert('workouts', { ...authored(owner), name: 'Ocupado', exercises: [] })
   const page = await open(owner, `/clientes/${client.id}/planificacion`, { width: 1280, height: 1000 })
