@@ -9,6 +9,8 @@ export interface Message extends Document {
   duration?: string
   from: { _id: string }
   to: { _id: string }
+  /** The same for both directions, so that one index finds the latest of them. Pages do not receive it. */
+  pair?: string
   createdAt: Instant
   seen: boolean
   removed?: true

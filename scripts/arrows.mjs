@@ -19,7 +19,8 @@ const sides = {
 }
 
 const onServer = /^server\/(?!platform\/|demo\/)(\w+)\//
-const onPage = /^client\/korvanaViews\/(?:exposed|loggedIn\/(?:client|professional|collaborator))\/(\w+)\//
+/** An area lies under each of its audiences, or directly under loggedIn/ when they all share its screens. */
+const onPage = /^client\/korvanaViews\/(?:exposed|loggedIn(?:\/(?:client|professional|collaborator))?)\/(\w+)\//
 const areaOf = (path) => (onServer.exec(path) ?? onPage.exec(path))?.[1]
 
 /** What is wrong with an import between two paths of the project, if anything. */

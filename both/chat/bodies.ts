@@ -1,15 +1,11 @@
 import type { VoiceNote } from '@/collections/chat'
-import type { Client } from '@/collections/clients'
-import type { Professional } from '@/collections/professionals'
-import { now } from '@/collections/types'
 import type { Body } from '../body'
 import { Refusal, type Trainee, type Trainer } from '../caller'
 import { expectVoiceNote } from '../namedFiles'
 import { fullName } from '../people'
 import { clientOf } from '../rights'
 import { upsert } from '../store'
-
-type Person = Client | Professional
+import { clientChat, conversationId, expectText, markChat, newMessage, summaryOf, teamChat, timeAfter } from './records'
 
 /** Where trainers look for a partner. */
 export type ChatTab = 'clients' | 'team'
@@ -24,35 +20,18 @@ async function addMessage(
 ): Promise<void> {
   const { db, newId, server } = body
   const messageId = newId()
-  const { sender, receiver, receivers, pair, partners } = await chatWith(body, partnerId, tab)
   const isText = typeof content === 'string'
-  if (!isText) await expectVoiceNote(body, content.id)
-  const sentAt = now()
+  if (isText) expectText(content)
+  else await expectVoiceNote(body, content.id)
+  const { sender, receiver, receivers, pair, partners } = await chatWith(body, partnerId, tab)
 
-  await db[receivers].update(receiver._id, (person: Person) => {
-    person.notifications = { ...person.notifications, chat: true }
-  })
+  await db[receivers].update(receiver._id, markChat)
 
   const conversation = await db.conversations.findOne(pair)
-  await upsert(db.conversations, {
-    // Partners who write their first messages at once make the same one.
-    _id: conversation?._id ?? Object.values(pair).join('-'),
-    ...partners,
-    updatedAt: sentAt,
-    lastMessageDate: sentAt,
-    lastMessageText: content,
-    type: isText ? undefined : content.type,
-    active: true,
-  })
-
-  await db.messages.insert({
-    _id: messageId,
-    ...(isText ? { content } : { type: content.type, duration: content.duration, content: content.id }),
-    from: { _id: sender._id },
-    to: { _id: receiver._id },
-    createdAt: sentAt,
-    seen: false,
-  })
+  const sentAt = timeAfter(conversation?.lastMessageDate)
+  const message = { ...newMessage(content, sender._id, receiver._id, sentAt), _id: messageId }
+  await upsert(db.conversations, { _id: conversation?._id ?? conversationId(pair), ...partners, ...summaryOf(message) })
+  await db.messages.insert(message)
 
   if (isOneOfMany) return
   const name = fullName(sender)
@@ -66,8 +45,12 @@ async function chatWith({ db, caller }: Body<Trainer | Trainee>, partnerId: stri
 
   if (caller.kind === 'client') {
     const [client, trainer] = await Promise.all([db.clients.get(caller.clientId), db.professionals.get(partnerId)])
-    if (!client || !trainer || ![caller.teamId, ...caller.trainerIds].includes(partnerId)) throw notPartner()
+    if (!client || !trainer) throw notPartner()
     const chat = clientChat(client, trainer, client)
+    // He may go on answering a trainer who is no longer assigned to him.
+    const isOwn = [caller.teamId, ...caller.trainerIds].includes(partnerId)
+    const isOfTeam = trainer.subscriptionData?.teamProfessional === caller.teamId
+    if (!isOwn && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
     return { sender: client, receiver: trainer, receivers: 'professionals' as const, ...chat }
   }
 
@@ -84,36 +67,6 @@ async function chatWith({ db, caller }: Body<Trainer | Trainee>, partnerId: stri
   if (collaborator.subscriptionData.teamProfessional !== manager._id) throw notPartner()
   const chat = teamChat(collaborator, manager, own)
   return { sender: own, receiver: colleague, receivers: 'professionals' as const, ...chat }
-}
-
-/** The sender has read everything, the other has not. */
-function clientChat(client: Client, trainer: Professional, sender: Person) {
-  const pair = { clientId: client._id, professionalId: trainer._id }
-  const partners = {
-    ...pair,
-    clientName: fullName(client),
-    clientImage: client.imgId,
-    clientArchived: client.subscriptionData.archived,
-    clientRead: sender === client,
-    professionalName: fullName(trainer),
-    professionalImage: trainer.personalData.images?.profileId,
-    professionalRead: sender === trainer,
-  }
-  return { pair, partners }
-}
-
-function teamChat(collaborator: Professional, manager: Professional, sender: Person) {
-  const pair = { collaboratorId: collaborator._id, managerId: manager._id }
-  const partners = {
-    ...pair,
-    collaboratorName: fullName(collaborator),
-    collaboratorImage: collaborator.personalData.images?.profileId,
-    collaboratorRead: sender === collaborator,
-    managerName: fullName(manager),
-    managerImage: manager.personalData.images?.profileId,
-    managerRead: sender === manager,
-  }
-  return { pair, partners }
 }
 
 export const bodies = { addMessage }

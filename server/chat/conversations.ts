@@ -1,9 +1,54 @@
+import { z } from 'zod'
+import { recordOf } from '@/both/namedFiles'
+import { containing, oneOf } from '@/both/selector'
+import type { Document } from '@/collections/types'
 import { id, optional } from '@/server/platform/arguments'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 
+const colleagueFields = [
+  'personalData.name',
+  'personalData.surname',
+  'personalData.images.profileId',
+  'subscriptionData.teamProfessional',
+] as const
+
+/** Everybody receives only the conversations that he takes part in. */
 export const conversationPublications = {
-  /** The caller's own conversation with a client. */
+  allConversationsClients: publication(
+    'member',
+    [optional(z.enum(['assigned', 'all']))],
+    async ({ caller, follow }, which) => {
+      if (caller.kind === 'client') return [query('conversations', { clientId: caller.clientId })]
+      const own = { professionalId: caller.trainerId }
+      if (which === 'all' && caller.role === 'professional') return [query('conversations', own)]
+
+      const assigned = await follow<Document>(query('clients', {
+        'subscriptionData.professionalId': caller.teamId,
+        'subscriptionData.collaboratorId': containing(caller.trainerId),
+      }, []))
+      // What is unread is always listed: it keeps the mark in the bars alight.
+      const listed = [{ clientId: oneOf(assigned.map(({ _id }) => _id)) }, { professionalRead: false }]
+      return [query('conversations', { ...own, anyOf: listed })]
+    },
+  ),
+
+  /** With the colleagues themselves, to whom the caller may not have written yet. */
+  allConversationsTeam: publication('trainer', [], ({ caller: { role, trainerId, teamId } }) =>
+    role === 'professional'
+      ? [
+          query('conversations', { managerId: trainerId }),
+          query('professionals', { 'subscriptionData.teamProfessional': teamId }, colleagueFields),
+        ]
+      : [
+          query('conversations', { collaboratorId: trainerId }),
+          query('professionals', { _id: teamId }, colleagueFields),
+        ]),
+
   conversationWithClient: publication('trainer', [optional(id)], ({ caller }, clientId) =>
-    clientId ? [query('conversations', { clientId, professionalId: caller.trainerId }, ['clientId', 'active'])] : []),
+    clientId ? [query('conversations', { clientId, professionalId: caller.trainerId })] : []),
+
+  allVoiceNotes: publication('member', [], ({ caller }) => [
+    query('VoiceNotes', { anyOf: [{ 'meta.from': recordOf(caller) }, { 'meta.to': recordOf(caller) }] }, ['type']),
+  ]),
 }

@@ -1,15 +1,17 @@
 import type { Area } from '@/server/platform/area'
 import { NtfGeneric } from '@/server/platform/push'
 import { conversationPublications } from './conversations'
-import { messageMethods } from './messages'
+import { massMethods } from './massMessage'
+import { messageMethods, messagePublications } from './messages'
+import { readingMethods } from './reading'
 
 /** Conversations, with clients and within a team. */
 export const chat = {
   indexes: {
     conversations: { fields: ['clientId', 'professionalId', 'collaboratorId', 'managerId'] },
-    messages: { fields: ['from._id', 'to._id'] },
+    messages: { fields: ['from._id', 'to._id'], paired: [['seen', 'pair']], ordered: [['pair', 'createdAt']] },
   },
-  methods: messageMethods,
-  publications: conversationPublications,
+  methods: { ...messageMethods, ...readingMethods, ...massMethods },
+  publications: { ...conversationPublications, ...messagePublications },
   operations: { NtfGeneric },
 } satisfies Area

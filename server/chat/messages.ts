@@ -1,16 +1,66 @@
 import { z } from 'zod'
+import { Refusal } from '@/both/caller'
 import { bodies } from '@/both/chat/bodies'
-import { flag, id, optional, text } from '@/server/platform/arguments'
+import { pairOf, summaryOf } from '@/both/chat/records'
+import { conversationOf, setRead } from '@/both/chat/sides'
+import { recordOf } from '@/both/namedFiles'
+import { missing } from '@/both/selector'
+import { count, flag, id, optional, text } from '@/server/platform/arguments'
 import { forMembers } from '@/server/platform/bodies'
+import { method, publication } from '@/server/platform/declare'
+import { removeFile } from '@/server/platform/files/folder'
+import { query } from '@/server/platform/live/liveQuery'
+import { unseen, withMarkOf } from './reading'
 
 /** What people write and say to each other. */
+
+/** Far more than a message may hold: who pastes too much is told so in plain words. */
+export const typed = text(1_000_000)
 
 const voiceNote = z.object({ type: z.literal('audio'), id, duration: z.string().regex(/^\d{2,3}:\d{2}$/) })
 
 export const messageMethods = {
   addMessage: forMembers(
-    [z.union([text(100_000), voiceNote]), id, optional(z.enum(['clients', 'team'])), optional(flag)],
+    [z.union([typed, voiceNote]), id, optional(z.enum(['clients', 'team'])), optional(flag)],
     bodies.addMessage,
-    { unordered: true },
   ),
+
+  /** Takes a message back, as if it had never been sent. Its conversation follows from it, whichever is named. */
+  removeMessage: method('trainer', [id, optional(id)], async (context, messageId) => {
+    const { db, caller: { trainerId } } = context
+    const message = await db.messages.get(messageId)
+    if (message?.from._id !== trainerId) throw new Refusal('Solo puedes eliminar tus propios mensajes.')
+    if (message.removed) return
+    const receiverId = message.to._id
+
+    await withMarkOf(context, receiverId, async () => {
+      const conversation = await db.conversations.findOne(conversationOf(trainerId, receiverId))
+      // Held from here, so that no message arrives between finding the last one and telling of it.
+      if (conversation) await db.conversations.update(conversation._id, () => {})
+      await db.messages.update(messageId, (stored) => {
+        if (stored.seen) throw new Refusal('Este mensaje ya ha sido leído y no se puede eliminar.')
+        stored.removed = true
+      })
+      if (!conversation) return
+
+      const [last] = await db.messages.sorted(between(trainerId, receiverId), '-createdAt', 1)
+      const isAllRead = !(await db.messages.count(unseen(trainerId, receiverId)))
+      await db.conversations.update(conversation._id, (stored) => {
+        Object.assign(stored, last ? summaryOf(last) : { lastMessageText: '', type: undefined })
+        if (isAllRead) setRead(stored, receiverId, true)
+      })
+    })
+    if (message.type === 'audio') await removeFile(context, 'VoiceNotes', message.content)
+  }),
+}
+
+const between = (one: string, other: string) => ({ pair: pairOf(one, other), removed: missing })
+
+const published = ['content', 'type', 'duration', 'from', 'to', 'createdAt', 'seen'] as const
+
+export const messagePublications = {
+  /** The latest messages between the caller and a partner. */
+  allMessagesOfId: publication('member', [id, count.min(1).max(1000)], ({ caller }, partnerId, limit) => [
+    query('messages', between(recordOf(caller), partnerId), published, { order: '-createdAt', limit }),
+  ]),
 }

@@ -21,6 +21,8 @@ const browserArguments = [
   '--disable-component-update',
   '--disable-sync',
   '--no-first-run',
+  // A microphone that beeps, for the pages that a test allows it to.
+  '--use-fake-device-for-media-stream',
   // Pages reach nothing but this machine.
   '--no-proxy-server',
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',

@@ -7,6 +7,10 @@ interface Index<T> {
   lists?: Path<T>[]
   /** Fields that queries select by together with a span of time. */
   dated?: [field: Path<T>, time: Path<T>][]
+  /** Fields that queries select by together, where each alone leaves too many. */
+  paired?: [Path<T>, Path<T>][]
+  /** Fields of whose many documents queries take the first or the last few, in the order of another. */
+  ordered?: [field: Path<T>, order: Path<T>][]
 }
 
 export type ServerCollection = keyof ServerDocuments

@@ -96,7 +96,7 @@ const sortKeySql = (path: string) => `CASE WHEN (${isSql(path, 'string')}) IS NO
 /** The order of `both/order.ts`. */
 export function orderSql(order: string): string {
   const { field, descending } = readOrder(order)
-  const number = `CASE WHEN ${isSql(field, 'number')} THEN (${fieldSql(field)})::float8 ELSE '-Infinity' END`
+  const number = `(CASE WHEN ${isSql(field, 'number')} THEN (${fieldSql(field)})::float8 ELSE '-Infinity' END)`
   const keys = field === 'name' ? ['name_order'] : [number, `(${sortKeySql(field)}) COLLATE "C"`]
   return [...keys, 'id COLLATE "C"'].map((key) => `${key} ${descending ? 'DESC' : 'ASC'}`).join(', ')
 }

@@ -30,6 +30,10 @@ export interface ServerStored<T extends Document> extends Stored<T> {
   ): Promise<Part<T, P>[]>
   sorted(selector: Selector<T>, order: Order<T>, limit: number): Promise<T[]>
   count(selector: Selector<T>): Promise<number>
+  /** Stores many documents in one statement. Those whose id is taken are left out. */
+  insertMissing(documents: readonly T[]): Promise<void>
+  /** `update` for many documents in two statements; not for fields that only one may hold. */
+  updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void>
 }
 
 export type ServerStore = { readonly [K in ServerCollection]: ServerStored<ServerDocuments[K]> }
@@ -130,6 +134,41 @@ class Collection<T extends Document> implements Stored<T> {
     })
   }
 
+  insertMissing(documents: readonly T[]): Promise<void> {
+    return this.write(async (session) => {
+      const rows = await session.query<StoredRow<T>>(
+        `INSERT INTO ${this.table} (id, version, doc) SELECT given ->> '_id', 1, given
+        FROM jsonb_array_elements($1::jsonb) AS given ON CONFLICT DO NOTHING RETURNING version, doc`,
+        [`[${documents.map((document) => boundedText(this.name, document)).join()}]`],
+      )
+      for (const { version, doc } of rows) session.changed(new Change(this.name, doc._id, version, doc))
+    })
+  }
+
+  updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void> {
+    return this.write(async (session) => {
+      const sql = new SqlText()
+      const holding = `${this.table} WHERE ${sql.where(selector)}${this.common.shared ? ' ORDER BY id FOR UPDATE' : ''}`
+      const rows = await session.query<StoredRow<T>>(`SELECT version, doc FROM ${holding}`, sql.values)
+      const all = rows.map(({ version, doc }) => {
+        const changed = structuredClone(doc)
+        change(changed)
+        const stored = JSON.parse(boundedText(this.name, { ...changed, _id: doc._id }, doc)) as T
+        return new Change(this.name, doc._id, version + 1, stored, new Change(this.name, doc._id, version, doc))
+      })
+
+      const made = all.filter(({ document, previous }) => !isDeepStrictEqual(document, previous?.document))
+      if (made.length) {
+        const byId = Object.fromEntries(made.map(({ id, document }) => [id, document]))
+        await session.query(
+          `UPDATE ${this.table} SET doc = $2::jsonb -> id, version = version + 1 WHERE id = ANY ($1)`,
+          [Object.keys(byId), JSON.stringify(byId)],
+        )
+      }
+      for (const each of made) session.changed(each)
+    })
+  }
+
   remove(id: string): Promise<void> {
     return this.write(async (session) => {
       const removed = await session.query(`DELETE FROM ${this.table} WHERE id = $1 RETURNING 1`, [id])
@@ -198,7 +237,8 @@ const ownTablesSql = `
   CREATE TABLE IF NOT EXISTS jobs (name text PRIMARY KEY, due timestamptz NOT NULL)`
 
 function schemaSql(indexes: Indexes, shared: boolean): string {
-  const statements = Object.entries(indexes).flatMap(([name, { fields = [], unique = [], lists = [], dated = [] }]) => {
+  const statements = Object.entries(indexes).flatMap(([name, kinds]) => {
+    const { fields = [], unique = [], lists = [], dated = [], paired = [], ordered = [] } = kinds
     const index = (path: string, kind: string, expression: string) =>
       `CREATE ${kind} IF NOT EXISTS "${name} ${path}" ON "${name}" ${expression}`
     return [
@@ -208,6 +248,8 @@ function schemaSql(indexes: Indexes, shared: boolean): string {
       ...unique.map((path) => index(path, 'UNIQUE INDEX', `((${fieldSql(path)}))`)),
       ...lists.map((path) => index(path, 'INDEX', `USING gin ((${fieldSql(path)}))`)),
       ...dated.map(([path, time]) => index(`${path} ${time}`, 'INDEX', `((${fieldSql(path)}), (${textSql(time)}))`)),
+      ...paired.map((paths) => index(paths.join(' and '), 'INDEX', `((${paths.map(fieldSql).join('), (')}))`)),
+      ...ordered.map(([path, by]) => index(`${path} by ${by}`, 'INDEX', `((${fieldSql(path)}), ${orderSql(by)})`)),
       shared
       && `CREATE OR REPLACE TRIGGER changed AFTER INSERT OR UPDATE OR DELETE ON "${name}" `
       + 'FOR EACH ROW EXECUTE FUNCTION korvana_changed()',

@@ -1,5 +1,6 @@
 import type { Ways } from '../walk/ways'
 
 export default {
-  Chat: [{ as: 'laura' }, { as: 'marta' }],
+  Chat: [{ as: 'laura' }, { as: 'diego' }, { as: 'marta' }],
+  socialBoard: { as: 'marta', params: { _id: 'grupo' } },
 } satisfies Ways

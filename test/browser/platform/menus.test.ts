@@ -89,7 +89,8 @@ async function walk(page: Page, { list, at, behind }: Menu, clientId: string): P
     places.push(way)
 
     // The menu goes on, or the head of another section's screen does.
-    if (await links.count()) {
+    const fillsPhone = way === paths.Chat && page.viewportSize()?.width === phone
+    if (!fillsPhone && (await links.count())) {
       expect(await page.locator(`${list} [aria-current]`).getAttribute('href')).toBe(way)
     } else {
       if (hasScreen(way)) await page.locator('header:visible').first().waitFor()

@@ -1,14 +1,139 @@
 import { expect, it } from 'vitest'
-import { longAgo, testTeam } from '../team'
+import { newMessage } from '@/both/chat/records'
+import { type Member, refused, testTeam } from '../team'
 
-const { db, owner, collaborator, client } = await testTeam()
+const { db, owner, collaborator, newOwner, newClient, absentClient, pushed, givePhone } = await testTeam()
 
-it('gives a trainer his own conversation with a client alone', async () => {
-  const names = { clientName: 'Marta', professionalName: 'Laura', lastMessageText: 'SECRETO' }
-  const summary = { clientId: client.id, active: true, lastMessageDate: longAgo, updatedAt: longAgo, ...names }
-  const [own] = await Promise.all(
-    [owner, collaborator].map(({ id }) => db.conversations.insert({ ...summary, professionalId: id })),
-  )
-  await owner.subscribe('conversationWithClient', client.id)
-  expect(owner.cache.collection('conversations').find()).toEqual([{ _id: own!._id, clientId: client.id, active: true }])
+const markOf = async ({ id }: Member) =>
+  ((await db.clients.get(id)) ?? (await db.professionals.get(id)))?.notifications?.chat
+const conversationWith = (clientId: string, { id }: Member) =>
+  db.conversations.findOne({ clientId, professionalId: id })
+const shown = ({ cache }: Member) =>
+  cache.collection('messages').find().sort((one, other) => one.createdAt.localeCompare(other.createdAt))
+
+it('lists the own conversations: with assigned clients and whatever is unread, or all', async () => {
+  const trainer = await newOwner('Sara')
+  const [own, other] = [await newClient('Ana', [trainer], {}, trainer), await newClient('Bea', [], {}, trainer)]
+  const listed = () =>
+    trainer.cache.collection('conversations').find().map(({ lastMessageText }) => lastMessageText).sort()
+  await trainer.subscribe('allConversationsClients', 'assigned')
+
+  await trainer.call('addMessage', 'A Ana', own.id, 'clients')
+  await trainer.call('addMessage', 'A Bea', other.id, 'clients')
+  expect(listed()).toEqual(['A Ana'])
+
+  await other.call('addMessage', 'De Bea', trainer.id)
+  await expect.poll(listed).toEqual(['A Ana', 'De Bea'])
+  await trainer.call('readMessage', other.id, trainer.id)
+  expect(listed()).toEqual(['A Ana'])
+
+  await trainer.subscribe('allConversationsClients', 'all')
+  expect(listed()).toEqual(['A Ana', 'De Bea'])
+})
+
+it('keeps the mark alight until the last conversation is read', async () => {
+  const client = await newClient('Ana', [collaborator])
+  await owner.call('addMessage', 'Uno', client.id, 'clients')
+  await collaborator.call('addMessage', 'Dos', client.id, 'clients')
+  await client.call('addMessage', 'Tres', owner.id)
+
+  await client.call('readMessage', owner.id, client.id, 'stale')
+  expect(await markOf(client)).toBe(true)
+  const seen = await db.messages.find({ seen: true, anyOf: [{ 'to._id': client.id }, { 'from._id': client.id }] })
+  expect(seen.map(({ content }) => content)).toEqual(['Uno'])
+  await client.call('readMessage', collaborator.id, client.id)
+  expect(await markOf(client)).toBe(false)
+
+  await expect(client.call('readMessage', client.id, owner.id)).rejects.toMatchObject(refused('permiso'))
+  expect(await markOf(owner)).toBe(true)
+
+  await owner.call('addMessage', 'Reunión', collaborator.id, 'team')
+  await collaborator.call('readMessage', owner.id, collaborator.id)
+  expect(await markOf(collaborator)).toBe(false)
+  await collaborator.call('markUnreadMessage', collaborator.id, owner.id)
+  expect(await markOf(collaborator)).toBe(true)
+  expect(await db.conversations.findOne({ collaboratorId: collaborator.id }))
+    .toMatchObject({ collaboratorRead: false, managerRead: true })
+})
+
+it('takes back an unseen message as if it had never been sent', async () => {
+  const client = await newClient('Ana', [collaborator])
+  await client.subscribe('allMessagesOfId', collaborator.id, 100)
+  await collaborator.call('addMessage', 'Leído', client.id, 'clients')
+  await client.call('readMessage', collaborator.id, client.id)
+  await collaborator.call('addMessage', 'Errata', client.id, 'clients')
+  await expect.poll(() => shown(client)).toHaveLength(2)
+  const [read = '', mistake = ''] = shown(client).map(({ _id }) => _id)
+
+  await expect(collaborator.call('removeMessage', read)).rejects.toMatchObject(refused('ya ha sido leído'))
+  await expect(owner.call('removeMessage', mistake)).rejects.toMatchObject(refused('tus propios mensajes'))
+  await collaborator.call('removeMessage', mistake)
+
+  await expect.poll(() => shown(client)).toMatchObject([{ content: 'Leído' }])
+  expect(await conversationWith(client.id, collaborator)).toMatchObject({ lastMessageText: 'Leído', clientRead: true })
+  expect(await markOf(client)).toBe(false)
+})
+
+it('gives the latest messages in the order in which they were sent, also after a time ahead of the clock', async () => {
+  const client = await newClient('Ana')
+  await owner.call('addMessage', 'Antiguo', client.id, 'clients')
+  const ahead = new Date(Date.now() + 60_000).toISOString()
+  await db.messages.insert(newMessage('Adelantado', owner.id, client.id, ahead))
+  await db.conversations.updateAll({ clientId: client.id }, (stored) => void (stored.lastMessageDate = ahead))
+
+  const texts = Array.from({ length: 12 }, (_, index) => `Mensaje ${index}`)
+  await Promise.all(texts.map((text) => client.call('addMessage', text, owner.id)))
+
+  await client.subscribe('allMessagesOfId', owner.id, 13)
+  expect(shown(client).map(({ content }) => content)).toEqual(['Adelantado', ...texts])
+})
+
+it('refuses what is empty or huge, and a trainer with whom a client has never had to do', async () => {
+  const client = await newClient('Ana', [collaborator])
+  await expect(client.call('addMessage', '', owner.id)).rejects.toMatchObject(refused('No has escrito nada'))
+  await expect(client.call('addMessage', 'a'.repeat(200_000), owner.id))
+    .rejects.toMatchObject(refused('demasiado largo'))
+  expect(await conversationWith(client.id, owner)).toBeUndefined()
+
+  const unassigned = await newClient('Bea')
+  await expect(unassigned.call('addMessage', 'Hola', collaborator.id))
+    .rejects.toMatchObject(refused('No puedes escribir'))
+
+  await collaborator.call('addMessage', 'Hola', client.id, 'clients')
+  await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.collaboratorId = []))
+  await client.call('addMessage', 'Gracias por todo', collaborator.id)
+  expect(await conversationWith(client.id, collaborator)).toMatchObject({ lastMessageText: 'Gracias por todo' })
+})
+
+it('writes to many clients, each once and in his own conversation, or to none', async () => {
+  const trainer = await newOwner('Sara')
+  const online = await newClient('Ana', [trainer], {}, trainer)
+  const absent = await Promise.all(Array.from({ length: 90 }, () => absentClient('Bea', [], {}, trainer)))
+  const archived = await absentClient('Eva', [trainer], { subscriptionData: { archived: true } }, trainer)
+  const send = (ids: string[]) =>
+    trainer.call('addMessageToMultipleClients', ' Cerramos ', 'clients', ids.map((_id) => ({ _id })))
+  const sent = () => db.messages.count({ 'from._id': trainer.id })
+
+  await online.call('addMessage', 'Hola', trainer.id)
+  await online.subscribe('allMessagesOfId', trainer.id, 100)
+  await online.subscribe('allConversationsClients')
+  await givePhone(online, 'phone')
+  pushed.length = 0
+
+  await expect(send([])).rejects.toMatchObject(refused('ningún cliente'))
+  await expect(send([online.id, archived])).rejects.toMatchObject(refused('No puedes escribir'))
+  expect(await sent()).toBe(0)
+
+  await send([online.id, ...absent, online.id])
+  expect(await sent()).toBe(91)
+  expect(await db.conversations.count({ professionalId: trainer.id, clientRead: false })).toBe(91)
+  expect(await markOf(online)).toBe(true)
+  await expect.poll(() => shown(online)).toMatchObject([{ content: 'Hola' }, { content: ' Cerramos ', seen: false }])
+  // What the trainer had not read, he still has not.
+  expect(online.cache.collection('conversations').find())
+    .toMatchObject([{ lastMessageText: ' Cerramos ', professionalRead: false }])
+  expect(pushed).toEqual([])
+
+  await db.professionals.update(trainer.id, (stored) => void (stored.preferences = { chat: { withAll: 'no' } }))
+  await expect(send(absent)).rejects.toMatchObject(refused('No puedes escribir'))
 })

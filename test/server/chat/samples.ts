@@ -1,3 +1,4 @@
+import { newMessage } from '@/both/chat/records'
 import { fixture, type MethodSamples, type PublicationSamples } from '../rights/sample'
 import { longAgo } from '../team'
 
@@ -8,8 +9,15 @@ const voiceNote = fixture(async ({ insert, me, client }) => {
   return { type: 'audio', id, duration } as const
 })
 
-const conversation = fixture(({ insert, trainer, client, secret }) =>
-  insert('conversations', { clientId: client.id, professionalId: trainer.id, lastMessageText: secret, active: true }))
+const summary = fixture(({ insert, trainer, client, secret }) =>
+  insert('conversations', {
+    clientId: client.id, professionalId: trainer.id, professionalRead: false, lastMessageText: secret, active: true,
+  }))
+
+const message = fixture(({ insert, trainer, client, secret }) =>
+  insert('messages', newMessage(secret, trainer.id, client.id, longAgo)))
+
+const ignores = 'the conversation is found by its partners, and with a stranger the caller has none'
 
 export const methods: MethodSamples = {
   addMessage: [
@@ -18,8 +26,33 @@ export const methods: MethodSamples = {
     { by: 'collaborator', args: ({ owner }) => ['Hola', owner.id, 'team'] },
     { by: 'client', args: ({ trainer }) => ['Hola', trainer.id] },
   ],
+  removeMessage: {
+    by: 'trainer', args: async (own) => [await message(own), await summary(own)],
+    ignores: 'the conversation follows from the message',
+  },
+  readMessage: [
+    { by: 'trainer', given: message, args: async (own) => [own.client.id, own.me.id, await summary(own)], ignores },
+    { by: 'client', given: message, args: async (own) => [own.trainer.id, own.me.id, await summary(own)], ignores },
+  ],
+  markUnreadMessage: { by: 'trainer', args: async (own) => [own.me.id, own.client.id, await summary(own)], ignores },
+  addMessageToMultipleClients: { by: 'trainer', args: ({ client }) => ['Hola', 'clients', [{ _id: client.id }]] },
 }
 
 export const publications: PublicationSamples = {
-  conversationWithClient: { by: 'trainer', given: conversation, args: ({ client }) => [client.id] },
+  allConversationsClients: [
+    { by: 'trainer', given: summary, args: () => ['assigned'] },
+    { by: 'trainer', given: summary, args: () => ['all'] },
+    { by: 'client', given: summary },
+  ],
+  allConversationsTeam: {
+    by: 'trainer',
+    given: ({ insert, owner, collaborator, secret }) =>
+      insert('conversations', { managerId: owner.id, collaboratorId: collaborator.id, lastMessageText: secret }),
+  },
+  conversationWithClient: { by: 'trainer', given: summary, args: ({ client }) => [client.id] },
+  allMessagesOfId: [
+    { by: 'trainer', given: message, args: ({ client }) => [client.id, 100] },
+    { by: 'client', given: message, args: ({ trainer }) => [trainer.id, 100] },
+  ],
+  allVoiceNotes: { by: 'member', given: voiceNote },
 }

@@ -1,0 +1,74 @@
+import type { Message, VoiceNote } from '@/collections/chat'
+import type { Client } from '@/collections/clients'
+import type { Professional } from '@/collections/professionals'
+import type { Instant } from '@/collections/types'
+import { Refusal } from '../caller'
+import { fullName } from '../people'
+import type { New } from '../store'
+
+/** What a message writes: itself, the summary of its conversation, and a mark on whoever receives it. */
+
+type Person = Client | Professional
+
+const longestText = 10_000
+
+export function expectText(text: string): void {
+  if (!text) throw new Refusal('No has escrito nada en el mensaje')
+  if (text.length > longestText) throw new Refusal('El mensaje es demasiado largo: caben 10.000 caracteres.')
+}
+
+/** Now, but after the last message: neither two in one millisecond nor a clock that is behind change their order. */
+export const timeAfter = (last: Instant | undefined): Instant =>
+  new Date(Math.max(Date.now(), last ? Date.parse(last) + 1 : 0)).toISOString()
+
+export const pairOf = (one: string, other: string): string => [one, other].sort().join(' ')
+
+export function newMessage(said: string | VoiceNote, from: string, to: string, createdAt: Instant): New<Message> {
+  const content = typeof said === 'string'
+    ? { content: said }
+    : { type: said.type, duration: said.duration, content: said.id }
+  return { ...content, from: { _id: from }, to: { _id: to }, pair: pairOf(from, to), createdAt, seen: false }
+}
+
+/** What a conversation says of its last message. */
+export function summaryOf({ type, content, duration = '', createdAt }: New<Message>) {
+  const lastMessageText = type ? { type, id: content, duration } : content
+  return { updatedAt: createdAt, lastMessageDate: createdAt, lastMessageText, type, active: true }
+}
+
+/** Partners who write their first messages at once make the same conversation. */
+export const conversationId = (pair: Record<string, string>): string => Object.values(pair).join('-')
+
+export function markChat(person: Person): void {
+  person.notifications = { ...person.notifications, chat: true }
+}
+
+/** The sender has read everything, the other has not. */
+export function clientChat(client: Client, trainer: Professional, sender: Person) {
+  const pair = { clientId: client._id, professionalId: trainer._id }
+  const partners = {
+    ...pair,
+    clientName: fullName(client),
+    clientImage: client.imgId,
+    clientArchived: client.subscriptionData.archived,
+    clientRead: sender === client,
+    professionalName: fullName(trainer),
+    professionalImage: trainer.personalData.images?.profileId,
+    professionalRead: sender === trainer,
+  }
+  return { pair, partners }
+}
+
+export function teamChat(collaborator: Professional, manager: Professional, sender: Person) {
+  const pair = { collaboratorId: collaborator._id, managerId: manager._id }
+  const partners = {
+    ...pair,
+    collaboratorName: fullName(collaborator),
+    collaboratorImage: collaborator.personalData.images?.profileId,
+    collaboratorRead: sender === collaborator,
+    managerName: fullName(manager),
+    managerImage: manager.personalData.images?.profileId,
+    managerRead: sender === manager,
+  }
+  return { pair, partners }
+}

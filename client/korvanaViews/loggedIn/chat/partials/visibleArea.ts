@@ -1,0 +1,20 @@
+import { onScopeDispose, type Ref, ref } from 'vue'
+
+/** The part of the window that a phone's keyboard leaves free, as variables for a style sheet. */
+export function useVisibleArea(): Ref<Record<string, string>> {
+  const variables = ref({})
+  const area = window.visualViewport
+  if (!area) return variables
+
+  const measure = () => {
+    // Whoever zooms in wants to see the page larger, not laid out anew.
+    variables.value = area.scale > 1.01
+      ? {}
+      : { '--visible-height': `${area.height}px`, '--visible-top': `${area.offsetTop}px` }
+  }
+  const listening = new AbortController()
+  for (const event of ['resize', 'scroll']) area.addEventListener(event, measure, { signal: listening.signal })
+  onScopeDispose(() => listening.abort())
+  measure()
+  return variables
+}

@@ -1,0 +1,66 @@
+import { computed } from 'vue'
+import type { ChatTab } from '@/both/chat/bodies'
+import { hasUnread, partnerIn } from '@/both/chat/sides'
+import { chatState } from '@/client/korvanaViews/common/people/chatState'
+import { hasRole } from '@/client/platform/accounts/accounts'
+import { fullName, ownClient, ownTrainer } from '@/client/platform/accounts/people'
+import { Clients, Conversations, Professionals } from '@/client/platform/collections'
+import { call } from '@/client/platform/line/calls'
+import type { Conversation } from '@/collections/chat'
+
+/** With whom the signed-in person talks, as far as the page's subscriptions tell. */
+
+export interface Partner {
+  _id: string
+  name: string
+  imgId?: string
+  archived?: boolean
+  tab: ChatTab
+  /** None before the first message. */
+  conversation?: Conversation
+  isUnread?: boolean
+}
+
+export const own = computed(() => ownTrainer.value ?? ownClient.value)
+export const ownId = computed(() => own.value?._id ?? '')
+
+/** An owner may have chosen to chat only with the clients assigned to him. */
+export const chatWithAll = computed(() =>
+  hasRole('professional') && ownTrainer.value?.preferences?.chat?.withAll !== 'no')
+
+const talking = computed(() =>
+  Conversations.find()
+    .sort((one, other) => Date.parse(other.lastMessageDate) - Date.parse(one.lastMessageDate))
+    .flatMap((conversation): Partner | [] => {
+      const partner = partnerIn(conversation, ownId.value)
+      const tab = 'clientId' in conversation ? 'clients' : 'team'
+      return partner ? { ...partner, tab, conversation, isUnread: hasUnread(conversation, ownId.value) } : []
+    }))
+
+/** The team is listed whole: a collaborator has no other place to write his first message from. */
+const silentColleagues = computed(() =>
+  Professionals.find(({ _id }) => !!ownTrainer.value && _id !== ownId.value)
+    .filter(({ _id }) => !talking.value.some((partner) => partner._id === _id))
+    .map((trainer): Partner =>
+      ({ _id: trainer._id, name: fullName(trainer), imgId: trainer.personalData.images?.profileId, tab: 'team' })))
+
+/** The latest first. */
+export const partners = computed(() => [...talking.value, ...silentColleagues.value])
+
+/** The one with whom the chat is open. A client's file opens it before there is a conversation. */
+export const openPartner = computed((): Partner | undefined => {
+  const id = chatState['selected-chat']
+  const listed = partners.value.find(({ _id }) => _id === id)
+  const client = ownTrainer.value && Clients.get(id)
+  if (listed || !client) return listed
+  const { _id, imgId, subscriptionData } = client
+  return { _id, name: fullName(client), imgId, archived: subscriptionData?.archived, tab: 'clients' }
+})
+
+export function closeConversation(): void {
+  chatState['selected-chat'] = undefined
+}
+
+export function markRead({ _id, conversation }: Partner): void {
+  call('readMessage', _id, ownId.value, conversation?._id).catch(console.warn)
+}

@@ -1,0 +1,32 @@
+import { samplesPerSecond } from '@/both/chat/wav'
+import capture from './capture.js?url&no-inline'
+
+/**
+ * Listens until the signal ends it, also when that comes before the person has allowed it. To be called during a press:
+ * browsers start no sound without one. `lost` tells that the microphone was taken away.
+ */
+export async function listen(signal: AbortSignal, heard: (block: Int16Array) => void, lost: () => void): Promise<void> {
+  const atEnd = (release: () => void) => (signal.aborted ? release() : signal.addEventListener('abort', release))
+
+  const context = new AudioContext()
+  atEnd(() => void context.close())
+
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
+  for (const track of stream.getTracks()) {
+    atEnd(() => track.stop())
+    track.addEventListener('ended', lost, { signal })
+  }
+  signal.throwIfAborted()
+
+  await Promise.all([context.audioWorklet.addModule(capture), context.resume()])
+  signal.throwIfAborted()
+  const node = new AudioWorkletNode(context, 'capture', {
+    channelCount: 1,
+    channelCountMode: 'explicit',
+    processorOptions: { samplesPerSecond },
+  })
+  node.port.addEventListener('message', ({ data }: MessageEvent<Int16Array>) => heard(data), { signal })
+  node.port.start()
+  // It puts out silence, but some browsers run only what leads to the speakers.
+  context.createMediaStreamSource(stream).connect(node).connect(context.destination)
+}

@@ -1,0 +1,73 @@
+import { z } from 'zod'
+import { Refusal, type Trainer } from '@/both/caller'
+import { clientChat, conversationId, expectText, markChat, newMessage, summaryOf, timeAfter } from '@/both/chat/records'
+import { hasUnread } from '@/both/chat/sides'
+import { containing, missing, oneOf, type Selector } from '@/both/selector'
+import type { Conversation } from '@/collections/chat'
+import type { Client } from '@/collections/clients'
+import type { Professional } from '@/collections/professionals'
+import { id } from '@/server/platform/arguments'
+import { newId } from '@/server/platform/database/store'
+import { method } from '@/server/platform/declare'
+import { transaction, type Whole } from '@/server/platform/transaction'
+import { typed } from './messages'
+
+/** So many clients are written to in one transaction; between two, everybody else has his turn. */
+const atOnce = 40
+
+export const massMethods = {
+  /** One text for many clients, each in his own conversation. It rings no phones. */
+  addMessageToMultipleClients: method(
+    'trainer',
+    [typed, z.literal('clients'), z.array(z.object({ _id: id })).max(20_000)],
+    async (context, text, _target, named) => {
+      const { db, caller } = context
+      expectText(text)
+      const ids = [...new Set(named.map(({ _id }) => _id))]
+      if (!ids.length) throw new Refusal('No hay ningún cliente al que enviar el mensaje.')
+
+      const trainer = await db.professionals.get(caller.trainerId)
+      if (!trainer || (await db.clients.count({ ...audienceOf(caller, trainer), _id: oneOf(ids) })) < ids.length) {
+        throw new Refusal('No puedes escribir a alguno de estos clientes. No se ha enviado ningún mensaje.')
+      }
+
+      await context.commit()
+      while (ids.length) {
+        const next = ids.splice(0, atOnce)
+        await transaction(context, (step) => deliver(step, text, trainer, next))
+      }
+    },
+  ),
+}
+
+function audienceOf({ role, teamId, trainerId }: Trainer, { preferences }: Professional): Selector<Client> {
+  const active = { 'subscriptionData.professionalId': teamId, 'subscriptionData.archived': missing }
+  const reachesAll = role === 'professional' && preferences?.chat?.withAll !== 'no'
+  return reachesAll ? active : { ...active, 'subscriptionData.collaboratorId': containing(trainerId) }
+}
+
+async function deliver({ db }: Whole, text: string, trainer: Professional, ids: string[]): Promise<void> {
+  const clients: Client[] = []
+  await db.clients.updateAll({ _id: oneOf(ids) }, (client) => {
+    markChat(client)
+    clients.push(client)
+  })
+  const begun = await db.conversations.find({ clientId: oneOf(ids), professionalId: trainer._id })
+
+  const summaries = new Map<string, Conversation>()
+  const messages = clients.map((client) => {
+    const { pair, partners } = clientChat(client, trainer, trainer)
+    const before = begun.find((each) => 'clientId' in each && each.clientId === client._id)
+    const message = newMessage(text, trainer._id, client._id, timeAfter(before?.lastMessageDate))
+    const _id = before?._id ?? conversationId(pair)
+    summaries.set(_id, { _id, ...partners, ...summaryOf(message) })
+    return { ...message, _id: newId() }
+  })
+
+  await db.conversations.insertMissing([...summaries.values()])
+  await db.conversations.updateAll({ _id: oneOf([...summaries.keys()]) }, (stored) => {
+    // Writing to everybody is no answer: a question that the trainer has not read stays unread.
+    Object.assign(stored, summaries.get(stored._id), { professionalRead: !hasUnread(stored, trainer._id) })
+  })
+  await db.messages.insertMissing(messages)
+}

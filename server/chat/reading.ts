@@ -1,0 +1,46 @@
+import { pairOf } from '@/both/chat/records'
+import { conversationOf, setRead, unreadBy } from '@/both/chat/sides'
+import { recordOf } from '@/both/namedFiles'
+import { missing } from '@/both/selector'
+import type { Notifications } from '@/collections/people'
+import { id, optional } from '@/server/platform/arguments'
+import { expectOwn, method } from '@/server/platform/declare'
+import type { Whole } from '@/server/platform/transaction'
+
+/** Who has read what. The conversation that a page names may be stale: it is found by its two partners. */
+export const readingMethods = {
+  readMessage: method('member', [id, id, optional(id)], async (context, partnerId, readerId) => {
+    expectOwn(readerId, recordOf(context.caller))
+    await withMarkOf(context, readerId, async () => {
+      await changeRead(context, readerId, partnerId, true)
+      await context.db.messages.updateAll(unseen(partnerId, readerId), (message) => void (message.seen = true))
+    })
+  }),
+
+  /** A reminder for the trainer himself: his partner still sees that he has read. */
+  markUnreadMessage: method('trainer', [id, id, optional(id)], async (context, trainerId, partnerId) => {
+    expectOwn(trainerId, context.caller.trainerId)
+    await withMarkOf(context, trainerId, () => changeRead(context, trainerId, partnerId, false))
+  }),
+}
+
+export const unseen = (from: string, to: string) =>
+  ({ 'pair': pairOf(from, to), 'seen': false, 'from._id': from, 'removed': missing })
+
+async function changeRead({ db }: Whole, readerId: string, partnerId: string, isRead: boolean): Promise<void> {
+  await db.conversations.updateAll(conversationOf(readerId, partnerId), (stored) => setRead(stored, readerId, isRead))
+}
+
+/**
+ * Changes what somebody has unread, and lets his mark in the bars follow. His record is held meanwhile, as it is by
+ * whoever writes to him: a message that arrives just then keeps its mark.
+ */
+export async function withMarkOf({ db }: Whole, personId: string, work: () => Promise<void>): Promise<void> {
+  const people = (await db.professionals.count({ _id: personId })) ? db.professionals : db.clients
+  await people.update(personId, () => {})
+  await work()
+  const chat = (await db.conversations.count(unreadBy(personId))) > 0
+  await people.update(personId, (person: { notifications?: Notifications }) => {
+    person.notifications = { ...person.notifications, chat }
+  })
+}

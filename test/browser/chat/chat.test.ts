@@ -1,0 +1,178 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { db, owner, collaborator, newOwner, newClient, open } = await browserTeam({ owner: { clientTags: ['A', 'B'] } })
+
+const desk = { width: 1280 }
+const texts = (page: Page) => () => page.locator('#mesgsSection .whiteSpace').allTextContents()
+const field = (page: Page) => page.getByPlaceholder('Escribe aquí...')
+const row = (page: Page, name: string) => page.locator('.chat-list').getByRole('button', { name })
+const distanceToEnd = (page: Page) => () =>
+  page.locator('#mesgsSection').evaluate((list) => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight))
+
+async function write(page: Page, text: string): Promise<void> {
+  await field(page).fill(text)
+  await field(page).press('Enter')
+}
+
+it('lets a trainer at her desk and a client on her phone write to each other', async () => {
+  const client = await newClient('Ana', [owner])
+  for (let count = 0; count < 20; count++) await client.call('addMessage', `Serie ${count}`, owner.id)
+  const trainer = await open(owner, `/clientes/${client.id}/informacion`, { ...desk, expected: /demasiado largo/ })
+  await trainer.getByText('Mensajes sin leer').waitFor({ state: 'attached' })
+  await trainer.getByRole('button', { name: 'Chat' }).click()
+  await trainer.getByText('Mensajes sin leer').waitFor({ state: 'detached' })
+
+  const markup = '<b>Hola</b>\nhttps://a.es/?b=1&c=2.'
+  await write(trainer, markup)
+  await write(trainer, 'Errata')
+  await trainer.locator('.message', { hasText: 'Errata' }).getByRole('button', { name: 'Eliminar mensaje' }).click()
+  await trainer.getByRole('button', { name: 'Eliminar', exact: true }).click()
+  await trainer.getByText('Mensaje eliminado').waitFor()
+
+  const phone = await open(client, '/chat')
+  await row(phone, 'Laura Gil').getByLabel('Sin leer').click()
+  await expect.poll(async () => (await texts(phone)()).at(-1)).toBe(markup)
+  expect(await phone.locator('.message a').getAttribute('href')).toBe('https://a.es/?b=1&c=2')
+  await expect.poll(distanceToEnd(phone)).toBe(0)
+  await trainer.getByText('| Leído').waitFor()
+  expect(await flawsOf(phone)).toEqual([])
+
+  // Who reads further up is not pulled away.
+  await phone.locator('#mesgsSection').evaluate((list) => list.scrollTo(0, 0))
+  await phone.getByRole('button', { name: 'Ir al último mensaje' }).waitFor()
+  await trainer.reload()
+  await write(trainer, 'Otra cosa')
+  await phone.getByRole('button', { name: 'Ir a los mensajes nuevos' }).click()
+  await expect.poll(distanceToEnd(phone)).toBe(0)
+
+  // The keyboard comes up.
+  await phone.setViewportSize({ width: 390, height: 480 })
+  await expect.poll(async () => (await field(phone).boundingBox())?.y).toBeLessThan(480 - 44)
+  await expect.poll(distanceToEnd(phone)).toBe(0)
+
+  await write(trainer, 'a'.repeat(10_001))
+  await trainer.getByText('El mensaje es demasiado largo').waitFor()
+  expect(await field(trainer).inputValue()).toHaveLength(10_001)
+
+  await phone.getByRole('button', { name: 'Volver a los chats' }).click()
+  await row(phone, 'Otra cosa').waitFor()
+})
+
+it('keeps what a collaborator writes without a line, and sends it once and in order', async () => {
+  const page = await open(collaborator, '/login')
+  let isCut = false
+  let cut = async () => {}
+  await page.routeWebSocket(/socket/, (line) => {
+    if (isCut) return line.close()
+    line.connectToServer()
+    cut = () => line.close()
+  })
+  await page.goto('/chat')
+  await page.getByRole('tab', { name: 'Equipo' }).click()
+  await row(page, 'Laura Gil').click()
+  await page.getByText('Chat vacío, inicia la conversación aquí abajo').waitFor()
+
+  isCut = true
+  await cut()
+  const written = ['Uno', 'Dos', 'Tres']
+  for (const text of written) await write(page, text)
+  await expect.poll(texts(page)).toEqual(written)
+  expect(await page.getByLabel('Enviando').count()).toBe(3)
+
+  isCut = false
+  await expect.poll(() => page.getByLabel('Enviando').count(), { timeout: 10_000 }).toBe(0)
+  const stored = await db.messages.sorted({ 'from._id': collaborator.id }, 'createdAt', 10)
+  expect(stored.map(({ content }) => content)).toEqual(written)
+
+  // The partner's id alone brings back conversation and tab.
+  await page.reload()
+  await expect.poll(texts(page)).toEqual(written)
+  await page.getByRole('button', { name: 'Volver a los chats' }).click()
+  await row(page, 'Tres').waitFor()
+})
+
+it('records a voice note, lets the microphone go, and plays the stored file to the client', async () => {
+  const trainer = await newOwner('Sara')
+  const client = await newClient('Bea', [trainer], {}, trainer)
+  await client.call('addMessage', 'Hola', trainer.id)
+  const page = await open(trainer, '/chat', { ...desk, expected: /413|Payload/ })
+  await page.context().grantPermissions(['microphone'])
+  const tracks = await page.evaluateHandle(() => {
+    const given: MediaStreamTrack[] = []
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await ask(wanted)
+      given.push(...stream.getTracks())
+      return stream
+    }
+    return given
+  })
+  const microphones = () => tracks.evaluate((all) => all.map(({ readyState }) => readyState))
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await row(page, 'Bea Gil').click()
+
+  await press('Grabar mensaje de voz')
+  await press('Grabar')
+  await page.getByRole('timer').waitFor()
+  expect(await microphones()).toEqual(['live'])
+  await press('Cerrar')
+  await expect.poll(microphones).toEqual(['ended'])
+
+  await press('Grabar mensaje de voz')
+  await press('Grabar')
+  await page.getByRole('timer').getByText('00:02').waitFor()
+  await press('Pausar')
+  const recorded = await page.getByRole('timer').innerText()
+  await page.waitForTimeout(1100)
+  await press('Finalizar')
+  expect(await microphones()).toEqual(['ended', 'ended'])
+  expect(await flawsOf(page)).toEqual([])
+
+  // A refusal leaves the recording there.
+  await page.route('**/files/uploads/*', (upload) => upload.fulfill({ status: 413 }), { times: 1 })
+  await press('ENVIAR')
+  await page.getByText('Error durante la subida: ').waitFor()
+  await press('OK')
+  await press('ENVIAR')
+  await row(page, '🎤 Mensaje de voz').waitFor()
+
+  const phone = await open(client, '/chat')
+  await row(phone, '🎤 Mensaje de voz').click()
+  const player = phone.locator(`audio[src][aria-label="Mensaje de voz, ${recorded}"]`)
+  const sound = await player.evaluate(async (audio: HTMLAudioElement) => {
+    await audio.play()
+    const decoded = await new AudioContext().decodeAudioData(await (await fetch(audio.src)).arrayBuffer())
+    const isHeard = decoded.getChannelData(0).some((sample) => sample > 0.02)
+    return { channels: decoded.numberOfChannels, length: `00:0${Math.floor(audio.duration)}`, isHeard }
+  })
+  expect(sound).toEqual({ channels: 1, length: recorded, isHeard: true })
+})
+
+it('sends one message to the clients with the chosen tags', async () => {
+  const both = await newClient('Eva', [], { tags: ['A', 'B'] })
+  await newClient('Noa', [], { tags: ['A'] })
+  await newClient('Paz', [], { tags: ['A', 'B'], subscriptionData: { archived: true } })
+  const page = await open(owner, '/chat')
+  const send = () => page.getByRole('button', { name: 'Enviar mensaje', exact: true }).click()
+  await page.getByRole('button', { name: 'Enviar mensaje a todos los clientes' }).click()
+
+  await page.locator('#contentMssgToAll').fill('Mañana cerramos')
+  await page.getByLabel('A todos los clientes con las etiquetas seleccionadas').check()
+  await send()
+  await page.getByText('Elige al menos una etiqueta').waitFor()
+
+  for (const tag of ['A', 'B']) {
+    await page.locator('#selectFindTagsClients').fill(tag)
+    await page.keyboard.press('Enter')
+  }
+  await page.getByText('Llegará a 2 clientes').waitFor()
+  await page.locator('#contentMssgToAll').click()
+  await page.getByText('Todas las etiquetas').click()
+  expect(await flawsOf(page)).toEqual([])
+  await send()
+  await page.getByText('Mensaje enviado a 1 cliente').waitFor()
+  expect(await db.messages.find({ content: 'Mañana cerramos' })).toMatchObject([{ to: { _id: both.id } }])
+})
