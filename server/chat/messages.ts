@@ -4,7 +4,7 @@ import { bodies } from '@/both/chat/bodies'
 import { pairOf, summaryOf } from '@/both/chat/records'
 import { conversationOf, setRead } from '@/both/chat/sides'
 import { recordOf } from '@/both/namedFiles'
-import { missing } from '@/both/selector'
+import { not } from '@/both/selector'
 import { count, flag, id, optional, text } from '@/server/platform/arguments'
 import { forMembers } from '@/server/platform/bodies'
 import { method, publication } from '@/server/platform/declare'
@@ -54,7 +54,8 @@ export const messageMethods = {
   }),
 }
 
-const between = (one: string, other: string) => ({ pair: pairOf(one, other), removed: missing })
+/** Not `missing`: the database would expect next to nothing, and sort all of them instead of taking the latest. */
+const between = (one: string, other: string) => ({ pair: pairOf(one, other), removed: not(true) })
 
 const published = ['content', 'type', 'duration', 'from', 'to', 'createdAt', 'seen'] as const
 
