@@ -1,7 +1,6 @@
-import { Images } from '@/client/modules/Images'
 import type { Media } from '@/collections/library'
 import type { SimpleItem, SupersetMember } from '@/collections/workouts'
-import { videoStill } from '../video/youtube'
+import { pictureOf } from '../library/media'
 
 /** An exercise, or its copy in a workout. */
 export type Illustrated = Partial<Media> | SimpleItem | SupersetMember
@@ -16,9 +15,5 @@ export function mediaOf(exercise: Illustrated): Partial<Media> {
   return exercise
 }
 
-/** The still of its video, else its first photo (nothing until `allExercisesImages` brings it), else a stand-in. */
-export function exerciseImage(exercise: Illustrated): string | undefined {
-  const { url, images } = mediaOf(exercise)
-  const [first] = images || []
-  return videoStill(url) ?? (first ? Images.link(first) : noPicture)
-}
+/** A photo shows once `allExercisesImages` brings it. */
+export const exerciseImage = (exercise: Illustrated): string | undefined => pictureOf(mediaOf(exercise), noPicture)

@@ -1,29 +1,19 @@
 import type { Content } from '@/both/library'
 import { asTags } from '@/both/training/tags'
+import { chosenMedia, type MediaDraft, mediaDraftOf } from '@/client/korvanaViews/common/library/mediaDraft'
 import type { Exercise } from '@/collections/workouts'
 
-/** An exercise while it is written. It keeps both the link and the photos: the choice decides only when it is saved. */
-export interface Draft {
+/** An exercise while it is written. */
+export interface Draft extends MediaDraft {
   name: string
   description: string
   tags: string[]
-  media: 'video' | 'image' | 'none'
-  url: string
-  images: string[]
 }
 
 export function draftOf(exercise?: Content<Exercise>): Draft {
-  const { name = '', description = '', tags = [], url, images } = exercise ?? {}
-  const photos = [...(images || [])]
-  const withoutVideo = photos.length ? 'image' : 'none'
-  const media = url || !exercise ? 'video' : withoutVideo
-  return { name, description, tags: [...tags], media, url: url || '', images: photos }
+  const { name = '', description = '', tags = [] } = exercise ?? {}
+  return { name, description, tags: [...tags], ...mediaDraftOf(exercise) }
 }
 
-export const exerciseOf = ({ name, description, tags, media, url, images }: Draft): Content<Exercise> => ({
-  name: name.trim(),
-  description,
-  tags: asTags(tags),
-  url: media === 'video' && url.trim(),
-  images: media === 'image' && [...images],
-})
+export const exerciseOf = (draft: Draft): Content<Exercise> =>
+  ({ name: draft.name.trim(), description: draft.description, tags: asTags(draft.tags), ...chosenMedia(draft) })
