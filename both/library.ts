@@ -53,9 +53,10 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
     await expectPictures(body, illustrated.use, named, { kept: stored && illustrated.picturesOf(stored) })
   }
 
-  async function change({ db, caller }: Body, id: string, fields: object): Promise<void> {
+  async function change({ db, caller }: Body, id: string, fields: object, evenShared = false): Promise<void> {
     const changed = await itemsOf(db).update(id, (item) => {
-      if (item.owner !== caller.trainerId || item.public) throw new Refusal('Solo puedes cambiar lo que has creado tú.')
+      const isHis = item.owner === caller.trainerId && (evenShared || !item.public)
+      if (!isHis) throw new Refusal('Solo puedes cambiar lo que has creado tú.')
       if (item.removed) throw notFound()
       Object.assign(item, fields, { updatedAt: now() })
     })
@@ -75,6 +76,9 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
     },
 
     remove: (body: Body, id: string) => change(body, id, { removed: true }),
+
+    /** Removes an item, also one that its author has in the shared catalogue. */
+    withdraw: (body: Body, id: string) => change(body, id, { removed: true }, true),
 
     /** Gives the id of the copy. */
     async copy(body: Body, id: string): Promise<string> {

@@ -53,7 +53,7 @@ export const payingClientFields = [
   'subscriptionData.stripeCustomer',
 ] as const satisfies ClientFields
 
-/** A client of his own whole record, and the trainers who reach him. */
+/** The trainers who reach a client, of his whole record. */
 export const wholeClientFields = [
   'userId',
   'imgId',
@@ -67,3 +67,12 @@ export const wholeClientFields = [
   'nutrition',
   'notifications',
 ] as const satisfies ClientFields
+
+/** A client of his own whole record: all but his trainers' notes on his evolution. */
+export const ownWholeFields: ClientFields = [
+  ...wholeClientFields.filter((field) => field !== 'evolution'),
+  'evolution.height',
+  'evolution.metrics',
+  'evolution.checks',
+  'evolution.photos',
+]

@@ -1,5 +1,8 @@
 import type { Area } from '@/server/platform/area'
-import { planMethods } from './plans'
+import { completeCatalogue } from './catalogue'
+import { foodMethods, foodPublications } from './foods'
+import { planMethods, planPublications } from './plans'
+import { recipeMethods, recipePublications } from './recipes'
 
 /** Foods, recipes and plans. */
 export const nutrition = {
@@ -8,5 +11,7 @@ export const nutrition = {
     recipes: { fields: ['team', 'public'] },
     nutritionPlans: { fields: ['team', 'public'] },
   },
-  methods: planMethods,
+  methods: { ...foodMethods, ...recipeMethods, ...planMethods },
+  publications: { ...foodPublications, ...recipePublications, ...planPublications },
+  start: completeCatalogue,
 } satisfies Area

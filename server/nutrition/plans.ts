@@ -1,9 +1,49 @@
+import { library, usable } from '@/both/library'
 import { bodies } from '@/both/nutrition/bodies'
+import type { NutritionPlan } from '@/collections/nutrition'
+import { changeClient } from '@/server/clients/shared/change'
 import { id } from '@/server/platform/arguments'
-import { forTrainers } from '@/server/platform/bodies'
+import { forTrainers, runBody } from '@/server/platform/bodies'
+import { method, publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+import { settled, writtenPlan } from './planShape'
 
-/** The nutrition plans of a team's library. */
+/** The nutrition plans of a team's library, and the copies that its clients hold. */
+
+const plans = library<NutritionPlan>((db) => db.nutritionPlans)
+
+const clientPlan = writtenPlan.extend({ _id: id })
 
 export const planMethods = {
+  /** Gives the id. */
+  addNutritionPlanPrivate: method('trainer', [writtenPlan], (context, plan) =>
+    runBody(context, plans.add, settled(plan))),
+
+  updateNutritionPlan: method('trainer', [writtenPlan, id], (context, plan, planId) =>
+    runBody(context, plans.update, settled(plan), planId)),
+
+  removeNutritionPlan: method('trainer', [id], (context, planId) => runBody(context, plans.withdraw, planId)),
+
   duplicateNutritionPlan: forTrainers([id], bodies.duplicateNutritionPlan),
+
+  /** A plan that the client has already is replaced in its place. */
+  addNutritionPlanToClient: method('trainer', [clientPlan, id], async (context, given, clientId) => {
+    const plan = { _id: given._id, ...settled(given) }
+    await changeClient(context, clientId, (client) => {
+      const held = client.nutrition?.plan ?? []
+      const position = held.findIndex(({ _id }) => _id === plan._id)
+      client.nutrition = { plan: position < 0 ? [...held, plan] : held.with(position, plan) }
+    })
+  }),
+
+  removeNutritionPlanToClient: method('trainer', [id, id], async (context, clientId, planId) => {
+    await changeClient(context, clientId, ({ nutrition }) => {
+      if (nutrition) nutrition.plan = nutrition.plan?.filter(({ _id }) => _id !== planId)
+    })
+  }),
+}
+
+export const planPublications = {
+  /** Whole: the editor copies a plan from the cache. */
+  allNutritionPlans: publication('trainer', [], ({ caller }) => [query('nutritionPlans', usable(caller))]),
 }

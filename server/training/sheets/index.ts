@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { clientOf } from '@/both/rights'
 import { id, optional, text } from '@/server/platform/arguments'
@@ -14,12 +15,17 @@ export const sheetMethods = {
   /** Mails a client the sheet of a workout or of a nutrition plan. Who the people are, the store says. */
   sendPrint: method(
     'member',
-    [id, optional(id), text(1_000_000), text(500)],
-    async (context, clientId, trainerId, markup, name) => {
+    [id, optional(id), text(1_000_000), text(500), optional(z.enum(['workout', 'nutriPlan']))],
+    async (context, clientId, trainerId, markup, name, kind = 'workout') => {
       const { db, caller, limits, mail } = context
-      const { personalData } = await clientOf(db, caller, clientId)
+      const { personalData, subscriptionData } = await clientOf(db, caller, clientId)
       const trainers = [caller.teamId, ...(caller.kind === 'trainer' ? [caller.trainerId] : caller.trainerIds)]
       if (trainerId && !trainers.includes(trainerId)) throw new Refusal('Este entrenador no es de tu equipo.')
+      if (caller.kind === 'client') {
+        if (kind === 'nutriPlan' && subscriptionData.archived) throw new Refusal('Tu suscripción ha caducado.')
+        const team = await db.professionals.get(caller.teamId, ['preferences.print'])
+        if (!team?.preferences?.print?.[kind]) throw new Refusal('Tu entrenador no permite imprimir este plan.')
+      }
       limits.count(bySender(caller.accountId), toRecipient(clientId))
 
       const addresses = new Set<string>()

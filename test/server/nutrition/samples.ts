@@ -1,7 +1,13 @@
-import { fixture, type MethodSamples } from '../rights/sample'
-
-const plan = fixture(({ insert, authored }) => insert('nutritionPlans', { ...authored, description: '', meals: [] }))
+import type { MethodSamples, PublicationSamples } from '../rights/sample'
+import { foodMethods, foodPublications } from './foodSamples'
+import { planMethods, planPublications } from './planSamples'
 
 export const methods: MethodSamples = {
-  duplicateNutritionPlan: { by: 'trainer', args: async ({ team }) => [await plan(team)] },
+  ...foodMethods,
+  ...planMethods,
+}
+
+export const publications: PublicationSamples = {
+  ...foodPublications,
+  ...planPublications,
 }

@@ -38,7 +38,15 @@ export const methods: MethodSamples = {
   updateWorkout: { by: 'trainer', args: async (own) => [await writtenWorkout(own), await workout(own)] },
   removeWorkout: { by: 'trainer', args: async (own) => [await workout(own)] },
   settingTagsExercises: { by: 'trainer', args: ({ me }) => [me.id] },
-  sendPrint: { by: 'member', args: ({ client, trainer }) => [client.id, trainer.id, '<p>Sentadilla</p>', 'Pierna'] },
+  sendPrint: {
+    by: 'member',
+    async args({ db, owner, client, trainer }) {
+      await db.professionals.update(owner.id, (team) => {
+        team.preferences = { ...team.preferences, print: { workout: true, nutriPlan: true } }
+      })
+      return [client.id, trainer.id, '<p>Sentadilla</p>', 'Pierna']
+    },
+  },
 }
 
 export const publications: PublicationSamples = {

@@ -5,6 +5,8 @@ import { testMember, testServer } from '../support'
 import { refused, testTeam } from '../team'
 
 const { server, owner, client, stranger, insert, absentClient } = await testTeam()
+const mayPrint = { print: { workout: true, nutriPlan: false } }
+await server.services.db.professionals.update(owner.id, (trainer) => void (trainer.preferences = mayPrint))
 const mails = vi.spyOn(server.services.mail, 'send')
 afterEach(() => void mails.mockClear())
 
@@ -55,7 +57,7 @@ it('A mail that could not be sent is an error, and so is an empty sheet', async 
 
 it('A client is not flooded with sheets', async () => {
   const strict = await testServer({ LIMIT_FACTOR: '1' })
-  const trainer = await testMember(strict, 'professional', 'Laura')
+  const trainer = await testMember(strict, 'professional', 'Laura', { preferences: mayPrint })
   const trainee = await testMember(strict, 'client', 'Marta', { subscriptionData: { professionalId: trainer.id } })
   onTestFinished(async () => {
     for (const page of [trainer, trainee]) page.close()

@@ -26,6 +26,8 @@ export interface Mailing {
   title?: string
   /** Said once it has gone. */
   sent: string
+  /** The trainer's permission that a client needs to ask for it; that for workouts unless given. */
+  kind?: 'workout' | 'nutriPlan'
 }
 
 /** For whom a sheet is made: the signed-in trainer, or the signed-in client's. */
@@ -57,10 +59,10 @@ export async function printSheet(sheet: Sheet): Promise<void> {
 
 /** Asks, and mails the sheet to the client. Tells whether it has gone. */
 export async function mailSheet(sheet: Sheet, mailing: Mailing): Promise<boolean> {
-  const { clientId, title = 'Imprimir Rutina', text, sent } = mailing
+  const { clientId, title = 'Imprimir Rutina', text, sent, kind } = mailing
   if (!await confirm({ icon: 'info', title, text, confirmText: 'Continuar' })) return false
   const sending = inTime(sheet.ready)
-    .then(() => call('sendPrint', clientId, sheetTrainer()?._id, markupOf(sheet), sheet.title))
+    .then(() => call('sendPrint', clientId, sheetTrainer()?._id, markupOf(sheet), sheet.title, kind))
   return attempt(busy(sending), { title: 'Enviado!', text: sent })
 }
 

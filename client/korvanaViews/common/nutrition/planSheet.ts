@@ -1,0 +1,21 @@
+import { h } from 'vue'
+import { ownClient } from '@/client/platform/accounts/people'
+import type { NutritionPlan } from '@/collections/nutrition'
+import { mailSheet, printSheet, type Sheet } from '../sheets/sheets'
+import printBasicNutritionPlan from './printBasicNutritionPlan.vue'
+
+const sheetOf = (plan: NutritionPlan, macros = false): Sheet =>
+  ({ id: 'printnutritionplan', title: plan.name, content: h(printBasicNutritionPlan, { plan, macros }) })
+
+export const printPlanSheet = (plan: NutritionPlan, { macros = false } = {}): Promise<void> =>
+  printSheet(sheetOf(plan, macros))
+
+/** Asks, and mails the plan to the client: a trainer to one of his, a client to himself. */
+export function mailPlanSheet(plan: NutritionPlan, clientId: string): Promise<boolean> {
+  const text = ownClient.value
+    ? 'Recibirá un correo electrónico con su plan nutricional, que podrá imprimir'
+    : 'El cliente recibirá un correo electrónico con su plan nutricional, desde donde podrá imprimir el plan'
+  const title = 'Imprimir Plan Nutricional'
+  const sent = 'El plan de nutrición se ha enviado'
+  return mailSheet(sheetOf(plan), { clientId, title, text, sent, kind: 'nutriPlan' })
+}

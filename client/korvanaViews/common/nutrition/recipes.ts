@@ -1,0 +1,10 @@
+import { computed, type Ref } from 'vue'
+import { inOrder } from '@/both/order'
+import { Recipes } from '@/client/platform/collections'
+
+export const noRecipePicture = '/img/no_video_recipe.jpg'
+
+/** The tags that a page's filter offers. It loses none, so that a chosen tag outlasts a search that hides it. */
+export const useRecipeTags = (): Readonly<Ref<string[]>> =>
+  computed((before = []) =>
+    [...new Set([...before, ...inOrder(Recipes.find(), 'name').flatMap(({ tags }) => tags ?? [])])])

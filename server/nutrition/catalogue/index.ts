@@ -1,0 +1,38 @@
+import { folded } from '@/both/texts'
+import type { Food, FoodOption } from '@/collections/nutrition'
+import { now } from '@/collections/types'
+import type { Services } from '@/server/platform/services'
+import table from './foods.csv?raw'
+
+/**
+ * The foods that every trainer finds in his library; the README says where their figures come from. No cell of the
+ * table holds a comma. A food's id is made of its name, which therefore stays.
+ */
+export const catalogue = table.trim().split(/\r?\n/).slice(1).map(foodOf)
+
+function foodOf(line: string): Food {
+  const [name = '', type, energy, protein, carbs, fat, fiber, options] = line.split(',')
+  return {
+    _id: `korvana-${folded(name).replaceAll('ñ', 'ny').match(/\w+/g)?.join('-')}`,
+    name,
+    type: type === 'generic' ? type : 'specific',
+    energy: Number(energy), protein: Number(protein), carbs: Number(carbs), fat: Number(fat), fiber: Number(fiber),
+    options: options ? options.split('|').map(optionOf) : [],
+    ownerName: 'Korvana', public: true, removed: false,
+  }
+}
+
+function optionOf(cell: string): FoodOption {
+  const [optionName = '', optionValue = ''] = cell.split('=')
+  return { optionName, optionValue }
+}
+
+export function catalogueFood(name: string): Food {
+  const food = catalogue.find((each) => each.name === name)
+  if (!food) throw new Error(`The catalogue has no food ${name}`)
+  return food
+}
+
+/** Stores those that are not there yet. */
+export const completeCatalogue = ({ db }: Pick<Services, 'db'>): Promise<void> =>
+  db.food.insertMissing(catalogue.map((food) => ({ ...food, createdAt: now(), updatedAt: now() })))

@@ -1,0 +1,58 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { library, usable } from '@/both/library'
+import { foodProblem, foodTypes, mostOptions } from '@/both/nutrition/foodRules'
+import { searching } from '@/both/selector'
+import type { Food } from '@/collections/nutrition'
+import { count, flag, id, itemName, optional, text } from '@/server/platform/arguments'
+import { runBody } from '@/server/platform/bodies'
+import { method, publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
+
+/** The foods of a team's library, and those of the shared catalogue beside them. */
+
+const foods = library<Food>((db) => db.food)
+
+const amount = text(30)
+const foodType = z.enum(foodTypes)
+const equivalences = z.array(z.object({ optionName: itemName, optionValue: amount })).max(mostOptions)
+const written = [itemName, amount, amount, amount, amount, amount, foodType, equivalences] as const
+
+type Written = z.output<z.ZodTuple<typeof written, null>>
+
+function checked(...[name, energy, fat, carbs, protein, fiber, type, options]: Written) {
+  const food = { name: name.trim(), energy, fat, carbs, protein, fiber, type, options }
+  const problem = foodProblem(food)
+  if (problem) throw new Refusal(problem)
+  return food
+}
+
+export const foodMethods = {
+  /** Gives the id. */
+  addFood: method('trainer', written, (context, ...given) => runBody(context, foods.add, checked(...given))),
+
+  updateFood: method('trainer', [id, ...written], (context, foodId, ...given) =>
+    runBody(context, foods.update, checked(...given), foodId)),
+
+  removeFood: method('trainer', [id], (context, foodId) => runBody(context, foods.withdraw, foodId)),
+}
+
+const longestList = 5000
+
+export const foodPublications = {
+  /** The first of one kind by name, which is the only order. */
+  allFoodforTrainer: publication(
+    'trainer',
+    [count, text(500), flag, optional(text(50)), foodType],
+    ({ caller }, limit, keyword, withCatalogue, _order, type) => {
+      const found = { ...usable(caller, withCatalogue), type, name: searching(keyword) }
+      return limit ? [query('food', found, undefined, { order: 'name', limit: Math.min(limit, longestList) })] : []
+    },
+  ),
+
+  allFood: publication('trainer', [], ({ caller }) => [query('food', usable(caller))]),
+
+  allFoodEditableForTrainer: publication('trainer', [], ({ caller }) => [
+    query('food', { ...usable(caller, false), owner: caller.trainerId }),
+  ]),
+}

@@ -1,0 +1,61 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { isUpTo, mostFoodsInMeal, mostGrams, mostMeals, mostPer100g, mostTarget } from '@/both/nutrition/bounds'
+import { foodTypes, mostOptions } from '@/both/nutrition/foodRules'
+import { noTotals, portionOf, refigured, valuesFor } from '@/both/nutrition/planFigures'
+import type { MealFood } from '@/collections/nutrition'
+import { description, id, itemName, optional, text } from '@/server/platform/arguments'
+
+/** A plan as a page sends it, and what is stored of it. Whose it is and what it adds up to, the server says. */
+
+const figure = z.union([z.number(), text(30)])
+
+const entry = z.object({
+  _id: id,
+  name: itemName,
+  type: z.enum(foodTypes),
+  energy: figure, fat: figure, carbs: figure, protein: figure, fiber: optional(figure),
+  options: optional(z.array(z.object({ optionName: itemName, optionValue: text(30) })).max(mostOptions)),
+  valuesQuantity: z.object({ quantity: figure }),
+})
+
+const meal = z.object({
+  mealId: z.number().int(),
+  mealName: itemName,
+  mealDescription: optional(description),
+  foodInTheMeal: z.array(entry).max(mostFoodsInMeal),
+})
+
+export const writtenPlan = z.object({
+  name: itemName,
+  description,
+  valuesTarget: z.object({ fat: z.number(), carbs: z.number(), protein: z.number(), fiber: z.number() }),
+  valuesPlan: z.object({ currentEnergy: figure }),
+  meals: z.array(meal).max(mostMeals),
+})
+
+export function settled({ name, description, valuesTarget, valuesPlan, meals }: z.output<typeof writtenPlan>) {
+  if (!name) throw new Refusal('El nombre está vacío')
+  if (!Object.values(valuesTarget).every((grams) => Number.isInteger(grams) && isUpTo(mostTarget, grams))) {
+    throw new Refusal(`Los objetivos tienen que ser gramos enteros entre 0 y ${mostTarget}.`)
+  }
+  return refigured({
+    name,
+    description,
+    valuesTarget: { ...valuesTarget, energy: 0 },
+    valuesPlan: { ...noTotals, ...valuesPlan },
+    meals: meals.map((each) => ({ ...each, foodInTheMeal: each.foodInTheMeal.map(weighed) })),
+  })
+}
+
+const nutrients = ['energy', 'fat', 'carbs', 'protein', 'fiber'] as const
+
+function weighed({ valuesQuantity: { quantity }, ...food }: z.output<typeof entry>): MealFood {
+  if (!isUpTo(mostGrams, quantity)) {
+    throw new Refusal(`La cantidad de "${food.name}" tiene que estar entre 0 y ${mostGrams} g.`)
+  }
+  const isPossible = nutrients.every((nutrient) => isUpTo(mostPer100g[nutrient], food[nutrient]))
+    && (food.options ?? []).every(({ optionValue }) => isUpTo(mostGrams, optionValue))
+  if (!isPossible) throw new Refusal(`Los valores de "${food.name}" no son posibles. Quítalo del plan o corrígelo.`)
+  return quantity === 100 ? portionOf(food) : { ...food, valuesQuantity: valuesFor(food, quantity) }
+}

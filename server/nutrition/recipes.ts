@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import { Refusal, type Trainee, type Trainer } from '@/both/caller'
+import { type Content, library, usable } from '@/both/library'
+import { isWebLink, webLinkRule } from '@/both/rules'
+import { not, oneOf, searching, type Selector } from '@/both/selector'
+import type { Recipe } from '@/collections/nutrition'
+import { followArchived } from '@/server/clients/shared/archived'
+import { description, flag, id, itemName, optional, tags, text, videoUrl } from '@/server/platform/arguments'
+import { runBody } from '@/server/platform/bodies'
+import { method, publication, type PublicationContext } from '@/server/platform/declare'
+import { pictures } from '@/server/platform/files/methods'
+import { query } from '@/server/platform/live/liveQuery'
+
+/** The recipes of a team, which its clients read as a book. */
+
+const recipes = library<Recipe>((db) => db.recipes, { use: 'recipePhoto', picturesOf: ({ images }) => images })
+
+const recipe = z.object({
+  name: itemName,
+  description,
+  tags: tags.transform((given) => [...new Set(given)]),
+  url: z.union([videoUrl, z.literal(false)]),
+  images: z.union([z.array(id).max(3), z.literal(false)]),
+})
+
+function checked(given: Content<Recipe>): Content<Recipe> {
+  if (!given.name.trim()) throw new Refusal('La receta necesita un nombre.')
+  if (given.url && !isWebLink(given.url)) throw new Refusal(webLinkRule)
+  return given
+}
+
+export const recipeMethods = {
+  /** Gives the id. */
+  addRecipePrivate: method('trainer', [recipe], (context, given) => runBody(context, recipes.add, checked(given))),
+
+  updateRecipe: method('trainer', [recipe, id], (context, given, recipeId) =>
+    runBody(context, recipes.update, checked(given), recipeId)),
+
+  removeRecipe: method('trainer', [id], (context, recipeId) => runBody(context, recipes.withdraw, recipeId)),
+}
+
+/** The recipes that somebody may read: none while he is archived. */
+async function readable(
+  caller: Trainer | Trainee,
+  follow: PublicationContext['follow'],
+): Promise<Selector<Recipe> | undefined> {
+  if (caller.kind === 'trainer') return usable(caller)
+  return (await followArchived(caller, follow)) ? undefined : { team: caller.teamId, removed: not(true) }
+}
+
+export const recipePublications = {
+  allRecipes: publication('trainer', [text(500), flag], ({ caller }, keyword, withCatalogue) => [
+    query('recipes', { ...usable(caller, withCatalogue), name: searching(keyword) }),
+  ]),
+
+  recipesClient: publication('client', [optional(id)], async ({ caller, follow }, accountId) => {
+    const book = accountId === caller.accountId && await readable(caller, follow)
+    return book ? [query('recipes', book, ['name', 'description', 'tags', 'url', 'images'])] : []
+  }),
+
+  allRecipesImages: publication('member', [], async ({ caller, follow }) => {
+    const book = await readable(caller, follow)
+    const found = book ? await follow<Pick<Recipe, 'images'>>(query('recipes', book, ['images'])) : []
+    const ids = found.flatMap(({ images }) => images || [])
+    return ids.length ? [pictures({ _id: oneOf(ids) })] : []
+  }),
+}

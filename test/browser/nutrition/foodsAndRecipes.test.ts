@@ -1,0 +1,117 @@
+import { readFileSync } from 'node:fs'
+import { expect, it, vi } from 'vitest'
+import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const fruit = catalogueFood('Fruta')
+const foodInTheMeal = [{ ...fruit, valuesQuantity: { ...fruit, quantity: '250' } }]
+const planOf = (_id: string, mealName: string) =>
+  ({ _id, name: 'Semana', description: '', meals: [{ mealId: 1, mealName, foodInTheMeal }] })
+
+const { server, db, owner, client, open } = await browserTeam({
+  owner: { preferences: { print: { workout: false, nutriPlan: true } } },
+  client: { nutrition: { plan: [planOf('plan1', 'Desayuno'), planOf('plan2', 'Merienda')] } },
+})
+await completeCatalogue(server.services)
+
+it('A trainer reads a food of the catalogue, and writes, changes and deletes one of his own', async () => {
+  const page = await open(owner, '/libreria/alimentos', { width: 1280 })
+  const dialog = page.locator('#newFoodModal')
+  const search = page.getByPlaceholder('Busca alimentos')
+  await search.fill('platano')
+  await page.getByRole('button', { name: 'Plátano', exact: true }).click()
+  await dialog.locator('#readonlyMsg').waitFor()
+  expect(await dialog.locator('#foodEnergy').isEditable()).toBe(false)
+  await page.keyboard.press('Escape')
+  await search.fill('')
+
+  await page.getByRole('button', { name: 'Añadir alimento' }).click()
+  await dialog.locator('#newFoodType').selectOption({ label: 'Genérico (Listado de opciones)' })
+  const typed = { Name: 'Cereal', Energy: '120', Protein: '3,5', Carbs: '20', Fat: '-2', Fiber: '0' }
+  for (const [field, text] of Object.entries(typed)) await dialog.locator(`#food${field}`).fill(text)
+  for (const grams of ['30', '40', '50']) {
+    await dialog.locator('#newfoodOptionName').fill('Arroz')
+    await dialog.locator('#newfoodOptionValue').fill(grams)
+    await page.keyboard.press('Enter')
+  }
+  await dialog.getByLabel('Quitar Arroz').first().click()
+  await dialog.locator('#saveFoodBtn').click()
+  await dialog.getByText('El mínimo es 0').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+  await dialog.locator('#foodFat').fill('2')
+  await dialog.locator('#saveFoodBtn').click()
+  await page.getByText('Alimento añadido con éxito').waitFor()
+  const { _id, options, ...stored } = (await db.food.findOne({ owner: owner.id }))!
+  expect(stored).toMatchObject({ type: 'generic', energy: '120', protein: '3.5', carbs: '20', fat: '2', fiber: '0' })
+  expect(options?.map(({ optionValue }) => optionValue)).toEqual(['40', '50'])
+
+  // It is in sight although another kind is listed, and what is typed stays when the record changes.
+  await page.getByRole('button', { name: 'Cereal', exact: true }).click()
+  await dialog.locator('#foodEnergy').fill('130')
+  await db.food.update(_id, (food) => void (food.energy = 1))
+  await page.locator(`[data-row-id="${_id}"]`).getByText('1 kcal').waitFor()
+  await dialog.locator('#saveFoodBtn').click()
+  await page.getByText('Alimento actualizado con éxito').waitFor()
+  expect(await db.food.get(_id)).toMatchObject({ energy: '130', options })
+
+  await page.getByLabel('Acciones: Cereal', { exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Eliminar' }).click()
+  await page.getByRole('button', { name: 'Si, eliminar' }).click()
+  await page.locator(`[data-row-id="${_id}"]`).waitFor({ state: 'detached' })
+})
+
+it('A trainer writes a recipe with photos, and his client finds it in the book', async () => {
+  await owner.call('addRecipePrivate', { name: 'Crema', description: '', tags: ['Cena'], url: false, images: false })
+  const page = await open(owner, '/libreria/recetas', { width: 1280 })
+  const dialog = page.locator('#viewRecipeModal')
+  await page.getByRole('button', { name: 'Añadir receta' }).click()
+  await dialog.locator('#name').fill('Tortitas (dulces)')
+  await dialog.getByLabel('Subir imagen').check()
+  const photo = { name: 'foto.jpg', mimeType: 'image/jpeg', buffer: readFileSync('server/demo/pictures/tortitas.jpg') }
+  await dialog.locator('#inputTags').fill('Desayuno')
+  for (const slot of [1, 3]) await dialog.locator(`#filestylePhotoRecipe${slot}`).setInputFiles(photo)
+  await dialog.locator('#saveBtnModal').click()
+  await page.getByText('Receta creada con éxito').waitFor()
+
+  const phone = await open(client, '/nutricion')
+  const cards = phone.locator('.recipes h2')
+  await phone.getByText('Acceder al libro de recetas').click()
+  await expect.poll(() => cards.count()).toBe(2)
+  await phone.locator('#selectFindTags').click()
+  await phone.getByRole('option', { name: 'Cena' }).click()
+  await expect.poll(() => cards.allTextContents()).toEqual(['Crema'])
+  await phone.getByLabel('Quitar Cena').click()
+  await phone.locator('#search').fill('(DUL')
+  await expect.poll(() => cards.allTextContents()).toEqual(['Tortitas (dulces)'])
+  await cards.click()
+  await phone.getByLabel('Next').click()
+  await phone.locator('[aria-label="Foto 2"][aria-current="true"]').waitFor()
+  await expect.poll(() => phone.getByAltText('1 slide').evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(960)
+
+  await page.getByRole('button', { name: 'Tortitas (dulces)' }).click()
+  await dialog.locator('#deleteBtnModal').click()
+  await page.getByRole('button', { name: 'Si, eliminar' }).click()
+  await phone.getByText('Esta receta no está disponible').waitFor()
+})
+
+it('A client reads the plan that he chooses, looks up a food and has it mailed, until he is archived', async () => {
+  const mails = vi.spyOn(server.services.mail, 'send')
+  const page = await open(client, '/nutricion')
+  await page.getByRole('button', { name: 'Semana' }).last().click()
+  await page.getByRole('heading', { name: 'Merienda' }).waitFor()
+  await page.getByText('Ver opciones').click()
+  await page.getByText('Plátano - 60g').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+  await page.keyboard.press('Escape')
+
+  await page.locator('#printNutriPlan').click()
+  await page.getByRole('button', { name: 'Continuar' }).click()
+  await page.getByText('El plan de nutrición se ha enviado').waitFor()
+  expect(mails.mock.lastCall?.[0])
+    .toMatchObject({ to: client.email, subject: 'Semana', text: expect.stringContaining('Plátano - 150g') })
+
+  await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.archived = true))
+  await page.getByText('Tu suscripción ha caducado').waitFor()
+  expect(await page.getByText('Merienda').count()).toBe(0)
+})

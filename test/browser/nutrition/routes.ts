@@ -1,0 +1,12 @@
+import { idOf, type Ways } from '../walk/ways'
+
+export default {
+  nutritionPlan: [{ from: ['nutrition', (page) => page.locator('button.list-row').first().click()] }, {}],
+  recipeView: {
+    async params(line) {
+      await line.subscribe('account')
+      await line.subscribe('recipesClient', line.cache.collection('accounts').findOne()?._id)
+      return { recipeId: idOf(line.cache.collection('recipes').findOne(({ name }) => name.includes('yogur'))) }
+    },
+  },
+} satisfies Ways
