@@ -1,18 +1,16 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import {
+  equivalencesOf,
   macroGauge,
+  macroShare,
+  portionOf,
   recalculateValuesPlan,
   searchMealPosition,
-} from '@/client/korvanaViews/loggedIn/professional/nutrition/planFigures'
-import { nutritionState } from '@/client/korvanaViews/loggedIn/professional/nutrition/state'
-import type { MealFood, NutritionPlan } from '@/collections/nutrition'
+  valuesFor,
+} from '@/both/nutrition/planFigures'
+import type { MealFood, Nutrients, NutritionPlan } from '@/collections/nutrition'
 
-// The state store looks for stored values as it loads.
-vi.hoisted(() => vi.stubGlobal('localStorage', {}))
-
-function food(values: Omit<MealFood['valuesQuantity'], 'quantity'>): MealFood {
-  return { _id: 'f1', name: 'Avena', type: 'specific', ...values, valuesQuantity: { quantity: 100, ...values } }
-}
+const food = (values: Nutrients): MealFood => portionOf({ _id: 'f1', name: 'Avena', type: 'specific', ...values })
 
 function planOf(foods: MealFood[], targets = { fat: 70, carbs: 250, protein: 150 }): NutritionPlan {
   return {
@@ -25,22 +23,19 @@ function planOf(foods: MealFood[], targets = { fat: 70, carbs: 250, protein: 150
   }
 }
 
-it('adds up the foods of all meals, numbers and texts alike, and shows the plan in the editor', () => {
-  const plan = planOf([
+it('adds up the foods of all meals, numbers and texts alike', () => {
+  const plan = recalculateValuesPlan(planOf([
     food({ energy: '123.456', fat: 10, carbs: 1, protein: '2.50' }),
     food({ energy: 100, fat: '0.25', carbs: 0, protein: 2, fiber: '3.10' }),
-  ])
-  recalculateValuesPlan(plan)
+  ]))
   expect(plan.valuesPlan).toEqual({
     currentEnergy: '223.46', currentFat: '10.25', currentCarbs: '1.00', currentProtein: '4.50', currentFiber: '3.10',
   })
   expect(plan.valuesTarget.energy).toBe(2230)
-  expect(nutritionState.currentNutritionPlan).toEqual(plan)
 })
 
 it('writes totals of 0 for a plan without foods', () => {
-  const plan = planOf([])
-  recalculateValuesPlan(plan)
+  const plan = recalculateValuesPlan(planOf([]))
   expect(Object.values(plan.valuesPlan)).toEqual(Array(5).fill('0.00'))
 })
 
@@ -52,12 +47,54 @@ it.each([
   { total: 0, target: 0, gauge: { percentage: 0, color: '#FF9971' } },
 ])('a gauge for $total of $target', ({ total, target, gauge }) => {
   const plan = planOf([food({ energy: 0, fat: total, carbs: 0, protein: 0 })], { fat: target, carbs: 0, protein: 0 })
-  recalculateValuesPlan(plan)
-  expect(macroGauge(plan, 'fat')).toEqual(gauge)
+  expect(macroGauge(recalculateValuesPlan(plan), 'fat')).toEqual(gauge)
 })
 
 it('finds a meal by the id that the screen has as text', () => {
   const meals = [{ mealId: 7 }, { mealId: 123 }]
   expect([searchMealPosition('123', meals), searchMealPosition(7, meals), searchMealPosition('8', meals)])
     .toEqual([1, 0, undefined])
+})
+
+it.each([
+  // quantity, then energy, fat, carbs, protein, fiber
+  ['150', '78.00', '0.75', '18.75', '3.00', '3.60'],
+  ['37.5', '19.50', '0.19', '4.69', '0.75', '0.90'],
+  ['25', '13.00', '0.13', '3.13', '0.50', '0.60'],
+  ['', '0.00', '0.00', '0.00', '0.00', '0.00'],
+])('weighs "%s" g of a food', (quantity, energy, fat, carbs, protein, fiber) => {
+  expect(valuesFor({ energy: 52, fat: '0.5', carbs: 12.5, protein: '2', fiber: 2.4 }, quantity))
+    .toEqual({ quantity, energy, fat, carbs, protein, fiber })
+})
+
+it('leaves a food without fibre without, and counts what cannot be read as nothing', () => {
+  const broken = { energy: 'mucha', fat: '', carbs: 1, protein: 1 }
+  expect(valuesFor(broken, '200'))
+    .toEqual({ quantity: '200', energy: '0.00', fat: '0.00', carbs: '2.00', protein: '2.00' })
+  expect(valuesFor({ ...broken, fiber: 0 }, '200').fiber).toBe(0)
+  expect(recalculateValuesPlan(planOf([food(broken)])).valuesPlan.currentEnergy).toBe('0.00')
+})
+
+it.each([
+  ['protein', 150, 1940, 31],
+  ['carbs', '50.00', '400.00', 50],
+  ['fat', '10.00', '400.00', 23],
+  ['fat', 10, '0.00', 0],
+  ['carbs', 0, 0, 0],
+  ['protein', undefined, 250, 0],
+] as const)('%s of %s g in %s kcal is %i per cent', (macro, grams, energy, share) => {
+  expect(macroShare(macro, grams, energy)).toBe(share)
+})
+
+it('scales the equivalences of each generic entry by its own quantity, and leaves the plan as it is', () => {
+  const options = [{ optionName: 'Pollo', optionValue: '30' }, { optionName: 'Pavo', optionValue: '' }]
+  const specific = { ...food({ energy: 1, fat: 0, carbs: 0, protein: 0 }), options }
+  const generic = (grams: string): MealFood =>
+    ({ ...specific, type: 'generic', valuesQuantity: valuesFor(specific, grams) })
+  const plan = planOf([generic('150'), specific, generic('33'), { ...generic('100'), options: undefined }])
+  const before = structuredClone(plan)
+
+  expect(equivalencesOf(plan).map((block) => [block.quantity, ...block.options.map(({ grams }) => grams)]))
+    .toEqual([['150', 45, 0], ['33', 9.9, 0], ['100']])
+  expect(plan).toEqual(before)
 })

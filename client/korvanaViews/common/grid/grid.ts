@@ -36,14 +36,14 @@ export const shownText = <Row>({ text, value }: GridColumn<Row>, row: Row): stri
   text?.(row) ?? String(value?.(row) ?? '')
 
 /** What the search looks through, for each row. */
-export function searchTexts<Row>(rows: readonly Row[], columns: readonly GridColumn<Row>[]): string[] {
+export function searchTexts<Row>(rows: readonly Row[], columns: readonly GridColumn<Row>[], fold = folded): string[] {
   const searched = columns.filter(({ unsearched }) => !unsearched)
   return rows.map((row) =>
-    folded(searched.map((column) => `${column.value?.(row) ?? ''}\n${column.text?.(row) ?? ''}`).join('\n')))
+    fold(searched.map((column) => `${column.value?.(row) ?? ''}\n${column.text?.(row) ?? ''}`).join('\n')))
 }
 
-export function found<Row>(rows: readonly Row[], texts: readonly string[], search: string): readonly Row[] {
-  const wanted = folded(search)
+export function found<Row>(rows: readonly Row[], texts: readonly string[], search: string, fold = folded) {
+  const wanted = fold(search)
   return rows.filter((_, index) => texts[index]?.includes(wanted))
 }
 
