@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { App } from 'vue'
+import { joiner } from '@/both/pieces'
 import { demoLogin, openPage } from '../support'
 
 declare global {
@@ -66,8 +67,9 @@ function followQuestions(page: Page): Map<unknown, string> {
       if (kind === 'open' || kind === 'call') open.set(id, name)
       if (kind === 'close') open.delete(id)
     })
+    const whole = joiner()
     socket.on('framereceived', ({ payload }) => {
-      for (const [kind, id] of JSON.parse(String(payload)) as Message[]) {
+      for (const [kind, id] of JSON.parse(whole(String(payload)) ?? '[]') as Message[]) {
         if (['ready', 'answer', 'refused'].includes(kind)) open.delete(id)
       }
     })
