@@ -1,0 +1,139 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { completeCatalogue } from '@/server/nutrition/catalogue'
+import { oats, writtenPlan } from '../../server/nutrition/writtenPlan'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { server, db, owner, collaborator, absentClient, open } = await browserTeam()
+await completeCatalogue(server.services)
+
+const press = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true }).click()
+const shows = (place: Locator, text: string) => expect.poll(() => place.textContent()).toContain(text)
+
+async function addFood(page: Page, meal: number, typed: string, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Añadir alimentos' }).nth(meal).click()
+  await page.getByPlaceholder('Busca alimentos por nombre').fill(typed)
+  await press(page, `Añadir ${name}`)
+}
+
+it('A trainer writes a plan against its targets, orders it, and copies and removes it', async () => {
+  const page = await open(owner, '/libreria/nutricion', { width: 1280, height: 1100 })
+  const editor = page.locator('#newNutritionModal')
+  await press(page, '+ Crear nuevo')
+  await shows(page.locator('#planEnergy'), '0 / 0 kcal')
+  for (const [id, grams] of Object.entries({ targetProtein: '150', targetCarbs: '200.9', targetFats: '60' })) {
+    await page.locator(`#${id}`).fill(grams)
+  }
+  await shows(editor, 'Total de calorias: 1940 kcal')
+  await shows(editor, 'Carbohidratos - 41%')
+
+  await press(page, 'Añadir alimentos')
+  const listed = page.locator('#foodList li')
+  await expect.poll(() => listed.count()).toBe(20)
+  await listed.last().scrollIntoViewIfNeeded()
+  await page.locator('#foodList').evaluate((list) => list.scrollBy(0, 1000))
+  await expect.poll(() => listed.count()).toBe(40)
+  expect(await flawsOf(page)).toEqual([])
+  await page.keyboard.press('Escape')
+
+  // 90.5 kcal and 900 kcal in 100 g
+  await addFood(page, 0, 'platano', 'Plátano')
+  await addFood(page, 0, 'platano', 'Plátano')
+  await addFood(page, 0, 'oliva virgen', 'Aceite de oliva virgen extra')
+  await page.getByLabel('Gramos de Aceite').fill('70')
+  await page.getByLabel('Gramos de Plátano').last().fill('-50')
+  await press(page, 'Guardar')
+  await shows(editor, 'El nombre está vacío')
+  await shows(editor, 'La cantidad tiene que estar entre 0 y 10000 g')
+  await page.getByLabel('Gramos de Plátano').last().fill('50,0')
+  await page.getByLabel('Nombre del plan').fill('Volumen')
+  await shows(page.locator('#planEnergy'), '765.75 / 1940 kcal')
+  expect(await page.locator('#gaugeFat .bar').getAttribute('stroke')).toBe('#ff0000')
+
+  await press(page, '+ Añadir nueva comida')
+  await page.getByLabel('Nombre de la comida').last().fill('Cena')
+  await page.getByRole('button', { name: 'Mover Cena' }).press('ArrowUp')
+  // A food moves within its meal, by keys or by the mouse, and the meal stays.
+  await page.getByRole('button', { name: 'Mover Aceite' }).press('ArrowUp')
+  await page.getByRole('button', { name: 'Mover Plátano' }).last().hover()
+  await page.mouse.down()
+  const top = (await page.locator('.food-row').first().boundingBox())!
+  await page.mouse.move(top.x + 14, top.y + 4, { steps: 20 })
+  await expect.poll(() => page.locator('.food-row input').first().inputValue()).toBe('50,0')
+  await page.mouse.up()
+  expect(await flawsOf(page)).toEqual([])
+
+  await page.evaluate(() => history.back())
+  await press(page, 'Seguir editando')
+  await press(page, 'Guardar')
+  await shows(page.locator('#plan-grid'), '765.75 kcal')
+  const { meals = [] } = await db.nutritionPlans.findOne({ owner: owner.id }) ?? {}
+  expect(meals.map((meal) => [meal.mealName, ...meal.foodInTheMeal.map((food) => food.valuesQuantity.quantity)]))
+    .toEqual([['Cena'], ['Comida 1', '50', 100, '70']])
+
+  await press(page, 'Acciones: Volumen')
+  await page.getByRole('menuitem', { name: 'Duplicar' }).click()
+  await expect.poll(() => page.getByLabel('Nombre del plan').inputValue()).toBe('Volumen - copia')
+  await press(editor, 'Eliminar')
+  await press(page, 'Si, eliminar')
+  await editor.waitFor({ state: 'hidden' })
+  await shows(page.locator('#plan-grid'), 'de un total de 1 planes')
+})
+
+it('The plan that is shown is the one edited, printed and taken away, whatever happens to the record', async () => {
+  const clientId = await absentClient('Eva')
+  const options = [{ optionName: 'Arroz', optionValue: '30' }]
+  const second = writtenPlan({ _id: 'plan2', name: 'Descanso' }, [oats('150', { type: 'generic', options })])
+  for (const plan of [writtenPlan(), second]) await owner.call('addNutritionPlanToClient', plan, clientId)
+  const stored = async () => (await db.clients.get(clientId))?.nutrition?.plan
+    ?.map(({ name, valuesPlan }) => `${name} ${valuesPlan.currentEnergy}`)
+
+  const page = await open(owner, `/clientes/${clientId}/nutricion`, { width: 1280, height: 900 })
+  await page.getByRole('tab', { name: 'Descanso' }).click()
+  await press(page, 'Editar')
+  await page.getByLabel('Nombre del plan').fill('Descartado')
+  await press(page, 'Cancelar')
+  await press(page, 'Editar')
+  await page.getByLabel('Gramos de Avena').fill('200')
+  await shows(page.locator('#assignNutritionToClient'), 'IMB:')
+  await db.clients.update(clientId, ({ evolution }) => void (evolution.height = '181'))
+  await shows(page.locator('#assignNutritionToClient'), '181 cm')
+  await press(page, 'Guardar')
+  await expect.poll(stored).toEqual(['Volumen 185.00', 'Descanso 740.00'])
+
+  await page.evaluate(() => void (window.print = () => {}))
+  const sheet = page.locator('#printnutritionplan')
+  for (const [answer, hasFigures] of [['Si, imprimir', true], ['No, imprimir', false]] as const) {
+    await press(page, 'Imprimir o enviar')
+    await page.getByRole('menuitem', { name: 'Imprimir plan' }).click()
+    await press(page, answer)
+    await expect.poll(async () => (await sheet.textContent())?.includes('740.00')).toBe(hasFigures)
+    await shows(sheet, '* Por cada 200gr de AvenaArroz - 60g')
+  }
+
+  await press(page, 'Desasignar plan')
+  await press(page, 'Si, eliminar')
+  await expect.poll(stored).toEqual(['Volumen 185.00'])
+})
+
+it('On a phone a trainer gives a client the plan of a colleague, which stays as it is', async () => {
+  const libraryId = await collaborator.call('addNutritionPlanPrivate', writtenPlan({ name: 'De Diego' }))
+  const clientId = await absentClient('Eva')
+  const page = await open(owner, `/clientes/${clientId}/nutricion`)
+  await page.getByRole('link', { name: 'Añadir nuevo plan' }).click()
+  await press(page.locator(`[data-row-id="${libraryId}"]`), 'Utilizar plantilla')
+  await page.getByLabel('Gramos de Avena').fill('100')
+  await press(page, 'Información de Avena')
+  await shows(page.locator('#foodInfoModal'), 'Carbohidratos - 58 g (63%)')
+  await page.keyboard.press('Escape')
+  await press(page, 'Datos del cliente')
+  await shows(page.locator('#clientInformationNutriModal'), 'No hay registro de pesos')
+  await page.keyboard.press('Escape')
+  expect(await flawsOf(page)).toEqual([])
+  await press(page, 'Guardar')
+
+  await page.locator('summary', { hasText: 'De Diego' }).click()
+  await shows(page.locator('details[open]'), 'Total de calorías - 370.00 kcal')
+  expect(await db.nutritionPlans.get(libraryId)).toMatchObject({ valuesPlan: { currentEnergy: '185.00' } })
+})
