@@ -18,7 +18,8 @@ async function addFood(page: Page, meal: number, typed: string, name: string): P
 }
 
 it('A trainer writes a plan against its targets, orders it, and copies and removes it', async () => {
-  const page = await open(owner, '/libreria/nutricion', { width: 1280, height: 1100 })
+  const page = await open(owner, '/libreria/recetas', { width: 1280, height: 1100 })
+  await page.getByRole('link', { name: 'Planes nutricionales' }).click()
   const editor = page.locator('#newNutritionModal')
   await press(page, '+ Crear nuevo')
   await shows(page.locator('#planEnergy'), '0 / 0 kcal')
@@ -45,7 +46,7 @@ it('A trainer writes a plan against its targets, orders it, and copies and remov
   await page.getByLabel('Gramos de Plátano').last().fill('-50')
   await press(page, 'Guardar')
   await shows(editor, 'El nombre está vacío')
-  await shows(editor, 'La cantidad tiene que estar entre 0 y 10000 g')
+  await shows(editor, 'Escribe entre 0 y 10000 gramos')
   await page.getByLabel('Gramos de Plátano').last().fill('50,0')
   await page.getByLabel('Nombre del plan').fill('Volumen')
   await shows(page.locator('#planEnergy'), '765.75 / 1940 kcal')

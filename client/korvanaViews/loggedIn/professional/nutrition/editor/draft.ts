@@ -1,0 +1,41 @@
+import { noTotals } from '@/both/nutrition/planFigures'
+import type { Meal, NutritionPlan } from '@/collections/nutrition'
+
+/** The editor's own copy of a plan. */
+
+export const newMeal = (mealsBefore: number): Meal => ({
+  mealId: Math.floor(Math.random() * 1_000_000_000),
+  mealName: `Comida ${mealsBefore + 1}`,
+  mealDescription: '',
+  foodInTheMeal: [],
+})
+
+const newPlanId = () => `plan${Date.now()}`
+
+export const newPlan = (): NutritionPlan => ({
+  _id: newPlanId(),
+  name: '',
+  description: '',
+  valuesTarget: { fat: 0, carbs: 0, protein: 0, fiber: 0, energy: 0 },
+  valuesPlan: noTotals,
+  meals: [newMeal(0)],
+})
+
+/** A copy never has the id of a plan of the library; a client's plan keeps its own. */
+export const copyOf = (plan: NutritionPlan, _id = newPlanId()): NutritionPlan => ({
+  ...plan,
+  _id,
+  valuesTarget: { ...plan.valuesTarget },
+  meals: plan.meals.map((meal) =>
+    ({ mealDescription: '', ...meal, foodInTheMeal: meal.foodInTheMeal.map((food) => ({ ...food })) })),
+})
+
+const keys = new WeakMap<object, number>()
+let lastKey = 0
+
+/** Tells the rows apart while they move: the same food may stand twice in a meal. */
+export function keyOf<Row extends object>(row: Row): number {
+  const key = keys.get(row) ?? ++lastKey
+  keys.set(row, key)
+  return key
+}

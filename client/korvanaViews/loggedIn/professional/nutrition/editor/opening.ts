@@ -1,0 +1,29 @@
+import { NutritionPlans } from '@/client/platform/collections'
+import { openDialog } from '@/client/platform/dialogs/dialogs'
+import type { NutritionPlan } from '@/collections/nutrition'
+import { nutritionState } from '../state'
+
+/** The ways to open the plan editor, on a page that holds `nutritionModals`. */
+
+/** Writes a new plan or changes one of the library; with a client, gives him the outcome instead. */
+export async function editPlan(nutritionPlanId = 'new', assignNutritionToClient?: string): Promise<void> {
+  if (nutritionPlanId === 'new' || NutritionPlans.get(nutritionPlanId)) {
+    await open({ nutritionPlanId, assignNutritionToClient })
+  }
+}
+
+export const editClientPlan = (currentNutritionPlan: NutritionPlan, clientId: string): Promise<void> =>
+  open({ currentNutritionPlan, editNutritionToClient: clientId, assignNutritionToClient: clientId })
+
+function open(purpose: typeof nutritionState): Promise<void> {
+  forgetPurpose()
+  Object.assign(nutritionState, purpose)
+  return openDialog('newNutritionModal')
+}
+
+export function forgetPurpose(): void {
+  nutritionState.nutritionPlanId = undefined
+  nutritionState.assignNutritionToClient = undefined
+  nutritionState.editNutritionToClient = undefined
+  nutritionState.currentNutritionPlan = undefined
+}

@@ -1,0 +1,60 @@
+import type { Client } from '@/collections/clients'
+
+/** What a client burns in a day, by the Mifflin-St Jeor equation. What is not known is never guessed. */
+
+type Sex = 'woman' | 'man'
+
+export interface Measures {
+  age?: number
+  sex?: Sex
+  /** Centimetres. */
+  height?: number
+  /** Kilograms. */
+  weight?: number
+}
+
+export const activityLevels = [
+  { value: '1', name: 'Sendentario', meaning: 'poco o nada de ejercicio', woman: 1.1, man: 1.2 },
+  { value: '2', name: 'Ligeramente activo', meaning: 'ejercicio ligero 1-3 días/semana', woman: 1.275, man: 1.375 },
+  { value: '3', name: 'Moderadamente activo', meaning: 'ejercicio moderado 3-5 días/semana', woman: 1.35, man: 1.55 },
+  { value: '4', name: 'Muy activo', meaning: 'ejercicio intenso 6-7 días/semana', woman: 1.525, man: 1.725 },
+]
+
+const sexes = { female: 'woman', woman: 'woman', male: 'man', man: 'man' } as const
+const year = 31_557_600_000
+
+/** A height typed in metres would give an estimate that looks right and is not. */
+const atLeast = (least: number, figure?: number | string) => (Number(figure) >= least ? Number(figure) : undefined)
+
+interface Measured {
+  personalData: Partial<Pick<Client['personalData'], 'birthdate' | 'gender'>>
+  evolution?: { height?: string; metrics?: readonly { current?: number | string }[] }
+}
+
+export function measuresOf({ personalData, evolution }: Measured, now = Date.now()): Measures {
+  const { birthdate = '', gender } = personalData
+  const lived = now - Date.parse(birthdate)
+  return {
+    age: lived >= 0 ? Math.trunc(lived / year) : undefined,
+    sex: gender && sexes[gender],
+    height: atLeast(50, evolution?.height),
+    weight: atLeast(1, evolution?.metrics?.[0]?.current),
+  }
+}
+
+/** The basal rate and, for a level of activity, the daily expenditure, in whole kilocalories. */
+export function estimateOf({ age, sex, height, weight }: Measures, level: string) {
+  if (age === undefined || !sex || !height || !weight) return undefined
+  const raw = height * 6.25 + weight * 9.99 - age * 4.92 + (sex === 'woman' ? -161 : 5)
+  const imb = Math.round(raw)
+  const factor = activityLevels.find(({ value }) => value === level)?.[sex]
+  return { imb, tdee: factor && (sex === 'woman' ? Math.ceil(imb * factor) : Math.round(raw * factor)) }
+}
+
+const lacks = [['age', 'fecha de nacimiento'], ['sex', 'género'], ['height', 'altura']] as const
+
+/** Why there is no estimate. */
+export function whatIsMissing(measures: Measures): string {
+  if (!measures.weight) return 'No hay registro de pesos'
+  return `Faltan datos: ${lacks.filter(([datum]) => measures[datum] === undefined).map(([, name]) => name).join(', ')}`
+}
