@@ -55,9 +55,9 @@ const services: Record<string, Service> = {
     paths: checkout,
     isSet: ({ STRIPE_KEY }) => !!STRIPE_KEY,
     hosts: {
-      'script-src': ['https://js.stripe.com'],
+      'script-src': ['https://js.stripe.com', 'https://*.js.stripe.com'],
       'connect-src': ['https://api.stripe.com'],
-      'frame-src': ['https://js.stripe.com', 'https://hooks.stripe.com'],
+      'frame-src': ['https://js.stripe.com', 'https://*.js.stripe.com', 'https://hooks.stripe.com'],
       'img-src': ['https://*.stripe.com'],
     },
   },

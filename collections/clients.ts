@@ -47,6 +47,18 @@ export interface ClientPersonalData {
   demo?: unknown
 }
 
+/** What somebody tells of himself on becoming a client. */
+export interface FirstAnswers extends Record<`parq${1 | 2 | 3 | 4 | 5 | 6 | 7}`, 'si' | 'no'> {
+  name: string
+  surname: string
+  gender?: 'male' | 'female'
+  /** The goal, in words. */
+  target?: string
+  birthdate: string
+  weight: string
+  height: string
+}
+
 /** The client's links to trainers, and what the client has bought from them. */
 export interface ClientSubscription {
   /** The owning trainer. */
@@ -79,6 +91,9 @@ export interface ClientSubscription {
   /** Ids at the payment service. */
   stripeSubscription?: string
   stripeCustomer?: string
+  stripePlan?: string
+  /** When the payment service was asked for what stands here: an older answer never replaces a newer one. */
+  askedAt?: Instant
   /** Ids of plans offered to a guest. */
   offeredPlans?: { plan: string }[]
   /** An offered plan awaits payment. */

@@ -48,3 +48,45 @@ export interface Coupon {
   times_redeemed?: number
   valid?: boolean
 }
+
+/** What the payment service tells of a trainer's account. Amounts are cents, times seconds since 1970. */
+
+export type Balance = Record<'available' | 'pending', { amount: number }[]>
+
+export interface BalanceTransaction {
+  id: string
+  created: number
+  type: string
+  net: number
+  amount: number
+  fee: number
+  description: string
+}
+
+export interface Payout {
+  id: string
+  amount: number
+  status: string
+  created: number
+  arrival_date: number
+}
+
+export interface Payment {
+  id: string
+  amount: number
+  status: string
+  description: string
+  customer?: string
+  created: number
+}
+
+export interface Invoice {
+  id: string
+  total: number
+  status: string
+  /** A draft has neither number nor document. */
+  number?: string
+  invoice_pdf?: string
+  customer?: string
+  created: number
+}

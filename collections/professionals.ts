@@ -36,6 +36,8 @@ export interface Professional extends Document {
   paymentsData?: {
     /** The connected account at the payment service. */
     stripe_user_id?: string
+    /** The account that is connected, is being set up, or was connected last. */
+    knownAccount?: string
     products?: SubscriptionPlan[]
     /** Limit of client places; -1 for none. */
     maxActiveClients?: number

@@ -3,11 +3,15 @@ import { now } from '@/collections/types'
 import type { Body } from '../body'
 import { Refusal } from '../caller'
 import { changeOwnRecord } from '../ownRecord'
+import { isPrice, priceRule } from './prices'
 
 /** A product as the form sends it: the choice of who sees it is a text. */
 export type ProductForm = Pick<Addon, 'name' | 'description' | 'price'> & { visibleAllClients: string }
 
-const fieldsOf = (form: ProductForm) => ({ ...form, visibleAllClients: form.visibleAllClients === 'true' })
+function fieldsOf(form: ProductForm) {
+  if (!isPrice(form.price)) throw new Refusal(priceRule)
+  return { ...form, visibleAllClients: form.visibleAllClients === 'true' }
+}
 
 async function change({ db, caller }: Body, id: string, fields: Partial<Addon>): Promise<Addon> {
   const changed = await db.addons.update(id, (addon) => {
@@ -20,7 +24,7 @@ async function change({ db, caller }: Body, id: string, fields: Partial<Addon>):
 
 /** Products that a trainer sells once. */
 export const bodies = {
-  addAddonProduct: ({ db, caller, newId }: Body, form: ProductForm): Promise<Addon> =>
+  addAddonProduct: async ({ db, caller, newId }: Body, form: ProductForm): Promise<Addon> =>
     db.addons.insert({
       ...fieldsOf(form),
       _id: newId(),
@@ -28,7 +32,7 @@ export const bodies = {
       removed: false,
       createdAt: now(),
     }),
-  updateAddonProduct: (body: Body, id: string, form: ProductForm) => change(body, id, fieldsOf(form)),
+  updateAddonProduct: async (body: Body, id: string, form: ProductForm) => change(body, id, fieldsOf(form)),
   /** Spelled so. */
   daleteAddonProduct: async (body: Body, id: string) => (await change(body, id, { removed: true }))._id,
 

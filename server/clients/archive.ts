@@ -2,11 +2,12 @@ import { Refusal } from '@/both/caller'
 import { containing, type Selector } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import { type Document, now } from '@/collections/types'
+import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import type { ServerStored } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
-import type { Whole } from '@/server/platform/transaction'
+import { transaction, type Whole } from '@/server/platform/transaction'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'
 
@@ -32,26 +33,21 @@ export const archiveMethods = {
 
   deleteClient: method('trainer', [id], async (context, clientId) => {
     const { db } = context
-    // Asked while holding the record, so that nobody reactivates him between the question and the removal.
-    const client = await changeClient(context, clientId, ({ subscriptionData }) => {
-      if (!subscriptionData.archived) throw new Refusal('Archiva primero a este cliente.')
+    const settled = await changeClient(context, clientId, expectArchived)
+    await settleCardSubscription(context, settled)
+    await transaction(context, async () => {
+      // Asked while holding the record, so that nobody reactivates him between the question and the removal.
+      const client = await changeClient(context, clientId, expectArchived)
+      await expectNoPurchase(context, client, settled)
+      await db.accounts.remove(client.userId)
+      await removeBelongings(context, client)
+      await db.clients.remove(clientId)
     })
-    settleCardSubscription(client)
-    await db.accounts.remove(client.userId)
-    await removeBelongings(context, client)
-    await db.clients.remove(clientId)
-  }),
+  }, { unordered: true }),
 }
 
-/**
- * Nobody may go on paying once he is gone. Here a running subscription is to be ended at the card-payment service; as
- * long as Korvana does not do that itself, the client stays.
- */
-function settleCardSubscription({ subscriptionData: { stripeSubscription, status } }: Client): void {
-  const isOver = ['canceled', 'past', 'activeGuest'].includes(status)
-  if (stripeSubscription && !isOver) {
-    throw new Refusal('Cancela primero la suscripción de este cliente: todavía se le está cobrando.')
-  }
+function expectArchived({ subscriptionData }: Client): void {
+  if (!subscriptionData.archived) throw new Refusal('Archiva primero a este cliente.')
 }
 
 async function removeBelongings(context: Whole, { _id: clientId, subscriptionData }: Client): Promise<void> {

@@ -14,7 +14,7 @@ export const clients = {
   indexes: {
     clients: {
       unique: ['userId'],
-      fields: ['subscriptionData.professionalId'],
+      fields: ['subscriptionData.professionalId', 'subscriptionData.stripeSubscription'],
       lists: ['subscriptionData.collaboratorId'],
     },
     leads: { fields: ['professionalId'] },

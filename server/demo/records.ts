@@ -1,6 +1,7 @@
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
 import type { Services } from '@/server/platform/services'
+import type { StandIn } from './payments/standIn/standIn'
 
 /** The people of the demonstration, once they are stored. */
 export interface Studio extends Services {
@@ -8,6 +9,7 @@ export interface Studio extends Services {
   diego: Professional
   /** In the order of `demoClients`. */
   clients: Client[]
+  paymentService: StandIn
 }
 
 export type Records<Stored> = (studio: Studio) => Promise<Stored>

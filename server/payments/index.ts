@@ -1,11 +1,32 @@
 import type { Area } from '@/server/platform/area'
+import { checkoutMethods } from './checkout'
+import { connectingMethods } from './connecting'
+import { couponMethods } from './coupons'
+import { hearEvent } from './events'
+import { figureMethods } from './figures'
+import { offerMethods } from './offers'
+import { sweepOrders } from './orders/settle'
+import { planMethods } from './plans'
 import { productMethods, productPublications } from './products'
+import { subscriptionMethods } from './subscriptions'
 
 /** What trainers sell, and how it is paid. */
 export const payments = {
   indexes: {
     addons: { fields: ['professionalId'] },
+    orders: { unique: ['openFor'], fields: ['state', 'accountId'] },
   },
-  methods: productMethods,
+  methods: {
+    ...connectingMethods,
+    ...figureMethods,
+    ...planMethods,
+    ...productMethods,
+    ...couponMethods,
+    ...offerMethods,
+    ...subscriptionMethods,
+    ...checkoutMethods,
+  },
   publications: productPublications,
+  jobs: { sweepOrders },
+  routes: { 'POST /api/stripe': hearEvent },
 } satisfies Area

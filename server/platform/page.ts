@@ -61,14 +61,15 @@ const namesIndex = (path: string) => /^\/*(index(\.html)?(\.br|\.gz)?\/*)?$/.tes
 /** Pages load from Korvana alone, but for the outside services that a page is meant to have. */
 function pageHeaders(path: string, settings: Settings): Record<string, string> {
   const services = servicesOn(path, settings)
+  const standIn = services.includes('cardPayment') && settings.STRIPE_ADDRESS ? [settings.STRIPE_ADDRESS] : []
   const policy: Record<string, string[]> = {
     'default-src': ["'self'"],
-    'script-src': ["'self'"],
+    'script-src': ["'self'", ...standIn],
     // Widgets place themselves with style attributes.
     'style-src': ["'self'", "'unsafe-inline'"],
     'img-src': ["'self'", 'data:', 'blob:', 'https://img.youtube.com', 'https://i.ytimg.com'],
     'media-src': ["'self'", 'blob:'],
-    'connect-src': ["'self'", settings.ROOT_URL.replace(/^http/, 'ws')],
+    'connect-src': ["'self'", settings.ROOT_URL.replace(/^http/, 'ws'), ...standIn],
     // The icons that the page needs travel within their style sheet.
     'font-src': ["'self'", 'data:'],
     'frame-src': ['https://www.youtube.com', 'https://www.youtube-nocookie.com'],

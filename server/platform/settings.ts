@@ -18,11 +18,13 @@ const publicSettings = {
   SUBDOMAIN: text.regex(/^[a-z0-9-]+$/, 'letras minúsculas, cifras y guiones').default('app'),
   STRIPE_KEY: text.default(''),
   STRIPE_CLIENT_ID: text.default(''),
+  /** Where a stand-in answers in place of the payment service. */
+  STRIPE_ADDRESS: text.regex(/^http:\/\/127\.0\.0\.1:\d+$/, 'una dirección http://127.0.0.1:puerto').default(''),
   LOGO_DEFAULT_ID: text.default(''),
   INTERCOM: text.regex(/^\w*$/, 'letras y cifras').default(''),
   STORE_ANDROID: webAddress.default(''),
   STORE_IOS: webAddress.default(''),
-  TRAINER_TERMS_URL: webAddress.default('https://korvana.example/terminos'),
+  TRAINER_TERMS_URL: webAddress.default('https://korvana.example/terminos-y-condiciones-entrenadores'),
   PRIVACY_URL: text.default('/privacy-policy'),
   SUPPORT_EMAIL: z.email('una dirección de email').default('ayuda@korvana.example'),
   FACEBOOK_PIXEL: text.regex(/^\d*$/, 'solo cifras').default(''),
@@ -48,6 +50,14 @@ const serverSettings = {
   /** The push service's id of the phone app, and the key to send with. */
   PUSH_APP_ID: text.default(''),
   PUSH_KEY: text.default(''),
+  /** The payment service's secret key, the secret that signs its events, and the seconds that it has for an answer. */
+  STRIPE_SECRET_KEY: text.regex(/^[sr]k_(test|live)_\w+$/, 'una clave secreta, sk_…').default(''),
+  STRIPE_WEBHOOK_SECRET: text.regex(/^whsec_\S+$/, 'un secreto de firma, whsec_…').default(''),
+  STRIPE_TIMEOUT: z.coerce.number('un número').positive('más de 0').default(15),
+  /** Where trainers' e-mail-marketing accounts may be, separated by blanks; `*` stands for an account's name. */
+  ACTIVECAMPAIGN_HOSTS: text
+    .regex(/^((https:\/\/\*\.[a-z\d.-]+|http:\/\/127\.0\.0\.1:\d+)( |$))+$/, 'direcciones https://*.dominio')
+    .default('https://*.api-us1.com https://*.activehosted.com'),
   SECRET_KEY: text.regex(/^([0-9a-f]{64})?$/, '64 cifras hexadecimales').default(''),
 }
 
@@ -66,6 +76,10 @@ export function readSettings(environment: Record<string, string | undefined>): S
   if (error) {
     const lines = error.issues.map(({ path, message }) => `${String(path[0])}: se espera ${message}`)
     throw new SettingsError([...new Set(lines)].join('\n'))
+  }
+  // Without its events, renewals and ends would never reach the records.
+  if (data.STRIPE_SECRET_KEY && !data.STRIPE_WEBHOOK_SECRET) {
+    throw new SettingsError('STRIPE_WEBHOOK_SECRET: se espera junto con STRIPE_SECRET_KEY')
   }
   return { ...data, DATA_DIR: resolve(data.DATA_DIR), ROOT_URL: data.ROOT_URL.replace(/\/$/, '') }
 }

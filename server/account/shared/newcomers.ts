@@ -1,4 +1,5 @@
 import { Refusal } from '@/both/caller'
+import { paymentUnderWay } from '@/both/payments/texts'
 import type { New } from '@/both/store'
 import type { Role } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
@@ -27,6 +28,7 @@ function expectOpen(account: Account | undefined, { signedUp }: Joining['connect
 export async function giveRole({ db, connection }: Joining, account: Account, role: Role): Promise<void> {
   await db.accounts.update(account._id, (stored) => {
     expectOpen(stored, connection)
+    if (stored.isPaying) throw new Refusal(paymentUnderWay)
     stored.roles = [role]
   })
 }

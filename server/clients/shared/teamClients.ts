@@ -1,7 +1,8 @@
 import { fullName } from '@/both/people'
-import { from, missing, not, oneOf, type Selector } from '@/both/selector'
+import { from, missing, not, oneOf, present, type Selector } from '@/both/selector'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
+import type { Compliance } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 import { fieldSql, pickSql, SqlText, unpacked } from '@/server/platform/database/sql'
 import type { Services } from '@/server/platform/services'
@@ -39,9 +40,36 @@ export async function clientCounts(
   return new Map(rows.map(({ trainer, ...counts }) => [trainer, counts]))
 }
 
+/** For each trainer of the team, the mean compliance of the clients who train with him. */
+export async function meanCompliance(
+  { database }: Pick<Services, 'database'>,
+  teamId: string,
+): Promise<Map<string, Compliance>> {
+  const sql = new SqlText()
+  const training = sql.where({ ...ofTeam(teamId), anyOf: [paying, guests] })
+  const mean = (span: keyof Compliance) =>
+    `coalesce(round(avg((${fieldSql(`subscriptionData.compliance.${span}`)} #>> '{}')::numeric)), 100)::int AS ${span}`
+  const rows = await database.query<Record<keyof Compliance, number> & { trainer: string }>(
+    `SELECT trainer, ${mean('day')}, ${mean('week')}, ${mean('month')}
+    FROM ${unpacked('clients', training)}, ${elements('subscriptionData.collaboratorId')} AS trainer
+    GROUP BY trainer`,
+    sql.values,
+  )
+  return new Map(rows.map(({ trainer, ...compliance }) => [trainer, compliance]))
+}
+
+/** How many of the team's places are taken. */
+export const teamCounts = async ({ db }: Pick<Services, 'db'>, teamId: string): Promise<Counts> => ({
+  activeClientsPay: await db.clients.count({ ...ofTeam(teamId), ...paying }),
+  activeClientsGuest: await db.clients.count({ ...ofTeam(teamId), ...guests }),
+})
+
 export async function hasFreePlace({ db }: Pick<Services, 'db'>, owner: Professional): Promise<boolean> {
   const places = owner.paymentsData?.maxActiveClients ?? -1
-  return places < 0 || (await db.clients.count({ ...ofTeam(owner._id), anyOf: [paying, guests] })) < places
+  if (places < 0) return true
+  // A visitor who is paying has his place. Those are counted first: one who finishes meanwhile is then not missed.
+  const kept = await db.orders.count({ teamId: owner._id, state: 'open', newcomer: present })
+  return kept + (await db.clients.count({ ...ofTeam(owner._id), anyOf: [paying, guests] })) < places
 }
 
 /** Writes anew which tags the clients of the team have. */

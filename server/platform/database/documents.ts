@@ -1,6 +1,7 @@
 import type { New } from '@/both/store'
 import type { Documents } from '@/collections/documents'
 import type { FileCollectionName } from '@/collections/files'
+import type { Order } from '@/collections/orders'
 import type { Role } from '@/collections/people'
 import type { Document, Instant } from '@/collections/types'
 
@@ -11,6 +12,8 @@ export interface Account extends Document {
   emailKey: string
   password: string
   roles: Role[]
+  /** A visitor's first payment is under way: nothing else may give the account its role meanwhile. */
+  isPaying?: true
   createdAt: Instant
   /** The devices that are signed in, by the hash of their token. A phone is known by its push id too. */
   logins: { hash: string; createdAt: Instant; usedAt?: Instant; player?: string }[]
@@ -33,6 +36,7 @@ export interface Upload<K extends FileCollectionName = FileCollectionName> exten
 
 export interface ServerDocuments extends Documents {
   accounts: Account
+  orders: Order
   secrets: Secrets
   uploads: Upload
 }

@@ -1,0 +1,3 @@
+export const notSetUp = 'Los pagos con tarjeta no están configurados en esta plataforma.'
+
+export const paymentUnderWay = 'Ya hay un pago tuyo en curso. Espera unos minutos antes de volver a intentarlo.'

@@ -1,0 +1,104 @@
+import { randomBytes } from 'node:crypto'
+import type Stripe from 'stripe'
+
+/** What the stand-in keeps of one account: of each kind of record some fields, as the package types them. */
+
+type Some<T extends { id: string; object: string }, K extends keyof T> =
+  Pick<T, 'id' | 'object' | K> & { created: number }
+/** Links are kept as ids; an answer expands those that were asked for. */
+type Linked<K extends string> = Record<K, string>
+
+export interface Records {
+  product: Some<Stripe.Product, 'name' | 'description'>
+  price: Some<Stripe.Price, 'currency'> & Linked<'product'>
+    & { unit_amount: number; recurring: Pick<Stripe.Price.Recurring, 'interval' | 'interval_count'> }
+  coupon: Some<Stripe.Coupon, 'name' | 'amount_off' | 'percent_off' | 'currency' | 'duration' | 'duration_in_months'
+  | 'redeem_by' | 'max_redemptions' | 'times_redeemed' | 'valid'>
+  discount: Some<Stripe.Discount, 'end'> & { source: Pick<Stripe.Discount.Source, 'type'> & Linked<'coupon'> }
+  customer: Some<Stripe.Customer, 'name' | 'email'>
+  payment_method: Some<Stripe.PaymentMethod, never> & { customer: string | null; card: { last4: string } }
+  setup_intent: Some<Stripe.SetupIntent, 'status' | 'client_secret' | 'metadata'> & { payment_method: string | null }
+  payment_intent: Some<Stripe.PaymentIntent, 'amount' | 'status' | 'description' | 'client_secret'
+  | 'last_payment_error'> & Linked<'customer'>
+  invoiceitem: Some<Stripe.InvoiceItem, 'amount' | 'description' | 'discountable'> & Linked<'invoice'>
+  invoice: Some<Stripe.Invoice, 'status' | 'total' | 'number' | 'billing_reason' | 'metadata' | 'invoice_pdf'>
+    & Linked<'customer'> & {
+      discounts: string[]
+      parent: { subscription_details: { metadata: Stripe.Metadata; subscription: string } } | null
+      payments: { data: (Pick<Stripe.InvoicePayment, 'is_default'> & { payment: Linked<'payment_intent'> })[] }
+    }
+  subscription: Some<Stripe.Subscription, 'status' | 'start_date' | 'trial_start' | 'cancel_at_period_end'
+  | 'canceled_at' | 'metadata'> & Linked<'customer' | 'default_payment_method' | 'latest_invoice'> & {
+    discounts: string[]
+    items: { data: [Pick<Stripe.SubscriptionItem, 'id' | 'current_period_start' | 'current_period_end'>
+      & { price: Records['price'] }] }
+  }
+  balance_transaction: Some<Stripe.BalanceTransaction, 'type' | 'amount' | 'fee' | 'net' | 'description'
+  | 'available_on'>
+  payout: Some<Stripe.Payout, 'amount' | 'status' | 'arrival_date'>
+}
+
+export type Kind = keyof Records
+export type AnyRecord = Records[Kind]
+
+/** Money that has left a card. */
+export interface Charge {
+  amount: number
+  customer: string
+  invoice: string
+}
+
+export interface Books {
+  account: string
+  chargesEnabled: boolean
+  /** The platform may act for it. */
+  isAuthorised: boolean
+  /** The oldest first. */
+  records: AnyRecord[]
+  /** Deleted coupons, which discounts go on naming. */
+  deleted: AnyRecord[]
+  ledger: Charge[]
+}
+
+/** An answer that is not a success. */
+export class Failure extends Error {
+  constructor(readonly status: number, readonly error: { type: string; code?: string; message: string }) {
+    super(error.message)
+  }
+}
+
+export const invalid = (message: string, code?: string, status = 400) =>
+  new Failure(status, { type: 'invalid_request_error', code, message })
+
+export const newId = (prefix: string) => `${prefix}_${randomBytes(10).toString('hex')}`
+export const secretOf = (id: string) => `${id}_${newId('secret')}`
+export const seconds = (instant: string | number = Date.now()) => Math.floor(new Date(instant).getTime() / 1000)
+
+/** The books of one account, open at one moment. */
+export class Desk {
+  constructor(
+    readonly books: Books,
+    readonly now: number = seconds(),
+    readonly tell: (event: Stripe.Event.Type, about: object) => void = () => {},
+  ) {}
+
+  all<K extends Kind>(kind: K, among = this.books.records): Records[K][] {
+    return among.filter((record): record is Records[K] => record.object === kind)
+  }
+
+  get<K extends Kind>(kind: K, id: string, among = this.books.records): Records[K] {
+    const found = this.all(kind, among).find((record) => record.id === id)
+    if (!found) throw invalid(`No such ${kind}: '${id}'`, 'resource_missing', 404)
+    return found
+  }
+
+  add<R extends AnyRecord>(record: R): R {
+    this.books.records.push(record)
+    return record
+  }
+
+  /** The fields that every record begins with. */
+  head<K extends Kind>(object: K, prefix: string) {
+    return { id: newId(prefix), object, created: this.now }
+  }
+}

@@ -1,0 +1,90 @@
+import { type Desk, Failure, invalid, type Records, secretOf } from './books'
+import { testCards } from './cards'
+
+/** What is there before anything is charged: prices, coupons, customers and their cards. */
+
+export const addProduct = (desk: Desk, name: string, description?: string): Records['product'] =>
+  desk.add({ ...desk.head('product', 'prod'), name, description: description ?? null })
+
+export const addPrice = (desk: Desk, product: string, unit_amount: number, months: number): Records['price'] =>
+  desk.add({
+    ...desk.head('price', 'price'), product: desk.get('product', product).id, unit_amount,
+    currency: 'eur', recurring: { interval: 'month', interval_count: months },
+  })
+
+type CouponTerms = Pick<Records['coupon'], 'id' | 'duration'> & Partial<Records['coupon']>
+
+export function addCoupon(desk: Desk, terms: CouponTerms): Records['coupon'] {
+  if (desk.all('coupon').some(({ id }) => id === terms.id)) {
+    throw invalid('Coupon already exists.', 'resource_already_exists')
+  }
+  if (!terms.amount_off === !terms.percent_off) throw invalid('Must provide either percent_off or amount_off.')
+  if (terms.amount_off && !terms.currency) throw invalid('You must pass currency when passing amount_off.')
+  if ((terms.duration === 'repeating') !== !!terms.duration_in_months) throw invalid('Invalid duration_in_months.')
+  return desk.add({
+    ...desk.head('coupon', ''), name: null, amount_off: null, percent_off: null, currency: null,
+    duration_in_months: null, redeem_by: null, max_redemptions: null, times_redeemed: 0, valid: true, ...terms,
+  })
+}
+
+export function checked(desk: Desk, coupon: Records['coupon']): Records['coupon'] {
+  const { redeem_by, times_redeemed, max_redemptions } = coupon
+  coupon.valid = desk.now < (redeem_by ?? Infinity) && times_redeemed < (max_redemptions ?? Infinity)
+  return coupon
+}
+
+/** A coupon counts as redeemed when it is put on something, paid or not. */
+export function redeem(desk: Desk, code?: string): string[] {
+  if (code === undefined) return []
+  const coupon = checked(desk, desk.get('coupon', code))
+  if (!coupon.valid) throw invalid(`Coupon expired: ${code}`, 'coupon_expired')
+  coupon.times_redeemed++
+  const end = coupon.duration_in_months && desk.now + coupon.duration_in_months * 28 * 86_400
+  return [desk.add({ ...desk.head('discount', 'di'), end, source: { type: 'coupon', coupon: code } }).id]
+}
+
+export const couponOf = (desk: Desk, discount: string): Records['coupon'] =>
+  desk.get('coupon', desk.get('discount', discount).source.coupon, [...desk.books.records, ...desk.books.deleted])
+
+export function discounted(desk: Desk, cents: number, [discount]: string[]): number {
+  if (!discount) return cents
+  const { amount_off, percent_off } = couponOf(desk, discount)
+  return Math.max(cents - (amount_off ?? Math.round((cents * (percent_off ?? 0)) / 100)), 0)
+}
+
+export const addCustomer = (desk: Desk, { name, email }: { name?: string; email?: string }): Records['customer'] =>
+  desk.add({ ...desk.head('customer', 'cus'), name: name ?? null, email: email ?? null })
+
+/** The page's library shows these messages as they are, in the buyer's language. */
+const cardFailure = (code: string, message: string) => new Failure(402, { type: 'card_error', code, message })
+export const declined = () => cardFailure('card_declined', 'Tu tarjeta ha sido rechazada.')
+
+export function addCard(desk: Desk, number: string, customer: string | null = null): Records['payment_method'] {
+  if (!Object.values<string>(testCards).includes(number)) {
+    throw cardFailure('incorrect_number', 'El número de tu tarjeta no es válido.')
+  }
+  if (number === testCards.refusedAtOnce) throw declined()
+  return desk.add({ ...desk.head('payment_method', 'pm'), customer, card: { last4: number.slice(-4) } })
+}
+
+export function addSetup(desk: Desk, metadata: Record<string, string> = {}): Records['setup_intent'] {
+  const head = desk.head('setup_intent', 'seti')
+  return desk.add({
+    ...head, status: 'requires_payment_method', client_secret: secretOf(head.id), payment_method: null, metadata,
+  })
+}
+
+export function confirmSetup(desk: Desk, setup: Records['setup_intent'], number: string): Records['setup_intent'] {
+  if (setup.status === 'succeeded') {
+    throw invalid('Se ha producido un error de procesamiento.', 'setup_intent_unexpected_state')
+  }
+  setup.payment_method = addCard(desk, number.replace(/\s/g, '')).id
+  setup.status = 'succeeded'
+  return setup
+}
+
+export function cardOf(desk: Desk, customer: string, id: string): Records['payment_method'] {
+  const card = desk.get('payment_method', id)
+  if (card.customer !== customer) throw invalid('The payment method must be attached to the customer.')
+  return card
+}

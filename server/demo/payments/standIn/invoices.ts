@@ -1,0 +1,156 @@
+import { type Desk, Failure, invalid, type Records, secretOf } from './books'
+import { testCards } from './cards'
+import { cardOf, declined, discounted } from './catalogue'
+
+/** Invoices, and the money that their payments move. */
+
+type Invoice = Records['invoice']
+
+const day = 86_400
+
+export const addInvoice = (desk: Desk, customer: string, fields: Partial<Invoice> = {}): Invoice =>
+  desk.add({
+    ...desk.head('invoice', 'in'), customer: desk.get('customer', customer).id, status: 'draft', total: 0,
+    number: null, invoice_pdf: null, billing_reason: 'manual', metadata: {}, discounts: [], parent: null,
+    payments: { data: [] }, ...fields,
+  })
+
+export const linesOf = (desk: Desk, { id }: Invoice) => desk.all('invoiceitem').filter(({ invoice }) => invoice === id)
+
+export function addLine(desk: Desk, invoice: Invoice, description: string, amount: number, discountable = amount >= 0) {
+  expectStatus(invoice, 'draft')
+  const line = desk.add({ ...desk.head('invoiceitem', 'ii'), invoice: invoice.id, description, amount, discountable })
+  const sum = (isDiscountable: boolean) => linesOf(desk, invoice)
+    .reduce((cents, each) => cents + (each.discountable === isDiscountable ? each.amount : 0), 0)
+  invoice.total = discounted(desk, sum(true), invoice.discounts) + sum(false)
+  return line
+}
+
+export function expectStatus(invoice: Invoice, status: Invoice['status']): void {
+  if (invoice.status !== status) throw invalid(`This invoice is ${invoice.status}, not ${status}.`)
+}
+
+const descriptions: Record<string, string> = {
+  manual: 'Payment for Invoice', subscription_create: 'Subscription creation',
+}
+
+/** Less than a card can be charged counts as paid. */
+export function finalise(desk: Desk, invoice: Invoice): Invoice {
+  expectStatus(invoice, 'draft')
+  const count = desk.all('invoice').filter(({ number }) => number).length + 1
+  invoice.status = 'open'
+  invoice.number = `${desk.books.account.slice(-8).toUpperCase()}-${String(count).padStart(4, '0')}`
+  invoice.invoice_pdf = `/documents/${invoice.id}?account=${desk.books.account}`
+  if (invoice.total < 50) return markPaid(desk, invoice)
+
+  const head = desk.head('payment_intent', 'pi')
+  desk.add({
+    ...head, amount: invoice.total, customer: invoice.customer, status: 'requires_payment_method',
+    description: descriptions[invoice.billing_reason ?? ''] ?? 'Subscription update',
+    client_secret: secretOf(head.id), last_payment_error: null,
+  })
+  invoice.payments.data.push({ is_default: true, payment: { payment_intent: head.id } })
+  return invoice
+}
+
+const intentOf = (desk: Desk, { payments }: Invoice) =>
+  desk.get('payment_intent', payments.data[0]?.payment.payment_intent ?? '')
+
+const subscriptionOf = (desk: Desk, { parent }: Invoice) =>
+  parent ? desk.get('subscription', parent.subscription_details.subscription) : undefined
+
+export const pays = (desk: Desk, card: string) => testCards.pays.endsWith(desk.get('payment_method', card).card.last4)
+
+export function pay(desk: Desk, invoice: Invoice, paymentMethod: string): Invoice {
+  expectStatus(invoice, 'open')
+  const { card } = cardOf(desk, invoice.customer, paymentMethod)
+  if (pays(desk, paymentMethod)) return charge(desk, invoice)
+  if (!testCards.asksTheBank.endsWith(card.last4)) {
+    fail(desk, invoice, 'card_declined')
+    throw declined()
+  }
+  Object.assign(intentOf(desk, invoice), { status: 'requires_action', last_payment_error: null })
+  desk.tell('invoice.payment_action_required', invoice)
+  const message = 'This payment requires additional user action before it can be completed successfully.'
+  throw new Failure(402, { type: 'card_error', code: 'invoice_payment_intent_requires_action', message })
+}
+
+/** What the buyer answers when his bank asks him. */
+export function authenticate(desk: Desk, intent: Records['payment_intent'], isApproved: boolean) {
+  const invoice = desk.all('invoice').find(({ payments }) => payments.data[0]?.payment.payment_intent === intent.id)
+  if (!invoice || intent.status !== 'requires_action') {
+    throw invalid('Se ha producido un error de procesamiento.', 'payment_intent_unexpected_state')
+  }
+  if (!isApproved) {
+    fail(desk, invoice, 'payment_intent_authentication_failure')
+    throw invalid('No hemos podido autenticar tu método de pago.', 'payment_intent_authentication_failure')
+  }
+  charge(desk, invoice)
+  return intent
+}
+
+function fail(desk: Desk, invoice: Invoice, code: 'card_declined' | 'payment_intent_authentication_failure'): void {
+  const intent = intentOf(desk, invoice)
+  intent.status = 'requires_payment_method'
+  intent.last_payment_error = { type: 'card_error', code }
+  desk.tell('invoice.payment_failed', invoice)
+}
+
+function charge(desk: Desk, invoice: Invoice): Invoice {
+  const intent = intentOf(desk, invoice)
+  const { amount, customer, description } = intent
+  const fee = Math.round(amount * 0.015) + 25
+  Object.assign(intent, { status: 'succeeded', last_payment_error: null })
+  desk.books.ledger.push({ amount, customer, invoice: invoice.id })
+  desk.add({
+    ...desk.head('balance_transaction', 'txn'), type: 'charge', amount, fee, net: amount - fee, description,
+    available_on: desk.now + 3 * day,
+  })
+  return markPaid(desk, invoice)
+}
+
+function markPaid(desk: Desk, invoice: Invoice): Invoice {
+  invoice.status = 'paid'
+  desk.tell('invoice.paid', invoice)
+  const subscription = subscriptionOf(desk, invoice)
+  if (subscription?.status === 'incomplete' || subscription?.status === 'past_due') {
+    subscription.status = 'active'
+    desk.tell('customer.subscription.updated', subscription)
+  }
+  return invoice
+}
+
+export function voidInvoice(desk: Desk, invoice: Invoice): Invoice {
+  expectStatus(invoice, 'open')
+  invoice.status = 'void'
+  intentOf(desk, invoice).status = 'canceled'
+  desk.tell('invoice.voided', invoice)
+  const subscription = subscriptionOf(desk, invoice)
+  if (subscription?.status === 'incomplete') {
+    subscription.status = 'incomplete_expired'
+    desk.tell('customer.subscription.updated', subscription)
+  }
+  return invoice
+}
+
+export function balance(desk: Desk) {
+  const funds = (isAvailable: boolean) => [{
+    currency: 'eur',
+    amount: desk.all('balance_transaction')
+      .reduce((cents, { net, available_on }) => cents + ((available_on <= desk.now) === isAvailable ? net : 0), 0),
+  }]
+  return { object: 'balance', available: funds(true), pending: funds(false) }
+}
+
+/** Sends what is available to the bank, where it is some days later. */
+export function payOut(desk: Desk): void {
+  const amount = balance(desk).available[0]?.amount ?? 0
+  if (amount <= 0) return
+  const arrival_date = desk.now + 4 * day
+  const status = arrival_date * 1000 < Date.now() ? 'paid' : 'in_transit'
+  desk.add({ ...desk.head('payout', 'po'), amount, arrival_date, status })
+  desk.add({
+    ...desk.head('balance_transaction', 'txn'), type: 'payout', amount: -amount, fee: 0, net: -amount,
+    description: 'STRIPE PAYOUT', available_on: desk.now,
+  })
+}

@@ -1,0 +1,80 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { type Answer, failed, openApi, type Request } from './api'
+import { type Books, newId } from './books'
+import { Events } from './events'
+import { pages } from './pages'
+import { Platform } from './platform'
+import { routeIn } from './wire'
+
+/** A payment service on the loopback, for the tests and the demonstration. The real package talks to it. */
+
+/** What goes wrong with a request: before or after it has taken effect, it gets an error, a cut line or no answer. */
+export interface Trouble {
+  when: 'before' | 'after'
+  how: 'fails' | 'cuts' | 'hangs' | Answer
+}
+
+export type StandIn = Awaited<ReturnType<typeof startStandIn>>
+
+/** The card field asks from the platform's pages. */
+const openToPages = { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': 'Authorization, *' }
+const breakdown: Answer = { status: 500, body: '{"error":{"type":"api_error","message":"Something went wrong."}}' }
+
+export async function startStandIn(accounts: Books[] = []) {
+  const keys = { secret: newId('sk_test'), publishable: newId('pk_test'), signing: newId('whsec') }
+  const events = new Events(keys.signing)
+  const platform = new Platform(accounts, (...event) => events.add(...event))
+  const api = openApi(platform, keys)
+  let troubleWith: (request: Request) => Trouble | undefined = () => undefined
+
+  function answer(request: Request, url: URL): Answer {
+    if (request.name.startsWith('OPTIONS')) return { status: 204 }
+    const page = routeIn(pages, request.name)
+    try {
+      return page ? page.entry(platform, url.searchParams, page.id) : api(request)
+    } catch (error) {
+      return failed(error)
+    }
+  }
+
+  async function serve(message: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(message.url ?? '', platform.address)
+    const form = (await text(message)) || url.search.slice(1)
+    const request = { name: `${message.method} ${url.pathname}`, headers: message.headers, form }
+    const { when, how } = troubleWith(request) ?? {}
+    const proper = when === 'before' ? breakdown : answer(request, url)
+    if (how === 'hangs') return
+    if (how === 'cuts') return void response.destroy()
+    const { status, headers, body } = how === 'fails' ? breakdown : how ?? proper
+    response.writeHead(status, { ...openToPages, ...headers }).end(body)
+  }
+
+  const http = createServer((message, response) => void serve(message, response).catch((error: unknown) => {
+    console.error('Servicio de pagos simulado:', error)
+    response.destroy()
+  }))
+  await once(http.listen(0, '127.0.0.1'), 'listening')
+  platform.address = `http://127.0.0.1:${(http.address() as AddressInfo).port}`
+
+  return {
+    platform,
+    events,
+    /** The settings of a server that is to use it. */
+    environment: {
+      STRIPE_ADDRESS: platform.address,
+      STRIPE_KEY: keys.publishable,
+      STRIPE_SECRET_KEY: keys.secret,
+      STRIPE_WEBHOOK_SECRET: keys.signing,
+    },
+    /** Decides from now on what goes wrong with each request; without a rule, nothing. */
+    trouble: (rule: typeof troubleWith = () => undefined) => void (troubleWith = rule),
+    async close() {
+      await events.sendTo(undefined)
+      http.close()
+      http.closeAllConnections()
+    },
+  }
+}

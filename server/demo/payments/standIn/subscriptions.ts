@@ -1,0 +1,126 @@
+import { monthsAfter } from '@/server/payments/periods'
+import { type Desk, Failure, invalid, newId, type Records, seconds } from './books'
+import { cardOf, couponOf, declined, discounted, redeem } from './catalogue'
+import { addInvoice, addLine, finalise, pay, pays } from './invoices'
+
+/** The life of a subscription. */
+
+type Subscription = Records['subscription']
+type Line = [description: string, amount: number, discountable?: boolean]
+
+function periodFrom(start: number, { recurring }: Records['price']) {
+  const end = monthsAfter(new Date(start * 1000).toISOString(), recurring.interval_count)
+  return { current_period_start: start, current_period_end: seconds(end) }
+}
+
+const lineOf = (desk: Desk, price: Records['price']): Line =>
+  [desk.get('product', price.product).name, price.unit_amount]
+
+function bill(desk: Desk, subscription: Subscription, reason: Records['invoice']['billing_reason'], lines: Line[]) {
+  const { id, customer, metadata } = subscription
+  const discounts = subscription.discounts.filter((each) => (desk.get('discount', each).end ?? Infinity) > desk.now)
+  const parent = { subscription_details: { subscription: id, metadata: { ...metadata } } }
+  const invoice = addInvoice(desk, customer, { billing_reason: reason, discounts, parent })
+  for (const line of lines) addLine(desk, invoice, ...line)
+  subscription.latest_invoice = invoice.id
+  subscription.discounts = discounts.filter((each) => couponOf(desk, each).duration !== 'once')
+  return finalise(desk, invoice)
+}
+
+/** Without the customer at hand, a card that does not simply pay leaves the subscription overdue. */
+function collect(desk: Desk, subscription: Subscription, invoice: Records['invoice']): void {
+  try {
+    if (invoice.status === 'open') pay(desk, invoice, subscription.default_payment_method)
+  } catch (error) {
+    if (!(error instanceof Failure)) throw error
+    subscription.status = 'past_due'
+  }
+}
+
+interface Terms {
+  customer: string
+  card: string
+  price: string
+  coupon?: string
+  metadata?: Record<string, string>
+}
+
+/** Its first invoice waits to be paid. */
+export function subscribe(desk: Desk, { customer, card, coupon, metadata = {}, ...terms }: Terms): Subscription {
+  const price = desk.get('price', terms.price)
+  const subscription: Subscription = desk.add({
+    ...desk.head('subscription', 'sub'), customer, default_payment_method: cardOf(desk, customer, card).id,
+    status: 'incomplete', start_date: desk.now, trial_start: null, cancel_at_period_end: false, canceled_at: null,
+    metadata, latest_invoice: '', discounts: redeem(desk, coupon),
+    items: { data: [{ id: newId('si'), price, ...periodFrom(desk.now, price) }] },
+  })
+  bill(desk, subscription, 'subscription_create', [lineOf(desk, price)])
+  return subscription
+}
+
+export function expectLive({ status }: Subscription): void {
+  if (status === 'canceled' || status === 'incomplete_expired') {
+    throw invalid('A canceled subscription cannot be updated.')
+  }
+}
+
+export function setRenewal(desk: Desk, subscription: Subscription, endsWithPeriod: boolean): void {
+  subscription.cancel_at_period_end = endsWithPeriod
+  subscription.canceled_at = endsWithPeriod ? desk.now : null
+}
+
+export function startTrial(desk: Desk, subscription: Subscription, end: number): void {
+  if (end <= desk.now) throw invalid('Invalid timestamp: must be an integer Unix timestamp in the future.')
+  const [item] = subscription.items.data
+  Object.assign(item, { current_period_start: desk.now, current_period_end: end })
+  Object.assign(subscription, { status: 'trialing', trial_start: desk.now })
+  bill(desk, subscription, 'subscription_update', [['Inicio del servicio', 0]])
+}
+
+export interface Change {
+  price: string
+  endsTrial: boolean
+  isProrated: boolean
+  extras: number[]
+}
+
+/** With a card that is refused nothing changes. A trial that goes on is worth nothing, and settles nothing. */
+export function changePrice(desk: Desk, subscription: Subscription, change: Change): void {
+  const [item] = subscription.items.data
+  const price = desk.get('price', change.price)
+  const isTrial = subscription.status === 'trialing'
+  if (isTrial && !change.endsTrial) return void (item.price = price)
+  if (!pays(desk, subscription.default_payment_method)) throw declined()
+
+  const left = (item.current_period_end - desk.now) / (item.current_period_end - item.current_period_start)
+  const share = ({ unit_amount }: Records['price']) =>
+    Math.round(discounted(desk, unit_amount, subscription.discounts) * left)
+  const startsAnew = isTrial || price.recurring.interval_count !== item.price.recurring.interval_count
+  const lines = change.extras.map((amount): Line => ['Ajuste', amount])
+  if (change.isProrated && !isTrial) lines.push(['Tiempo no usado', -share(item.price), false])
+  if (startsAnew) lines.push(lineOf(desk, price))
+  else if (change.isProrated) lines.push(['Tiempo restante', share(price), false])
+
+  Object.assign(item, { price }, startsAnew && periodFrom(desk.now, price))
+  subscription.status = 'active'
+  if (lines.length) collect(desk, subscription, bill(desk, subscription, 'subscription_update', lines))
+}
+
+export function cancel(desk: Desk, subscription: Subscription): Subscription {
+  expectLive(subscription)
+  subscription.status = 'canceled'
+  subscription.canceled_at ??= desk.now
+  desk.tell('customer.subscription.deleted', subscription)
+  return subscription
+}
+
+/** What happens when a period is over: the subscription ends, or is charged for the next. */
+export function endPeriod(desk: Desk, subscription: Subscription): void {
+  expectLive(subscription)
+  if (subscription.cancel_at_period_end) return void cancel(desk, subscription)
+  const [item] = subscription.items.data
+  Object.assign(item, periodFrom(item.current_period_end, item.price))
+  subscription.status = 'active'
+  collect(desk, subscription, bill(desk, subscription, 'subscription_cycle', [lineOf(desk, item.price)]))
+  desk.tell('customer.subscription.updated', subscription)
+}

@@ -1,0 +1,110 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { centsOf, isPrice, planCents, productPrice } from '@/both/payments/prices'
+import type { Addon, Coupon } from '@/collections/payments'
+import { signUpAnswers } from '@/server/clients/shared/enrolment'
+import { emailAddress, id, optional, text } from '@/server/platform/arguments'
+import { type Context, method } from '@/server/platform/declare'
+import { limit } from '@/server/platform/limits'
+import { buy, type Wish } from './orders/ordering'
+import { plansOf } from './plans'
+import { sellerOf } from './sellers'
+import { findCoupon } from './service/catalogue'
+import { openCardSetup } from './service/charging'
+import type { Seller } from './service/line'
+import { waiting } from './steps'
+
+/** What the card pages call. They name what they want; what it is and costs is read here. */
+
+const cardSetups = limit('card set-ups', {
+  most: 100, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',
+})
+const wrongCodes = limit('promotion codes', { most: 30, per: 'hour', reason: 'Has probado demasiados códigos.' })
+
+const code = text(200)
+const signUp = optional(signUpAnswers.extend({ email: emailAddress, password: text(200) }))
+/** Of the service's answer to the page, only what finds the set-up and proves whose it is. */
+const setupResult = z.object({
+  setupIntent: z.object({ id: z.string().regex(/^\w{1,200}$/), client_secret: optional(text(400)) }),
+})
+
+/** Their answers may hold secrets, and an order is what makes a repeated call count once. */
+const paying = { ...waiting, anew: true }
+
+async function sellerWith(context: Context, account: string): Promise<Seller> {
+  const owner = await context.db.professionals.findOne({ 'paymentsData.stripe_user_id': account }, [])
+  if (!owner) throw new Refusal('Este entrenador no acepta pagos con tarjeta.')
+  return sellerOf(context, owner._id)
+}
+
+const badCoupon = () => new Refusal('El cupón introducido no es válido')
+
+/** Without how often it was used, which is the trainer's business. Only wrong codes count towards the limit. */
+async function validCoupon({ limits, connection }: Context, seller: Seller, typed: string): Promise<Coupon> {
+  const takeBack = limits.count(wrongCodes(connection.address))
+  const coupon = await findCoupon(seller, typed.toUpperCase())
+  if (!coupon?.valid || (coupon.amount_off && coupon.currency !== 'eur')) throw badCoupon()
+  takeBack()
+  const { name, amount_off, percent_off, duration, duration_in_months } = coupon
+  return { id: coupon.id, name, amount_off, percent_off, duration, duration_in_months }
+}
+
+/** A team sells the products of all its members. */
+async function productOnSale({ db }: Context, teamId: string, addonId: string): Promise<Addon> {
+  const addon = await db.addons.get(addonId)
+  const maker = addon && (await db.professionals.get(addon.professionalId, ['subscriptionData.teamProfessional']))
+  const isOfTeam = maker && (maker.subscriptionData?.teamProfessional ?? maker._id) === teamId
+  if (!isOfTeam || addon.removed || !isPrice(addon.price)) throw new Refusal('Este producto ya no está a la venta.')
+  return addon
+}
+
+export const checkoutMethods = {
+  /** Despite its name, a card set-up: nothing is charged by it. */
+  createPaymentIntent: method('anyone', [id], async (context, account) => {
+    context.limits.count(cardSetups(context.connection.address))
+    return { client_secret: await openCardSetup(await sellerWith(context, account)) }
+  }, paying),
+
+  checkStripePromoCode: method('anyone', [code, id], async (context, typed, account) =>
+    validCoupon(context, await sellerWith(context, account), typed), waiting),
+
+  /** A removed plan stays payable through the links and offers that were given out. */
+  createSubscriptionIntent: method(
+    'anyone',
+    [z.object({ id }), id, signUp, setupResult, optional(code)],
+    (context, { id: goodsId }, teamId, answers, { setupIntent }, typed) => {
+      const quote: Wish['quote'] = async (seller) => {
+        const plan = (await plansOf(context, teamId)).find((each) => each.id === goodsId)
+        if (!plan) throw new Refusal('Este plan ya no existe.')
+        const coupon = typed === undefined ? undefined : await validCoupon(context, seller, typed)
+        return { goods: { kind: 'plan', ...plan }, coupon, cents: planCents(plan.price, coupon) }
+      }
+      return buy(context, { teamId, goodsId, setup: setupIntent, signUp: answers, quote }, 'active' as const)
+    },
+    paying,
+  ),
+
+  /** The prices that the page names are never charged: they only keep a buyer from paying what he was not shown. */
+  createInvoiceAddonIntent: method(
+    'anyone',
+    [
+      z.object({ _id: id, price: text(20) }), id, setupResult,
+      optional(z.object({ id: code })), optional(text(20)), signUp,
+    ],
+    (context, shown, teamId, { setupIntent }, chosen, couponPrice, answers) => {
+      const goodsId = shown._id
+      const quote: Wish['quote'] = async (seller) => {
+        const { name, description, price } = await productOnSale(context, teamId, goodsId)
+        const coupon = chosen && (await validCoupon(context, seller, chosen.id))
+        if (coupon?.duration === 'repeating') throw badCoupon()
+        const cents = centsOf(productPrice(price, coupon))
+        if (cents !== centsOf((coupon && couponPrice) ?? productPrice(shown.price, coupon))) {
+          throw new Refusal('El precio de este producto ha cambiado. Revísalo antes de pagar.')
+        }
+        return { goods: { kind: 'product', id: goodsId, name, description, price }, coupon, cents }
+      }
+      return buy(context, { teamId, goodsId, setup: setupIntent, signUp: answers, quote }, 'paid' as const)
+    },
+    paying,
+  ),
+}

@@ -1,0 +1,68 @@
+import type { ClientSubscription } from '@/collections/clients'
+import type { SubscriptionPlan } from '@/collections/payments'
+import type { Services } from '@/server/platform/services'
+import { plansOf } from './plans'
+import type { Seller } from './service/line'
+import { type Subscription, subscriptionOf } from './service/subscriptions'
+import { step } from './steps'
+
+/** A client's plan, as his record mirrors it from the payment service. */
+
+/** He is being charged, or will be again. */
+export const isRunning = ({ status }: Pick<ClientSubscription, 'status'>) =>
+  !['canceled', 'past', 'activeGuest'].includes(status)
+
+type PlanFields = Partial<ClientSubscription>
+
+/** Whatever a paid plan leaves in a record. His customer stays, by which his payments are known. */
+export const guestPlan = {
+  status: 'activeGuest', plan_name: 'Invitado',
+  plan_description: undefined, plan_price: undefined, plan_frecuency: undefined, coupon: undefined,
+  planActive: undefined, planActiveDate: undefined, start_date: undefined, current_period_end: undefined,
+  cancel_at_period_end: undefined, canceled_at: undefined, canceledBy: undefined,
+  stripeSubscription: undefined, stripePlan: undefined, askedAt: undefined,
+} satisfies PlanFields
+
+/** He keeps the plan as it was when he took it. */
+export const copyOf = ({ name, description, price, frecuency, stripePlan }: SubscriptionPlan): PlanFields =>
+  ({ plan_name: name, plan_description: description, plan_price: price, plan_frecuency: frecuency, stripePlan })
+
+/** What a record has to say now. It holds whoever made the change, and whether or not he heard the answer. */
+export function mirrored(kept: PlanFields, subscription: Subscription, plans: SubscriptionPlan[]): PlanFields {
+  const { status, price, serviceStart, endsWithPeriod, isRenewed } = subscription
+  const other = price === kept.stripePlan ? undefined : plans.find(({ stripePlan }) => stripePlan === price)
+  // The service forgets a coupon for one charge at once; here it stays for the period that it has made cheaper.
+  const spent = kept.coupon?.duration === 'once' && !isRenewed && !other ? kept.coupon : undefined
+  return {
+    ...(other && copyOf(other)),
+    ...(serviceStart && !kept.planActive && { planActive: true, planActiveDate: serviceStart }),
+    status,
+    coupon: subscription.coupon ?? spent,
+    start_date: subscription.start,
+    current_period_end: subscription.periodEnd,
+    cancel_at_period_end: endsWithPeriod,
+    canceled_at: subscription.canceledAt,
+    canceledBy: subscription.canceledBy,
+    stripeSubscription: subscription.id,
+    askedAt: subscription.askedAt,
+  }
+}
+
+/** Asks the service anew, and brings the record of whoever has this subscription up to date. */
+export async function followSubscription(services: Services, seller: Seller, subscriptionId: string): Promise<void> {
+  const { db } = services
+  const client = await db.clients.findOne(
+    { 'subscriptionData.stripeSubscription': subscriptionId },
+    ['subscriptionData.professionalId'],
+  )
+  if (!client) return
+  const teamId = client.subscriptionData.professionalId
+  if (!(await db.professionals.count({ '_id': teamId, 'paymentsData.stripe_user_id': seller.account }))) return
+
+  const subscription = await subscriptionOf(seller, subscriptionId)
+  const plans = await plansOf(services, teamId)
+  await step(services, (whole) => whole.db.clients.update(client._id, ({ subscriptionData: kept }) => {
+    const isNews = kept.stripeSubscription === subscriptionId && (kept.askedAt ?? '') <= subscription.askedAt
+    if (isNews) Object.assign(kept, mirrored(kept, subscription, plans))
+  }))
+}

@@ -1,0 +1,106 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { notSetUp } from '@/both/payments/texts'
+import { present } from '@/both/selector'
+import { now } from '@/collections/types'
+import { text } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+import { limit } from '@/server/platform/limits'
+import type { Services } from '@/server/platform/services'
+import type { Whole } from '@/server/platform/transaction'
+import { isRunning } from './clientPlans'
+import { sellerOf } from './sellers'
+import * as accounts from './service/accounts'
+import type { News } from './service/events'
+import { step, waiting } from './steps'
+
+/**
+ * How an owner's account at the payment service is connected. A platform with a client id lets him authorise it; any
+ * other makes the account and has him fill it in. Either way he comes back to the page with a code.
+ */
+
+const attempts = limit('connections of a payment account', {
+  most: 30, per: 'hour', reason: 'Has intentado conectar tu cuenta demasiadas veces.',
+})
+
+const page = z.url({ protocol: /^https?$/ }).max(500).transform((address) => address.replace(/[?#].*/, ''))
+
+async function unconnected({ db, settings, limits }: Services, teamId: string) {
+  if (!settings.STRIPE_SECRET_KEY) throw new Refusal(notSetUp)
+  limits.count(attempts(teamId))
+  const owner = await db.professionals.get(teamId, ['personalData.email', 'paymentsData'])
+  if (!owner || owner.paymentsData?.stripe_user_id) throw new Refusal('Ya tienes una cuenta de pagos conectada.')
+  return { email: owner.personalData.email, known: owner.paymentsData?.knownAccount }
+}
+
+export const connectingMethods = {
+  /** Where to send the window. `state` comes back with it, so that the page knows its own errand. */
+  startAccountConnection: method('owner', [text(200).min(1), page], async (context, state, returnTo) => {
+    const { settings, caller: { teamId } } = context
+    const { email, known } = await unconnected(context, teamId)
+    if (settings.STRIPE_CLIENT_ID) return { url: accounts.authorisationAddress(settings, email, returnTo, state) }
+
+    // Who has left the form half-way goes on with the same account.
+    const isBegun = known && (await accounts.isReachable({ settings, account: known }))
+    const account = isBegun ? known : await accounts.createAccount(settings, teamId, email)
+    await step(context, (whole) => adopt(whole, teamId, account))
+    const done = `${returnTo}?${new URLSearchParams({ code: 'onboarding', state })}`
+    return { url: await accounts.onboardingAddress({ settings, account }, done, returnTo) }
+  }, { ...waiting, anew: true }),
+
+  expressAccountConnection: method('owner', [text(200).min(1)], async (context, code) => {
+    const { db, settings, caller: { teamId } } = context
+    // The service's event may have been quicker than the page; and a code that is used twice revokes the connection.
+    if ((await db.professionals.get(teamId, ['paymentsData']))?.paymentsData?.stripe_user_id) return
+    const { known } = await unconnected(context, teamId)
+    const account = settings.STRIPE_CLIENT_ID ? await accounts.accountOfCode(settings, code) : known
+    if (!account || !(settings.STRIPE_CLIENT_ID || (await accounts.takesCards({ settings, account })))) {
+      throw new Refusal('Tu cuenta de pagos todavía no puede cobrar. Completa sus datos o espera a que se verifiquen.')
+    }
+    await step(context, async (whole) => {
+      await adopt(whole, teamId, account)
+      await setConnected(whole, teamId, account, true)
+    })
+  }, waiting),
+
+  stripeCreateLoginLink: method('owner', [], async (context) =>
+    ({ url: await accounts.dashboardAddress(await sellerOf(context, context.caller.teamId)) }),
+  { ...waiting, anew: true }),
+}
+
+/** An account that has become able to charge is connected; one that has shut the platform out no longer is. */
+export async function followAccount(context: Whole, { account, ofAccount }: News): Promise<void> {
+  const seller = { settings: context.settings, account }
+  const owner = await context.db.professionals.findOne({ 'paymentsData.knownAccount': account }, ['paymentsData'])
+  if (!owner) return
+  const isConnected = !!owner.paymentsData?.stripe_user_id
+  const hasChanged = ofAccount === 'deauthorized'
+    ? isConnected && !(await accounts.isReachable(seller))
+    : !isConnected && (await accounts.isReachable(seller)) && (await accounts.takesCards(seller))
+  if (hasChanged) await step(context, (whole) => setConnected(whole, owner._id, account, !isConnected))
+}
+
+const setConnected = ({ db }: Whole, teamId: string, account: string, isConnected: boolean) =>
+  db.professionals.update(teamId, ({ paymentsData }) => {
+    if (paymentsData?.knownAccount === account) paymentsData.stripe_user_id = isConnected ? account : undefined
+  })
+
+/** Makes it the team's account. Plans and subscriptions of a former one mean nothing on it. */
+async function adopt({ db, lock }: Whole, teamId: string, account: string): Promise<void> {
+  await lock(`payment account ${account}`)
+  const holder = await db.professionals.findOne({ 'paymentsData.knownAccount': account }, [])
+  if (holder?._id === teamId) return
+  if (holder) throw new Refusal('Esta cuenta de pagos ya es de otro entrenador.')
+
+  await db.professionals.update(teamId, (owner) => {
+    const { products, stripe_user_id } = owner.paymentsData ?? {}
+    if (stripe_user_id) throw new Refusal('Ya tienes una cuenta de pagos conectada.')
+    for (const plan of products ?? []) if (!plan.removed) Object.assign(plan, { removed: true, updateAt: now() })
+    owner.paymentsData = { ...owner.paymentsData, knownAccount: account }
+  })
+  const customers = { 'subscriptionData.professionalId': teamId, 'subscriptionData.stripeCustomer': present }
+  await db.clients.updateAll(customers, ({ subscriptionData: plan }) => {
+    if (isRunning(plan)) Object.assign(plan, { status: 'canceled', canceled_at: now() })
+    plan.stripeCustomer = plan.stripeSubscription = undefined
+  })
+}

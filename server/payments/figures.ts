@@ -1,0 +1,49 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { teamCounts } from '@/server/clients/shared/teamClients'
+import { flag, id, optional, text } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+import { sellerOf } from './sellers'
+import { balanceOf, invoicesOf, paymentsOf, payoutsOf, transactionsOf } from './service/books'
+import { couponsOf } from './service/catalogue'
+import type { Seller } from './service/line'
+import { waiting } from './steps'
+
+/** What an owner reads of his business. Nothing that the payment service answers is kept. */
+
+const list = <T>(read: (seller: Seller) => Promise<T[]>) => method('owner', [], async (context) =>
+  ({ data: await read(await sellerOf(context, context.caller.teamId)) }), waiting)
+
+export const figureMethods = {
+  stripeRetrieveBalance: method('owner', [], async (context) =>
+    balanceOf(await sellerOf(context, context.caller.teamId)), waiting),
+
+  stripeBalanceTransactionsList: list(transactionsOf),
+  stripePaymentIntentsList: list(paymentsOf),
+  stripeCouponList: list(couponsOf),
+  stripePayoutsList: list(payoutsOf),
+  /** The service cannot be asked for these alone. */
+  stripePayoutsListInTransit: list(async (seller) =>
+    (await payoutsOf(seller)).filter(({ status }) => status === 'in_transit')),
+
+  /** The newest page, or the next one beyond an invoice. */
+  stripeInvoicesList: method(
+    'owner',
+    [optional(flag), optional(z.union([id, z.literal(false)]))],
+    async (context, loadNewer, cursor) => {
+      const beside = cursor ? { [loadNewer ? 'ending_before' : 'starting_after']: cursor } : {}
+      return invoicesOf(await sellerOf(context, context.caller.teamId), beside)
+    },
+    waiting,
+  ),
+
+  countAllClients: method('owner', [], (context) => teamCounts(context, context.caller.teamId)),
+
+  /** As typed; -1 for no limit. */
+  modifyMaxActiveClients: method('owner', [z.union([text(20), z.number()])], async ({ db, caller }, typed) => {
+    if (!/^(-1|\d{1,6})$/.test(String(typed).trim())) throw new Refusal('Indica el número de plazas, sin decimales.')
+    await db.professionals.update(caller.teamId, (owner) => {
+      owner.paymentsData = { ...owner.paymentsData, maxActiveClients: Number(typed) }
+    })
+  }),
+}

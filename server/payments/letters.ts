@@ -1,0 +1,27 @@
+import type { SubscriptionPlan } from '@/collections/payments'
+import type { Brand } from '@/server/platform/mail/brand'
+import { type Letter, letter, proper } from '@/server/platform/mail/letter'
+
+const euros = (price: number) => price.toLocaleString('es', { style: 'currency', currency: 'EUR' })
+
+/** To a guest whom his trainer offers a plan. */
+export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, link: string): Letter =>
+  letter(brand, {
+    subject: `${brand.name} te propone un plan`,
+    greeting: `¡Hola, ${proper(name)}!`,
+    paragraphs: [
+      `Te proponemos el plan «${plan.name}», por ${euros(plan.price)} ${
+        plan.frecuency === '1' ? 'al mes' : `cada ${plan.frecuency} meses`}.`,
+      plan.description,
+    ],
+    button: { label: 'Ver el plan', link },
+  })
+
+/** To a client whose trainer has started the service of his plan. */
+export const startLetter = (brand: Brand, name: string, plan: string, nextDay: string, link: string): Letter =>
+  letter(brand, {
+    subject: 'Tu plan ha comenzado',
+    greeting: `¡Hola, ${proper(name)}!`,
+    paragraphs: [`Tu plan «${plan}» empieza hoy.`, `El periodo que has pagado llega hasta el ${nextDay}.`],
+    button: { label: 'Empezar', link },
+  })

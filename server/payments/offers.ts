@@ -1,0 +1,60 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import type { Client } from '@/collections/clients'
+import type { SubscriptionPlan } from '@/collections/payments'
+import { changeClient } from '@/server/clients/shared/change'
+import { id } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+import { limit } from '@/server/platform/limits'
+import { brandOfTeam } from '@/server/platform/mail/brand'
+import { NtfGeneric } from '@/server/platform/push'
+import type { Services } from '@/server/platform/services'
+import { isRunning } from './clientPlans'
+import { offerLetter } from './letters'
+import { planOnSale } from './plans'
+import { sellerOf } from './sellers'
+
+/** Plans that a trainer proposes to a guest. */
+
+const mostOffers = 50
+const offerMails = limit('offers of plans', {
+  most: 20, per: 'day', reason: 'Has enviado demasiados planes a este cliente.',
+})
+
+export const offerMethods = {
+  sendPlanToActiveGuest: method('trainer', [id, id], async (context, clientId, planId) => {
+    const { teamId } = context.caller
+    const plan = await planOnSale(context, teamId, planId)
+    // Nobody is invited to pay where he cannot.
+    await sellerOf(context, teamId)
+    const client = await changeClient(context, clientId, ({ subscriptionData }) => {
+      if (isRunning(subscriptionData)) throw new Refusal('Este cliente ya tiene un plan de pago.')
+      subscriptionData.offeredPlans = [...(subscriptionData.offeredPlans ?? []), { plan: planId }].slice(-mostOffers)
+      subscriptionData.waitingForOfferedPlan = true
+    })
+    context.limits.count(offerMails(clientId))
+    context.afterAnswer(() => tellOffer(context, client, plan))
+  }),
+
+  /** Keeps those of the stored offers that are named: it can add none. */
+  updateOfferedPlans: method(
+    'member',
+    [z.array(z.object({ plan: id })).max(mostOffers), id],
+    async (context, named, clientId) => {
+      await changeClient(context, clientId, ({ subscriptionData }) => {
+        const wanted = named.map(({ plan }) => plan)
+        const left = (subscriptionData.offeredPlans ?? [])
+          .filter(({ plan }) => wanted.includes(plan) && wanted.splice(wanted.indexOf(plan), 1))
+        Object.assign(subscriptionData, { offeredPlans: left, waitingForOfferedPlan: left.length > 0 })
+      })
+    },
+  ),
+}
+
+async function tellOffer(services: Services, client: Client, plan: SubscriptionPlan): Promise<void> {
+  const { userId, personalData: { name, email }, subscriptionData } = client
+  const brand = await brandOfTeam(services, subscriptionData.professionalId)
+  await NtfGeneric(services, userId, brand.name, 'Tienes una invitación a un plan de pago', plan.name, 'viewPlans')
+  const letter = offerLetter(brand, name, plan, `${services.settings.ROOT_URL}/planes-cliente`)
+  await services.mail.send({ to: email, ...letter })
+}

@@ -1,0 +1,64 @@
+import { Refusal } from '@/both/caller'
+import { paymentUnderWay } from '@/both/payments/texts'
+import { fullName } from '@/both/people'
+import type { FirstAnswers } from '@/collections/clients'
+import type { Goods, Order } from '@/collections/orders'
+import { emailKey, holdAccount, newAccount, provenAccount } from '@/server/account/shared/payers'
+import { expectFreePlace, ownerOf } from '@/server/clients/shared/enrolment'
+import type { Context } from '@/server/platform/declare'
+import type { Whole } from '@/server/platform/transaction'
+import { isRunning } from '../clientPlans'
+
+/** Who may buy from a team: its own clients, and visitors who become that by it. */
+
+export type SignUp = FirstAnswers & { email: string; password: string }
+
+type Admitted = Pick<Order, 'accountId' | 'payer' | 'newcomer' | 'customer'>
+
+export interface Buyer {
+  /** The same for all his pages. */
+  name: string
+  /** His account, if he has one so far. */
+  accountId(): Promise<string | undefined>
+  /** Gives the last check, for the transaction that stores the order: it holds what his purchase will need. */
+  prepare(goods: Goods): Promise<(context: Whole) => Promise<Admitted>>
+}
+
+export function buyerOf(context: Context, teamId: string, signUp?: SignUp): Buyer {
+  const { caller } = context
+  if (caller.kind === 'client' && caller.teamId === teamId) return client(caller.accountId, caller.clientId)
+  if (caller.kind !== 'visitor') throw new Refusal('Con esta cuenta no puedes comprar a este entrenador.')
+  if (!signUp) throw new Refusal('Completa primero el formulario de registro.')
+  return visitor(context, teamId, signUp)
+}
+
+const client = (accountId: string, clientId: string): Buyer => ({
+  name: accountId,
+  accountId: async () => accountId,
+  prepare: async (goods) => async ({ db }) => {
+    const held = await db.clients.update(clientId, () => {})
+    if (!held) throw new Refusal('No encontramos tu perfil.')
+    const { personalData: { email }, subscriptionData } = held
+    if (goods.kind === 'plan' && isRunning(subscriptionData)) {
+      throw new Refusal('Ya tienes un plan en marcha. Habla con tu entrenador si quieres cambiarlo.')
+    }
+    return { accountId, payer: { name: fullName(held), email }, customer: subscriptionData.stripeCustomer }
+  },
+})
+
+/** His account is made before the charge, without a role: nobody can take his address while he pays. */
+const visitor = (context: Context, teamId: string, { email, password, ...answers }: SignUp): Buyer => ({
+  name: emailKey(email),
+  accountId: async () => (await provenAccount(context, email, password))?._id,
+  async prepare() {
+    const known = await provenAccount(context, email, password)
+    const account = known ?? (await newAccount(email, password))
+    return async (whole) => {
+      await whole.lock(`places ${teamId}`)
+      if (!(await holdAccount(whole, account, !known))) throw new Refusal(paymentUnderWay)
+      await expectFreePlace(whole, await ownerOf(whole, teamId))
+      const payer = { name: `${answers.name} ${answers.surname}`, email: account.email }
+      return { accountId: account._id, payer, newcomer: { answers, hasMadeAccount: !known } }
+    }
+  },
+})

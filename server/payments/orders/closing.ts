@@ -1,0 +1,81 @@
+import { fullName } from '@/both/people'
+import type { Client, ClientSubscription } from '@/collections/clients'
+import type { Order } from '@/collections/orders'
+import { now } from '@/collections/types'
+import { updateConversations } from '@/server/chat/shared/conversations'
+import { enrol, ownerOf } from '@/server/clients/shared/enrolment'
+import type { Services } from '@/server/platform/services'
+import type { Whole } from '@/server/platform/transaction'
+import { copyOf, guestPlan, mirrored } from '../clientPlans'
+import type { Seller } from '../service/line'
+import { type Subscription, subscriptionOf } from '../service/subscriptions'
+import { step } from '../steps'
+
+/** The two ends of an order. Each is one transaction with what follows from it, and so happens once. */
+
+function close(services: Services, orderId: string, state: Order['state'], then: (context: Whole) => Promise<void>) {
+  return step(services, async (context) => {
+    let wasOpen = false
+    const closed = await context.db.orders.update(orderId, (order) => {
+      wasOpen = order.state === 'open'
+      if (!wasOpen) return
+      Object.assign(order, { state, closedAt: now(), openFor: undefined, payer: undefined, newcomer: undefined })
+    })
+    if (!closed) throw new Error(`There is no order ${orderId}`)
+    if (wasOpen) await then(context)
+    return closed
+  })
+}
+
+/** Nothing was charged: a visitor leaves no account behind, and his place is free again. */
+export const drop = (services: Services, { _id, accountId, newcomer }: Order): Promise<Order> =>
+  close(services, _id, 'dropped', async ({ db }) => {
+    if (newcomer?.hasMadeAccount) await db.accounts.remove(accountId)
+    else if (newcomer) await db.accounts.update(accountId, (account) => delete account.isPaying)
+  })
+
+/** The invoice is paid: the buyer gets his purchase, and a visitor first becomes a client. */
+export async function deliver(services: Services, seller: Seller, order: Order): Promise<Order> {
+  const subscription = order.subscription ? await subscriptionOf(seller, order.subscription) : undefined
+  return close(services, order._id, 'paid', async (context) => {
+    const buyer = await buyerOf(context, order)
+    await context.db.clients.update(buyer._id, (client) => {
+      const bought = purchase(order, client.subscriptionData, subscription)
+      Object.assign(client.subscriptionData, bought, { stripeCustomer: order.customer })
+      client.updatedAt = now()
+    })
+    if (buyer.subscriptionData.archived && subscription) {
+      await updateConversations(context, buyer._id, { Name: fullName(buyer), Archived: undefined })
+    }
+  })
+}
+
+async function buyerOf(context: Whole, { _id, accountId, teamId, newcomer }: Order): Promise<Client> {
+  const { db } = context
+  const account = newcomer && (await db.accounts.update(accountId, (stored) => {
+    stored.roles = ['client']
+    delete stored.isPaying
+  }))
+  if (account) return enrol(context, account, await ownerOf(context, teamId), newcomer.answers)
+  const client = await db.clients.findOne({ userId: accountId })
+  if (!client) throw new Error(`The paid order ${_id} has no buyer`)
+  return client
+}
+
+function purchase(
+  { goods, coupon, cents }: Order,
+  { purchasedAddons = [] }: ClientSubscription,
+  subscription?: Subscription,
+): Partial<ClientSubscription> {
+  if (goods.kind === 'product') {
+    const { name, description, price } = goods
+    const discounted = coupon && { newPrice: (cents / 100).toFixed(2), coupon }
+    const bought = { name, description, price, ...discounted, date: now() }
+    return { purchasedAddons: [...purchasedAddons, bought], unreadPurchases: true, updatedAt: now() }
+  }
+  if (!subscription) throw new Error('A plan was paid without its subscription')
+  const taken = { ...guestPlan, ...copyOf(goods), coupon, planActive: false }
+  // Who pays for a plan must not stay locked out as archived.
+  const settled = { offeredPlans: [], waitingForOfferedPlan: false, archived: undefined }
+  return { ...taken, ...mirrored(taken, subscription, []), ...settled }
+}

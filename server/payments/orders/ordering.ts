@@ -1,0 +1,131 @@
+import { Refusal } from '@/both/caller'
+import { paymentUnderWay } from '@/both/payments/texts'
+import { from, missing } from '@/both/selector'
+import type { Order } from '@/collections/orders'
+import { now } from '@/collections/types'
+import { Taken } from '@/server/platform/database/store'
+import { Turns } from '@/server/platform/database/turns'
+import type { Context } from '@/server/platform/declare'
+import { limit } from '@/server/platform/limits'
+import { hashToken } from '@/server/platform/tokens'
+import { sellerOf } from '../sellers'
+import { type ConfirmedCard, confirmedCard } from '../service/charging'
+import { type Seller, Silence } from '../service/line'
+import { step } from '../steps'
+import { type Buyer, buyerOf, type SignUp } from './buyers'
+import { patience, type Settlement, settleOrder } from './settle'
+
+/** From a buyer's press to his order. Whatever can be refused is refused here, before any money moves. */
+
+export interface Wish {
+  teamId: string
+  /** Of the plan or the product. */
+  goodsId: string
+  setup: { id: string; client_secret?: string }
+  signUp?: SignUp
+  /** What it is and costs, by the server's own records. */
+  quote(seller: Seller): Promise<Pick<Order, 'goods' | 'coupon' | 'cents'>>
+}
+
+/** Not known yet; or the buyer's bank wants to ask him, after which the page makes the same call again. */
+export type Unfinished = 'pending' | { confirm: string }
+
+const newOrders = limit('orders', {
+  most: 100, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',
+})
+
+/** A buyer's presses wait for each other, and so get a plain answer. Across processes the database refuses them. */
+const turns = new Turns()
+
+const badCard = () => new Refusal('No hemos podido comprobar la tarjeta. Vuelve a intentarlo.')
+
+/** Any number of calls with one card set-up are one order. A refusal always means that this one charged nothing. */
+export async function buy<Done>(context: Context, wish: Wish, done: Done): Promise<Done | Unfinished> {
+  const buyer = buyerOf(context, wish.teamId, wish.signUp)
+  return turns.run([buyer.name], async () => {
+    const orderId = await orderOf(context, buyer, wish)
+    const settled = await settleOrder(context, orderId).catch(notKnown)
+    if (settled.state === 'dropped') throw new Refusal(settled.reason)
+    if (settled.state === 'open') return settled.secret ? { confirm: settled.secret } : 'pending'
+    await step(context, ({ db }) => db.orders.update(orderId, (order) => void (order.toldAt ??= now()))).catch(notKnown)
+    return done
+  })
+}
+
+/** Once an order stands, no failure of ours or of the line means that it has failed. */
+function notKnown(error: unknown): Settlement {
+  if (!(error instanceof Silence)) console.error('Pedido:', error)
+  return { state: 'open' }
+}
+
+async function orderOf(context: Context, buyer: Buyer, wish: Wish): Promise<string> {
+  const { db, caller, limits, connection } = context
+  const { teamId, goodsId, setup } = wish
+  const secretHash = hashToken(setup.client_secret ?? '')
+
+  const known = await db.orders.get(setup.id)
+  if (known) {
+    const isHis = known.secretHash === secretHash && (caller.kind === 'visitor' || caller.accountId === known.accountId)
+    if (!isHis || known.teamId !== teamId || known.goods.id !== goodsId) throw badCard()
+    return known._id
+  }
+
+  limits.count(newOrders(connection.address))
+  const seller = await sellerOf(context, teamId)
+  const card = await confirmedCard(seller, setup.id)
+  if (!card || hashToken(card.secret) !== secretHash) throw badCard()
+
+  const accountId = await buyer.accountId()
+  const earlier = accountId && (await earlierAttempt(context, accountId, goodsId, card))
+  if (earlier) return earlier
+
+  const quote = await wish.quote(seller)
+  const admit = await buyer.prepare(quote.goods)
+  await step(context, async (whole) => {
+    const admitted = await admit(whole)
+    // Asked again now that he is held: another process may have sold it to him meanwhile.
+    if (await paidSince(whole, admitted.accountId, goodsId, card.openedAt)) throw boughtAlready()
+    await whole.db.orders.insert({
+      _id: setup.id, state: 'open', secretHash, teamId, openFor: admitted.accountId, ...admitted, ...quote,
+      account: seller.account, paymentMethod: card.paymentMethod, createdAt: now(),
+    }).catch((error: unknown) => {
+      throw error instanceof Taken ? new Refusal(paymentUnderWay) : error
+    })
+  }).catch(async (error: unknown) => {
+    // The same press may have reached another process first.
+    if (!(await db.orders.count({ '_id': setup.id, 'goods.id': goodsId }))) throw error
+  })
+  return setup.id
+}
+
+const boughtAlready = () => new Refusal('Acabas de hacer esta misma compra. No se te ha cobrado otra vez.')
+
+const paidSince = ({ db }: Pick<Context, 'db'>, accountId: string, goodsId: string, since: string) =>
+  db.orders.count({
+    accountId, 'state': 'paid', 'goods.id': goodsId, 'anyOf': [{ closedAt: from(since) }, { toldAt: from(since) }],
+  })
+
+/**
+ * Ends what the buyer has left open, in another tab or before a lost answer. If that has bought him the same thing and
+ * he was never told, it is the order that he means.
+ */
+async function earlierAttempt(context: Context, accountId: string, goodsId: string, card: ConfirmedCard) {
+  const { orders } = context.db
+  const open = await orders.findOne({ openFor: accountId }, [])
+  if (open) {
+    let settled = await settleOrder(context, open._id).catch(notKnown)
+    if (settled.state === 'open' && settled.secret) {
+      settled = await settleOrder(context, open._id, 'Has empezado otro pago. Este no se ha cobrado.').catch(notKnown)
+    }
+    if (settled.state === 'open') throw new Refusal(paymentUnderWay)
+  }
+  const lately = from(new Date(Date.now() - patience).toISOString())
+  const untold = await orders.findOne(
+    { accountId, 'state': 'paid', 'goods.id': goodsId, 'closedAt': lately, 'toldAt': missing },
+    [],
+  )
+  if (untold) return untold._id
+  // His page was open before that purchase: a second tab, not a second wish.
+  if (await paidSince(context, accountId, goodsId, card.openedAt)) throw boughtAlready()
+  return undefined
+}

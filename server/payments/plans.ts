@@ -1,0 +1,65 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { isPrice, longestPeriod } from '@/both/payments/prices'
+import type { SubscriptionPlan } from '@/collections/payments'
+import { id, text } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+import type { Services } from '@/server/platform/services'
+import { sellerOf } from './sellers'
+import { createPlan, renamePlan } from './service/catalogue'
+import { waiting } from './steps'
+
+/** The recurring plans that an owner sells. */
+
+export async function plansOf({ db }: Pick<Services, 'db'>, teamId: string): Promise<SubscriptionPlan[]> {
+  return (await db.professionals.get(teamId, ['paymentsData.products']))?.paymentsData?.products ?? []
+}
+
+export async function planOnSale(services: Pick<Services, 'db'>, teamId: string, planId: string) {
+  const plan = (await plansOf(services, teamId)).find((each) => each.id === planId && !each.removed)
+  if (!plan) throw new Refusal('Este plan ya no existe.')
+  return plan
+}
+
+const wording = { name: text(250), description: text() }
+
+function expectWording({ name, description }: Pick<SubscriptionPlan, 'name' | 'description'>): void {
+  if (!name.trim() || !description.trim()) throw new Refusal('El plan necesita un nombre y una descripción.')
+}
+
+export const planMethods = {
+  addSubscriptionPlan: method(
+    'owner',
+    [z.object({ ...wording, price: z.number(), frecuency: text(10) })],
+    async (context, form): Promise<SubscriptionPlan> => {
+      const { db, caller, newId } = context
+      const months = Number(form.frecuency)
+      expectWording(form)
+      if (form.price < 1 || !isPrice(String(form.price))) {
+        throw new Refusal('El precio debe estar entre 1 y 999999 €, con dos decimales como mucho.')
+      }
+      if (!Number.isInteger(months) || months < 1 || months > longestPeriod) {
+        throw new Refusal(`La periodicidad debe ser de 1 a ${longestPeriod} meses.`)
+      }
+      const wanted = { ...form, id: newId(), frecuency: String(months), removed: false }
+      const plan = { ...wanted, ...(await createPlan(await sellerOf(context, caller.teamId), wanted)) }
+      await db.professionals.update(caller.teamId, (owner) => {
+        owner.paymentsData = { ...owner.paymentsData, products: [...(owner.paymentsData?.products ?? []), plan] }
+      })
+      return plan
+    },
+    waiting,
+  ),
+
+  /** Price and period never change; who has the plan keeps its former name. */
+  updateSubscriptionPlan: method('owner', [z.object({ id, ...wording })], async (context, form) => {
+    const { db, caller } = context
+    expectWording(form)
+    const plan: SubscriptionPlan = { ...(await planOnSale(context, caller.teamId, form.id)), ...form }
+    await renamePlan(await sellerOf(context, caller.teamId), plan)
+    await db.professionals.update(caller.teamId, ({ paymentsData }) => {
+      for (const stored of paymentsData?.products ?? []) if (stored.id === form.id) Object.assign(stored, form)
+    })
+    return plan
+  }, waiting),
+}

@@ -1,0 +1,13 @@
+import { Refusal } from '@/both/caller'
+import { notSetUp } from '@/both/payments/texts'
+import type { Services } from '@/server/platform/services'
+import type { Seller } from './service/line'
+
+/** A team sells through its owner's account. Which one that is, no page ever decides. */
+export async function sellerOf({ db, settings }: Pick<Services, 'db' | 'settings'>, teamId: string): Promise<Seller> {
+  if (!settings.STRIPE_SECRET_KEY) throw new Refusal(notSetUp)
+  const owner = await db.professionals.get(teamId, ['paymentsData.stripe_user_id'])
+  const account = owner?.paymentsData?.stripe_user_id
+  if (!account) throw new Refusal('Todavía no hay una cuenta de pagos conectada.')
+  return { settings, account }
+}

@@ -1,0 +1,52 @@
+import type { Settings } from '@/server/platform/settings'
+import { askAsPlatform, type Seller, Silence } from './line'
+
+/** How a trainer comes to an account at the payment service, and into its dashboard. */
+
+/** The page on which a trainer lets the platform act for him. It sends him back with a code. */
+export function authorisationAddress(settings: Settings, email: string, returnTo: string, state: string): string {
+  const query = { 'redirect_uri': returnTo, 'client_id': settings.STRIPE_CLIENT_ID, 'stripe_user[email]': email, state }
+  const host = settings.STRIPE_ADDRESS || 'https://connect.stripe.com'
+  return `${host}/express/oauth/authorize?${new URLSearchParams(query)}`
+}
+
+export async function accountOfCode(settings: Settings, code: string): Promise<string> {
+  const granted = await askAsPlatform(settings, (stripe) =>
+    stripe.oauth.token({ grant_type: 'authorization_code', code }))
+  if (!granted.stripe_user_id) throw new Silence()
+  return granted.stripe_user_id
+}
+
+export async function createAccount(settings: Settings, teamId: string, email: string): Promise<string> {
+  const made = await askAsPlatform(settings, (stripe) => stripe.v2.core.accounts.create({
+    contact_email: email,
+    dashboard: 'express',
+    identity: { country: 'es' },
+    configuration: { merchant: { capabilities: { card_payments: { requested: true } } } },
+    // The service gives the Express dashboard on no other terms.
+    defaults: { currency: 'eur', responsibilities: { fees_collector: 'application', losses_collector: 'application' } },
+    metadata: { team: teamId },
+  }))
+  return made.id
+}
+
+export async function onboardingAddress({ settings, account }: Seller, done: string, expired: string): Promise<string> {
+  const link = await askAsPlatform(settings, (stripe) => stripe.v2.core.accountLinks.create({
+    account,
+    use_case: { type: 'account_onboarding', account_onboarding: { return_url: done, refresh_url: expired } },
+  }))
+  return link.url
+}
+
+export const takesCards = async ({ settings, account }: Seller): Promise<boolean> =>
+  (await askAsPlatform(settings, (stripe) => stripe.accounts.retrieve(account))).charges_enabled
+
+/** Whether the platform may still act for the account. */
+export const isReachable = (seller: Seller): Promise<boolean> =>
+  takesCards(seller).then(() => true, (error: unknown) => {
+    if (error instanceof Silence && error.isForbidden) return false
+    throw error
+  })
+
+export const dashboardAddress = async ({ settings, account }: Seller): Promise<string> =>
+  (await askAsPlatform(settings, (stripe) => stripe.accounts.createLoginLink(account))).url

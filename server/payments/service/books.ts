@@ -1,0 +1,56 @@
+import type { Balance, BalanceTransaction, Invoice, Payment, Payout } from '@/collections/payments'
+import { ask, idOf, type Seller } from './line'
+
+/** What has happened on an account, the newest first, with the fields that the screens read. */
+
+const limit = 100
+const invoicesOnPage = 15
+
+/** The service words these itself, in English. */
+const descriptions: Record<string, string> = {
+  'Subscription update': 'Cuota de suscripción',
+  'Payment for Invoice': 'Producto de pago puntual',
+  'STRIPE PAYOUT': 'Transferencia a tu banco',
+}
+const described = (text: string | null) => (text ? descriptions[text] ?? text : '')
+
+export async function balanceOf(seller: Seller): Promise<Balance> {
+  const { available, pending } = await ask(seller, (stripe, options) => stripe.balance.retrieve({}, options))
+  const euros = (funds: { amount: number; currency: string }[]) =>
+    [{ amount: funds.find(({ currency }) => currency === 'eur')?.amount ?? 0 }]
+  return { available: euros(available), pending: euros(pending) }
+}
+
+export async function transactionsOf(seller: Seller): Promise<BalanceTransaction[]> {
+  const { data } = await ask(seller, (stripe, options) => stripe.balanceTransactions.list({ limit }, options))
+  return data.map(({ id, created, type, net, amount, fee, description }) =>
+    ({ id, created, type, net, amount, fee, description: described(description) }))
+}
+
+export async function payoutsOf(seller: Seller): Promise<Payout[]> {
+  const { data } = await ask(seller, (stripe, options) => stripe.payouts.list({ limit }, options))
+  return data.map(({ id, amount, status, created, arrival_date }) => ({ id, amount, status, created, arrival_date }))
+}
+
+export async function paymentsOf(seller: Seller): Promise<Payment[]> {
+  const { data } = await ask(seller, (stripe, options) => stripe.paymentIntents.list({ limit }, options))
+  return data.map(({ id, amount, status, description, customer, created }) =>
+    ({ id, amount, status, description: described(description), customer: idOf(customer), created }))
+}
+
+/** The newest page, or the one beside an invoice. `has_more` always says whether there are older ones. */
+export async function invoicesOf(
+  seller: Seller,
+  beside: { starting_after?: string; ending_before?: string },
+): Promise<{ data: Invoice[]; has_more: boolean }> {
+  const page = await ask(seller, (stripe, options) =>
+    stripe.invoices.list({ limit: invoicesOnPage, ...beside }, options))
+  const data = page.data.map(({ id, total, status, number, invoice_pdf, customer, created }) => ({
+    id, total, created,
+    status: status ?? 'draft',
+    number: number ?? undefined,
+    invoice_pdf: invoice_pdf ?? undefined,
+    customer: idOf(customer),
+  }))
+  return { data, has_more: beside.ending_before ? data.length > 0 : page.has_more }
+}

@@ -1,0 +1,68 @@
+import type Stripe from 'stripe'
+import { Refusal } from '@/both/caller'
+import { centsOf, couponCodeRule, isCouponCode } from '@/both/payments/prices'
+import type { Coupon, SubscriptionPlan } from '@/collections/payments'
+import { ask, Rejection, type Seller, unlessMissing } from './line'
+
+/** The plans and the coupons of an account. */
+
+export async function createPlan(
+  seller: Seller,
+  { id, name, description, price, frecuency }: Omit<SubscriptionPlan, 'stripePlan' | 'stripeProduct'>,
+): Promise<Pick<SubscriptionPlan, 'stripePlan' | 'stripeProduct'>> {
+  const product = await ask(seller, (stripe, options) =>
+    stripe.products.create({ name, description }, options), `plan ${id} product`)
+  const recurring = await ask(seller, (stripe, options) => stripe.prices.create({
+    product: product.id,
+    currency: 'eur',
+    unit_amount: centsOf(price),
+    recurring: { interval: 'month', interval_count: Number(frecuency) },
+  }, options), `plan ${id} price`)
+  return { stripePlan: recurring.id, stripeProduct: product.id }
+}
+
+export async function renamePlan(seller: Seller, plan: SubscriptionPlan): Promise<void> {
+  const { stripeProduct, name, description } = plan
+  await ask(seller, (stripe, options) => stripe.products.update(stripeProduct, { name, description }, options))
+}
+
+const durations = ['once', 'forever', 'repeating'] as const
+
+export const couponOf = (coupon: Stripe.Coupon): Coupon => ({
+  id: coupon.id,
+  name: coupon.name ?? undefined,
+  percent_off: coupon.percent_off ?? undefined,
+  amount_off: coupon.amount_off ?? undefined,
+  currency: coupon.currency ?? undefined,
+  duration: durations.find((duration) => duration === coupon.duration) ?? 'once',
+  duration_in_months: coupon.duration_in_months ?? undefined,
+  redeem_by: coupon.redeem_by ?? undefined,
+  max_redemptions: coupon.max_redemptions ?? undefined,
+  times_redeemed: coupon.times_redeemed,
+  valid: coupon.valid,
+})
+
+export async function couponsOf(seller: Seller, after?: string): Promise<Coupon[]> {
+  const { data, has_more } = await ask(seller, (stripe, options) =>
+    stripe.coupons.list({ limit: 100, starting_after: after }, options))
+  return [...data.map(couponOf), ...(has_more ? await couponsOf(seller, data.at(-1)?.id) : [])]
+}
+
+/** A code becomes part of a path: an empty one would fetch the list of all. */
+export async function findCoupon(seller: Seller, code: string): Promise<Coupon | undefined> {
+  if (!isCouponCode(code)) return undefined
+  return ask(seller, (stripe, options) => stripe.coupons.retrieve(code, {}, options)).then(couponOf, unlessMissing)
+}
+
+export async function createCoupon(seller: Seller, coupon: Coupon, key: string): Promise<Coupon> {
+  if (!isCouponCode(coupon.id)) throw new Refusal(couponCodeRule)
+  return ask(seller, (stripe, options) => stripe.coupons.create(coupon, options), key).then(couponOf, (error) => {
+    const isTaken = error instanceof Rejection && error.code === 'resource_already_exists'
+    throw isTaken ? new Refusal('Ya tienes un cupón con este nombre.') : error
+  })
+}
+
+export async function deleteCoupon(seller: Seller, code: string): Promise<void> {
+  if (!isCouponCode(code)) throw new Refusal(couponCodeRule)
+  await ask(seller, (stripe, options) => stripe.coupons.del(code, {}, options)).catch(unlessMissing)
+}

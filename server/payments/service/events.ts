@@ -1,0 +1,52 @@
+import type Stripe from 'stripe'
+import type { Settings } from '@/server/platform/settings'
+import { clientFor, idOf } from './line'
+
+/** What an event is about. Nothing else of it is believed: events come late, twice and in any order. */
+export interface News {
+  account: string
+  order?: string
+  subscription?: string
+  ofAccount?: 'updated' | 'deauthorized'
+}
+
+/** `forged` unless the service has signed these very bytes a moment ago; nothing for what is not our business. */
+export async function newsOf(
+  settings: Settings,
+  body: Buffer,
+  signature: string,
+): Promise<News | 'forged' | undefined> {
+  const stripe = await clientFor(settings)
+  let event: Stripe.Event
+  try {
+    event = stripe.webhooks.constructEvent(body, signature, settings.STRIPE_WEBHOOK_SECRET)
+  } catch {
+    return 'forged'
+  }
+  // A live platform hears its accounts' test events too.
+  if (!event.account || event.livemode !== settings.STRIPE_SECRET_KEY.includes('k_live_')) return undefined
+  const subject = subjectOf(event)
+  return subject && { account: event.account, ...subject }
+}
+
+function subjectOf(event: Stripe.Event): Omit<News, 'account'> | undefined {
+  switch (event.type) {
+    case 'customer.subscription.updated':
+    case 'customer.subscription.deleted':
+      return { subscription: event.data.object.id, order: event.data.object.metadata.order }
+    case 'invoice.paid':
+    case 'invoice.payment_failed':
+    case 'invoice.payment_action_required':
+    case 'invoice.voided': {
+      const { metadata, parent } = event.data.object
+      const details = parent?.subscription_details
+      return { subscription: idOf(details?.subscription), order: metadata?.order ?? details?.metadata?.order }
+    }
+    case 'account.updated':
+      return { ofAccount: 'updated' }
+    case 'account.application.deauthorized':
+      return { ofAccount: 'deauthorized' }
+    default:
+      return undefined
+  }
+}

@@ -1,0 +1,103 @@
+import type Stripe from 'stripe'
+import { Refusal } from '@/both/caller'
+import { notSetUp } from '@/both/payments/texts'
+import { outside } from '@/server/platform/outside'
+import type { Settings } from '@/server/platform/settings'
+
+/** The line to the payment service. Only this folder knows its package and its shapes. */
+
+/** The service has said no: what was asked did not happen. */
+export class Rejection extends Refusal {
+  constructor(reason: string, readonly code = '') {
+    super(reason)
+  }
+}
+
+/** No answer that counts: what was asked may have happened all the same. */
+export class Silence extends Refusal {
+  /** `isForbidden`: the service no longer lets the platform look at the account. */
+  constructor(readonly isForbidden = false) {
+    super('El servicio de pagos no responde. Vuelve a intentarlo en unos minutos.')
+  }
+}
+
+/** A connected account, and the way to it. */
+export interface Seller {
+  settings: Settings
+  account: string
+}
+
+const clients = new WeakMap<Settings, Promise<Stripe>>()
+
+/** The package is large, and many servers never need it. */
+export function clientFor(settings: Settings): Promise<Stripe> {
+  const { STRIPE_SECRET_KEY, STRIPE_ADDRESS, STRIPE_TIMEOUT } = settings
+  if (!STRIPE_SECRET_KEY) throw new Refusal(notSetUp)
+  const standIn = STRIPE_ADDRESS ? new URL(STRIPE_ADDRESS) : undefined
+  const client = clients.get(settings) ?? import('stripe').then(({ default: Client }) => new Client(STRIPE_SECRET_KEY, {
+    telemetry: false,
+    timeout: Math.round(STRIPE_TIMEOUT * 1000),
+    maxNetworkRetries: 1,
+    ...(standIn && { protocol: 'http', host: standIn.hostname, port: standIn.port }),
+  }))
+  clients.set(settings, client)
+  return client
+}
+
+type Answer<R> = PromiseLike<R & { lastResponse?: { statusCode: number } }>
+
+/** One request in the platform's own name. It ends in an answer, a `Rejection` or a `Silence`. */
+export async function askAsPlatform<R>(settings: Settings, request: (stripe: Stripe) => Answer<R>): Promise<R> {
+  outside('the payment service')
+  const stripe = await clientFor(settings)
+  const answer = await request(stripe).then(undefined, (error: unknown) => {
+    throw error instanceof stripe.errors.StripeError ? understood(error) : error
+  })
+  // The package takes any failure for a success whose body names no error, as a proxy's may.
+  if ((answer.lastResponse?.statusCode ?? 200) >= 300) throw new Silence()
+  return answer
+}
+
+/** One request on a connected account. Requests with the same `key` take effect once. */
+export function ask<R>(
+  { settings, account }: Seller,
+  request: (stripe: Stripe, options: Stripe.RequestOptions) => Answer<R>,
+  key?: string,
+): Promise<R> {
+  // Without an account the service would silently act on the platform's own.
+  if (!account) throw new Error('A request to the payment service names no account')
+  return askAsPlatform(settings, (stripe) =>
+    request(stripe, { stripeAccount: account, ...(key && { idempotencyKey: key }) }))
+}
+
+/** For `catch`: what the service does not have is nothing. */
+export function unlessMissing(error: unknown): undefined {
+  if (!(error instanceof Rejection && error.code === 'resource_missing')) throw error
+}
+
+export const idOf = (linked: string | { id: string } | null | undefined): string | undefined =>
+  typeof linked === 'string' ? linked : linked?.id
+
+const cardReasons: Record<string, string> = {
+  insufficient_funds: 'La tarjeta no tiene saldo suficiente.',
+  expired_card: 'La tarjeta ha caducado.',
+  incorrect_cvc: 'El código de seguridad de la tarjeta no es correcto.',
+  payment_intent_authentication_failure: 'El banco no ha confirmado el pago.',
+}
+
+export const cardRejection = ({ code = '', decline_code = '' }: { code?: string; decline_code?: string }) =>
+  new Rejection(
+    `${cardReasons[decline_code] ?? cardReasons[code] ?? 'La tarjeta ha sido rechazada.'} No se ha cobrado nada.`,
+    code,
+  )
+
+function understood(error: Stripe.errors.StripeError): Refusal {
+  const { type, code, param, statusCode = 0, requestId } = error
+  if (statusCode === 402) return cardRejection(error)
+  // Its message may quote a key or a secret, and so stays out of the log.
+  const isUsual = code === 'resource_missing' || code === 'resource_already_exists'
+  if (!isUsual) console.error('Servicio de pagos:', { type, code, param, statusCode, requestId })
+  const isFinal = [400, 404].includes(statusCode) && !['StripeIdempotencyError', 'StripeRateLimitError'].includes(type)
+  if (isFinal) return new Rejection('El servicio de pagos no ha aceptado la operación.', code)
+  return new Silence(statusCode === 403)
+}

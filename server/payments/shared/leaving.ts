@@ -1,0 +1,28 @@
+import { Refusal } from '@/both/caller'
+import type { Client } from '@/collections/clients'
+import type { Whole } from '@/server/platform/transaction'
+import { isRunning } from '../clientPlans'
+import { sellerOf } from '../sellers'
+import { endSubscription } from '../service/subscriptions'
+
+/** Nobody may go on paying once his plan, or he himself, is gone. */
+
+/** Ends his subscription at the payment service, if it runs. What was written so far is committed then. */
+export async function settleCardSubscription(context: Whole, { subscriptionData }: Client): Promise<void> {
+  const { stripeSubscription, professionalId } = subscriptionData
+  if (!stripeSubscription || !isRunning(subscriptionData)) return
+  const seller = await sellerOf(context, professionalId).catch((error: unknown) => {
+    if (!(error instanceof Refusal)) throw error
+    throw new Refusal(`Cancela primero la suscripción de este cliente: todavía se le está cobrando. ${error.reason}`)
+  })
+  await context.commit()
+  await endSubscription(seller, stripeSubscription)
+}
+
+/** To be asked while his record is held: he is buying nothing, and has bought no plan since `settled` was read. */
+export async function expectNoPurchase({ db }: Whole, held: Client, settled: Client): Promise<void> {
+  const hasOtherPlan = held.subscriptionData.stripeSubscription !== settled.subscriptionData.stripeSubscription
+  if (hasOtherPlan || (await db.orders.count({ openFor: held.userId }))) {
+    throw new Refusal('Este cliente tiene un pago en curso. Vuelve a intentarlo en unos minutos.')
+  }
+}

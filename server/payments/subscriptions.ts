@@ -1,0 +1,107 @@
+import { Refusal } from '@/both/caller'
+import { planCents } from '@/both/payments/prices'
+import { clientOf } from '@/both/rights'
+import type { ClientSubscription } from '@/collections/clients'
+import { type Instant, now } from '@/collections/types'
+import { changeClient } from '@/server/clients/shared/change'
+import { id, optional } from '@/server/platform/arguments'
+import { Turns } from '@/server/platform/database/turns'
+import { type MemberContext, method } from '@/server/platform/declare'
+import { brandOfTeam } from '@/server/platform/mail/brand'
+import type { Services } from '@/server/platform/services'
+import { followSubscription, guestPlan } from './clientPlans'
+import { startLetter } from './letters'
+import { monthsAfter, unusedCents } from './periods'
+import { planOnSale } from './plans'
+import { sellerOf } from './sellers'
+import type { Seller } from './service/line'
+import { changePrice, putOffCharge, setRenewal, type Subscription, subscriptionOf } from './service/subscriptions'
+import { settleCardSubscription } from './shared/leaving'
+import { waiting } from './steps'
+
+/**
+ * What trainers and clients do to a running plan. Each action begins from what the payment service has, so that one
+ * whose answer was lost can simply be asked for again.
+ */
+
+const turns = new Turns()
+
+const notHis = () => new Refusal('Esta suscripción ya no es la de este cliente.')
+
+type Action = (seller: Seller, subscription: Subscription, kept: ClientSubscription) => Promise<void>
+
+/** `named` is the subscription that the page was showing. */
+async function act(context: MemberContext, clientId: string, named: string | undefined, action: Action): Promise<void> {
+  const { subscriptionData: kept } = await clientOf(context.db, context.caller, clientId)
+  const subscriptionId = kept.stripeSubscription
+  if (!subscriptionId) throw new Refusal('Este cliente no tiene una suscripción de pago.')
+  if (named && named !== subscriptionId) throw notHis()
+  const seller = await sellerOf(context, kept.professionalId)
+
+  await turns.run([subscriptionId], async () => {
+    const subscription = await subscriptionOf(seller, subscriptionId)
+    const hasEnded = subscription.status === 'canceled'
+    if (!hasEnded) await action(seller, subscription, kept)
+    await followSubscription(context, seller, subscriptionId)
+    if (hasEnded) throw new Refusal('Esta suscripción ya ha terminado.')
+  })
+}
+
+/** Time that was never paid for must be neither prolonged nor credited. */
+function expectPaid({ status }: Subscription): void {
+  if (status !== 'active' && status !== 'trialing') throw new Refusal('Este plan tiene un pago pendiente.')
+}
+
+export const subscriptionMethods = {
+  stripeCancelSubscription: method('member', [id, id], (context, clientId, named) =>
+    act(context, clientId, named, (seller) =>
+      setRenewal(seller, named, context.caller.kind === 'client' ? 'Cliente' : 'Entrenador')), waiting),
+
+  stripeReactivateSubscription: method('member', [id, id], (context, clientId, named) =>
+    act(context, clientId, named, (seller) => setRenewal(seller, named)), waiting),
+
+  /** The period that was paid for counts from today. */
+  stripeInitiateService: method('trainer', [id], (context, clientId) =>
+    act(context, clientId, undefined, async (seller, subscription, { planActive, plan_frecuency = '1' }) => {
+      if (planActive || subscription.serviceStart) return
+      expectPaid(subscription)
+      const periodEnd = monthsAfter(now(), Number(plan_frecuency))
+      await putOffCharge(seller, subscription.id, periodEnd)
+      context.afterAnswer(() => tellStart(context, clientId, periodEnd))
+    }), waiting),
+
+  stripeChangeToOtherSub: method('trainer', [id, id, id], (context, clientId, named, planId) =>
+    act(context, clientId, named, async (seller, subscription, kept) => {
+      const { stripePlan: price } = await planOnSale(context, kept.professionalId, planId)
+      if (price === subscription.price) return
+      expectPaid(subscription)
+      // Two processes that are asked in the same minute make the very same request, and it counts once.
+      const minute = `${now().slice(0, 16)}:00.000Z`
+      const paid = planCents(kept.plan_price ?? 0, kept.coupon)
+      const unused = unusedCents(paid, subscription.periodStart, subscription.periodEnd, minute)
+      const key = `change ${subscription.invoice} ${price} ${minute}`
+      await changePrice(seller, subscription, { price, unused, key })
+    }), waiting),
+
+  stripeChangeToGuest: method('trainer', [id, optional(id)], async (context, clientId, named) => {
+    const client = await clientOf(context.db, context.caller, clientId)
+    const ended = client.subscriptionData.stripeSubscription
+    if (named && named !== ended) throw notHis()
+    await settleCardSubscription(context, client)
+    await changeClient(context, clientId, ({ subscriptionData }) => {
+      // He may have bought another plan meanwhile, which would go on charging him unseen.
+      if (subscriptionData.stripeSubscription && subscriptionData.stripeSubscription !== ended) throw notHis()
+      Object.assign(subscriptionData, guestPlan)
+    })
+  }, waiting),
+}
+
+async function tellStart(services: Services, clientId: string, periodEnd: Instant): Promise<void> {
+  const { db, mail, settings: { ROOT_URL, TIME_ZONE } } = services
+  const client = await db.clients.get(clientId, ['personalData.name', 'personalData.email', 'subscriptionData'])
+  if (!client) return
+  const { personalData: { name, email }, subscriptionData: { professionalId, plan_name } } = client
+  const day = new Date(periodEnd).toLocaleDateString('es', { dateStyle: 'long', timeZone: TIME_ZONE })
+  const brand = await brandOfTeam(services, professionalId)
+  await mail.send({ to: email, ...startLetter(brand, name, plan_name, day, `${ROOT_URL}/login-clientes`) })
+}

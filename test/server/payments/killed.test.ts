@@ -1,0 +1,87 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import type { Trouble } from '@/server/demo/payments/standIn/standIn'
+import { startCompanion } from '../../companion'
+import { startTestServer, testMember, testPage } from '../support'
+import { newSignUp, openShop, sweep } from './shop'
+import { testStripe } from './stripe'
+
+const stripe = await testStripe()
+
+function temporary(prefix: string): string {
+  const folder = mkdtempSync(prefix)
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+/** Inside the project, from where the program finds its packages. */
+function built(entry: string): string {
+  mkdirSync('build', { recursive: true })
+  const folder = temporary('build/mortal-')
+  const script = `import { bundle } from './scripts/bundle.mjs'
+    await bundle(['test/server/payments/${entry}.ts'], '${folder}')`
+  execFileSync(process.execPath, ['--input-type=module', '--eval', script])
+  return join(folder, `${entry}.js`)
+}
+
+/** Settles when the nth request from now on has come. It is never answered. */
+const held = (nth: number, when: Trouble['when']) => new Promise<'held'>((resolve) => {
+  let count = 0
+  stripe.trouble(() => {
+    if (++count !== nth) return undefined
+    resolve('held')
+    return { when, how: 'hangs' }
+  })
+})
+
+it('A server that is killed at any step of a purchase leaves one charge and one purchase, or neither', async () => {
+  const environment = { ...stripe.environment, DATA_DIR: temporary(join(tmpdir(), 'korvana-killed-')) }
+  const start = () => startTestServer({ throwaway: false }, environment)
+  const first = await start()
+  const owner = await testMember(first, 'professional', 'Laura')
+  const shop = await openShop(stripe, first, owner)
+  owner.close()
+  await first.close()
+
+  const own = { PORT: '0', DATABASE_URL: process.env.TEST_DATABASE_URL, LIMIT_FACTOR: '1000', STRIPE_TIMEOUT: '600' }
+  const mortal = startCompanion([process.execPath, built('mortalServer')], { env: { ...environment, ...own } }, 'KILL')
+  onTestFinished(mortal.end)
+  const [, address = ''] = await mortal.printed(/Listening at (\S+) now/)
+
+  // A buyer for each request of a purchase, stopped just before it and just after it: one death meets them all.
+  const buyers: { email: string; step: string; isOrdered: boolean }[] = []
+  for (const kind of ['plan', 'product'] as const) {
+    for (const when of ['before', 'after'] as const) {
+      for (let nth = 1, isStopped = true; isStopped; nth++) {
+        const [page, signUp] = [testPage({ address }), newSignUp()]
+        const press = await shop.fillIn(page, kind, { signUp })
+        isStopped = (await Promise.race([held(nth, when), press()])) === 'held'
+        page.close()
+        stripe.trouble()
+        // The first request only looks at the card.
+        buyers.push({ email: signUp.email, step: `${kind}, ${when} request ${nth}`, isOrdered: nth > 1 })
+      }
+    }
+  }
+  await mortal.end()
+
+  const again = await start()
+  onTestFinished(again.close)
+  const { db } = again.services
+  expect(shop.charges().length, 'charged and not delivered').toBeGreaterThan(await db.clients.count({}))
+  await sweep(again)
+
+  const desk = shop.desk()
+  for (const { email, step, isOrdered } of buyers) {
+    const client = await db.clients.findOne({ 'personalData.email': email })
+    const { purchasedAddons = [], status } = client?.subscriptionData ?? {}
+    const charges = desk.books.ledger.filter(({ customer }) => desk.get('customer', customer).email === email)
+    const accounts = await db.accounts.count({ emailKey: email })
+    expect([charges.length, purchasedAddons.length + Number(status === 'active'), accounts], step)
+      .toEqual(isOrdered ? [1, 1, 1] : [0, 0, 0])
+  }
+  expect(desk.all('invoice').filter(({ status }) => status !== 'paid')).toEqual([])
+}, 180_000)

@@ -1,0 +1,308 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { describe, expect, it } from 'vitest'
+import { addCoupon } from '@/server/demo/payments/standIn/catalogue'
+import { authenticate } from '@/server/demo/payments/standIn/invoices'
+import type { Trouble } from '@/server/demo/payments/standIn/standIn'
+import { memberPassword } from '../support'
+import { longAgo, refused } from '../team'
+import { newSignUp, payingTeam, type Purchase, quiet, sweep } from './shop'
+import { testCards, testStripe } from './stripe'
+
+/** Whatever happens, a purchase ends with one charge on the service's ledger and one purchase, or with neither. */
+
+const stripe = await testStripe()
+const { server, db, newShop, newClient, visitor, hear, planOf, collaborator, client: foreignClient } =
+  await payingTeam(stripe, { STRIPE_TIMEOUT: '2' })
+
+const done = { plan: 'active', product: 'paid' }
+const once = { charges: [4990], purchases: 1, subscriptionsOrInvoicesLeft: 0 }
+const neither = { charges: [], purchases: 0, subscriptionsOrInvoicesLeft: 0 }
+
+async function scene(kind: 'plan' | 'product', who: 'visitor' | 'client') {
+  const shop = await newShop()
+  const signUp = who === 'visitor' ? newSignUp() : undefined
+  const member = signUp ? undefined : await newClient('Marta', [], {}, shop.owner)
+  const page = member ?? visitor()
+  const email = signUp?.email ?? member!.email
+  const record = () => db.clients.findOne({ 'personalData.email': email })
+  const fillIn = (more?: Purchase) => shop.fillIn(page, kind, { signUp, ...more })
+  return {
+    shop, page, signUp, record, fillIn,
+    buy: async (more?: Purchase) => (await fillIn(more))(),
+    account: () => db.accounts.findOne({ emailKey: email }),
+    age: () => db.orders.updateAll({ teamId: shop.owner.id }, (order) => void (order.createdAt = longAgo)),
+    async outcome() {
+      const { purchasedAddons = [], stripeSubscription } = (await record())?.subscriptionData ?? {}
+      const stray = shop.desk().all('subscription')
+        .filter(({ id, status }) => id !== stripeSubscription && status !== 'incomplete_expired')
+      const payable = shop.desk().all('invoice').filter(({ status }) => status === 'open')
+      return {
+        charges: shop.charges(),
+        purchases: purchasedAddons.length + (stripeSubscription ? 1 : 0),
+        subscriptionsOrInvoicesLeft: stray.length + payable.length,
+      }
+    },
+  }
+}
+
+const trouble = (request: RegExp, when: Trouble['when'], how: Trouble['how']) =>
+  stripe.trouble(({ name }) => (request.test(name) ? { when, how } : undefined))
+
+const secretIn = (answer: string | { confirm: string }) => (typeof answer === 'object' ? answer.confirm : answer)
+
+describe.each([
+  ['plan', 'visitor'], ['plan', 'client'], ['product', 'visitor'], ['product', 'client'],
+] as const)('A %s that a %s buys', (kind, who) => {
+  it('is charged once for a double press, a late one and all events', async () => {
+    const { fillIn, outcome } = await scene(kind, who)
+    const press = await fillIn()
+    expect(await Promise.all([press(), press(), hear()])).toEqual([done[kind], done[kind], undefined])
+    await hear()
+    expect(await press()).toBe(done[kind])
+    expect(await outcome()).toEqual(once)
+  })
+
+  it('is charged once from two tabs', async () => {
+    const { fillIn, outcome } = await scene(kind, who)
+    const [one, other] = [await fillIn(), await fillIn()]
+    expect(await Promise.allSettled([one(), other()]))
+      .toMatchObject([{ value: done[kind] }, { reason: refused('misma compra') }])
+    expect(await outcome()).toEqual(once)
+  })
+
+  it('leaves nothing after a refused card, and is bought with a good one', async () => {
+    const { fillIn, buy, outcome, account } = await scene(kind, who)
+    const press = await fillIn({ card: testCards.refusedAtCharge })
+    for (const _ of ['first', 'again']) await expect(press())
+      .rejects.toMatchObject(refused('La tarjeta ha sido rechazada'))
+    expect(await outcome()).toEqual(neither)
+    expect(!!(await account())).toBe(who === 'client')
+    expect(await buy()).toBe(done[kind])
+    expect(await outcome()).toEqual(once)
+  })
+
+  it('waits for the bank, and follows its answer', async () => {
+    const { shop, fillIn, outcome } = await scene(kind, who)
+    const denied = await fillIn({ card: testCards.asksTheBank })
+    await stripe.answerBank(shop.account, secretIn(await denied()), 'denied')
+    await expect(denied()).rejects.toMatchObject(refused('El banco no ha confirmado'))
+    expect(await outcome()).toEqual(neither)
+
+    const approved = await fillIn({ card: testCards.asksTheBank })
+    const secret = secretIn(await approved())
+    await Promise.all([hear(), sweep(server)])
+    expect(await outcome()).toMatchObject({ charges: [], purchases: 0 })
+    await stripe.answerBank(shop.account, secret, 'approved')
+    // His page is closed by now.
+    await hear()
+    expect(await outcome()).toEqual(once)
+  })
+
+  it('is not charged again by who never heard of the first charge', async () => {
+    quiet()
+    const { buy, fillIn, outcome } = await scene(kind, who)
+    stripe.trouble(({ name }) => {
+      if (name.endsWith('/pay')) stripe.trouble(() => ({ when: 'before', how: 'cuts' }))
+      return name.endsWith('/pay') ? { when: 'after', how: 'cuts' } : undefined
+    })
+    expect(await buy()).toBe('pending')
+    stripe.trouble()
+    await hear()
+    const again = await fillIn()
+    expect(await again()).toBe(done[kind])
+    await expect(again()).rejects.toMatchObject(refused('misma compra'))
+    expect(await outcome()).toEqual(once)
+  })
+})
+
+describe('An order that was left open', () => {
+  it.each<[string, Trouble['how']]>([
+    ['no answer', 'hangs'],
+    ['an error', 'fails'],
+    ['a proxy\'s page that names no error', { status: 404, body: '{}' }],
+  ])('by %s after the charge is not known, until it is swept', async (_, how) => {
+    quiet()
+    const { buy, outcome } = await scene('product', 'visitor')
+    trouble(/pay$/, 'after', how)
+    expect(await buy()).toBe('pending')
+    expect(await outcome()).toMatchObject({ charges: [4990], purchases: 0 })
+    stripe.trouble()
+    await sweep(server)
+    expect(await outcome()).toEqual(once)
+  }, 20_000)
+
+  it.each([
+    ['before its charge', 'product', /pay$/, 'before', neither],
+    ['as a draft', 'product', /finalize$/, 'before', neither],
+    ['with a subscription that it never heard of', 'plan', /POST .*subscriptions$/, 'after', neither],
+    ['after its charge', 'plan', /pay$/, 'after', once],
+  ] as const)('%s for too long is charged no more', async (_, kind, request, when, expected) => {
+    quiet()
+    const { buy, outcome, age } = await scene(kind, 'visitor')
+    trouble(request, when, 'fails')
+    expect(await buy()).toBe('pending')
+    stripe.trouble()
+    await age()
+    await sweep(server)
+    expect(await outcome()).toEqual(expected)
+  })
+
+  it('at the bank cannot be confirmed once another card has paid', async () => {
+    const { shop, buy, outcome } = await scene('product', 'visitor')
+    const secret = secretIn(await buy({ card: testCards.asksTheBank }))
+    expect(await buy()).toBe('paid')
+    expect(await stripe.answerBank(shop.account, secret, 'approved'))
+      .toMatchObject({ error: { code: 'payment_intent_unexpected_state' } })
+    expect(await outcome()).toEqual(once)
+  })
+
+  it('is delivered if the bank confirms just as it is given up', async () => {
+    quiet()
+    const { shop, buy, outcome, age } = await scene('plan', 'client')
+    await buy({ card: testCards.asksTheBank })
+    await age()
+    stripe.trouble(({ name }) => {
+      if (name.endsWith('/void')) authenticate(shop.desk(), shop.desk().all('payment_intent')[0]!, true)
+      return undefined
+    })
+    await sweep(server)
+    expect(await outcome()).toEqual(once)
+  })
+
+  it('keeps a visitor\'s place and address, and a client from being deleted', async () => {
+    const { shop, buy, signUp } = await scene('plan', 'visitor')
+    await shop.owner.call('modifyMaxActiveClients', '1')
+    await buy({ card: testCards.asksTheBank })
+    await expect(shop.buy(visitor(), 'plan', { signUp: newSignUp() })).rejects.toMatchObject(refused('plazas libres'))
+    const other = visitor()
+    await other.call('userSignup', signUp!.email, signUp!.password)
+    await expect(other.call('createProfessional', 'Negocio de Ana'))
+      .rejects.toMatchObject(refused('pago tuyo en curso'))
+
+    const leaving = await newClient('Eva', [], { subscriptionData: { archived: true } }, shop.owner)
+    await shop.buy(leaving, 'product', { card: testCards.asksTheBank })
+    await expect(shop.owner.call('deleteClient', leaving.id)).rejects.toMatchObject(refused('pago en curso'))
+  })
+
+  it('holds no password and no secret', async () => {
+    const { fillIn, signUp } = await scene('plan', 'visitor')
+    const press = await fillIn({ card: testCards.asksTheBank })
+    const secrets = [signUp!.password, press.setup.setupIntent.client_secret, secretIn(await press())]
+    const stored = JSON.stringify([
+      await db.orders.find({}), await server.services.database.query('SELECT * FROM calls'),
+    ])
+    expect(stored).toContain(signUp!.email)
+    expect(secrets.filter((secret) => stored.includes(secret))).toEqual([])
+  })
+})
+
+describe('What is bought', () => {
+  it('makes a visitor a client who can sign in, with his plan waiting to be started', async () => {
+    const { shop, buy, signUp, record } = await scene('plan', 'visitor')
+    addCoupon(shop.desk(), { id: 'VEINTE', amount_off: 2000, currency: 'eur', duration: 'once' })
+    await buy({ coupon: 'veinte' })
+    await hear()
+    expect(shop.charges()).toEqual([2990])
+    expect(await record()).toMatchObject({
+      personalData: { name: 'Ana' },
+      subscriptionData: {
+        professionalId: shop.owner.id, status: 'active', planActive: false, coupon: { id: 'VEINTE', amount_off: 2000 },
+        plan_name: 'Online', plan_price: 49.9, plan_frecuency: '1', stripeCustomer: shop.desk().all('customer')[0]!.id,
+      },
+    })
+    await expect(visitor().signIn(signUp!.email, signUp!.password)).resolves.toHaveProperty('token')
+  })
+
+  it.each([
+    [{ percent_off: 15 }, [4241], '42.41'],
+    // The service comes to 32.43.
+    [{ percent_off: 35 }, [3244], '32.44'],
+    [{ amount_off: 6000, currency: 'eur' }, [], '0.00'],
+  ])('with %o is charged as the page shows it', async (terms, charges, newPrice) => {
+    const { shop, buy, record } = await scene('product', 'client')
+    addCoupon(shop.desk(), { id: 'MENOS', duration: 'once', ...terms })
+    expect(await buy({ coupon: 'MENOS' })).toBe('paid')
+    expect(shop.charges()).toEqual(charges)
+    expect((await record())!.subscriptionData).toMatchObject({
+      unreadPurchases: true,
+      purchasedAddons: [{ name: 'Consulta', price: '49.90', newPrice, coupon: { id: 'MENOS' } }],
+    })
+  })
+
+  it('can be bought again from a new page, by the same customer', async () => {
+    const { shop, buy, outcome } = await scene('product', 'client')
+    await buy()
+    await pause(5)
+    await buy()
+    expect(await outcome()).toMatchObject({ charges: [4990, 4990], purchases: 2 })
+    expect(shop.desk().all('customer')).toHaveLength(1)
+  })
+
+  it('may be a removed plan, which ends its offer and brings an archived client back', async () => {
+    const shop = await newShop()
+    const guest = await newClient('Eva', [], { subscriptionData: { archived: true } }, shop.owner)
+    await shop.owner.call('sendPlanToActiveGuest', guest.id, shop.plan.id)
+    await shop.owner.call('updateRemovedPlanField', shop.plan.id)
+    await shop.buy(guest, 'plan')
+    expect(await planOf(guest)).toMatchObject({ status: 'active', offeredPlans: [], waitingForOfferedPlan: false })
+    expect(await planOf(guest)).not.toHaveProperty('archived')
+  })
+})
+
+describe('Before any money moves', () => {
+  type Scene = Awaited<ReturnType<typeof scene>>
+  const couponed = (terms: object) => ({ shop, buy }: Scene) => {
+    addCoupon(shop.desk(), { id: 'CODIGO', percent_off: 10, duration: 'once', ...terms })
+    return buy({ coupon: 'CODIGO' })
+  }
+
+  it.each<[string, (at: Scene) => Promise<unknown>, string]>([
+    ['a trainer', ({ shop }) => shop.buy(collaborator, 'product'), 'Con esta cuenta'],
+    ['another trainer\'s client', ({ shop }) => shop.buy(foreignClient, 'product'), 'Con esta cuenta'],
+    ['a visitor without answers', ({ buy }) => buy({ signUp: undefined }), 'formulario de registro'],
+    ['an address in use', ({ buy }) => buy({
+      signUp: { ...newSignUp(), email: foreignClient.email },
+    }), 'Ya existe una cuenta'],
+    [
+      'an address in use, with its password',
+      ({ buy }) => buy({ signUp: { ...newSignUp(), email: foreignClient.email, password: memberPassword } }),
+      'Ya existe una cuenta',
+    ],
+    ['a full studio', ({ shop, buy }) => shop.owner.call(
+      'modifyMaxActiveClients', '0',
+    ).then(() => buy()), 'plazas libres'],
+    ['a removed product', ({ shop, buy }) => shop.owner.call(
+      'daleteAddonProduct', shop.product._id,
+    ).then(() => buy()), 'ya no está a la venta'],
+    ['a price that was not shown', ({ shop, buy }) => Object.assign(
+      shop.product, { price: '1' },
+    ) && buy(), 'ha cambiado'],
+    ['a repeating coupon', couponed({ duration: 'repeating', duration_in_months: 2 }), 'cupón'],
+    ['an expired coupon', couponed({ redeem_by: 1 }), 'cupón'],
+    ['a used-up coupon', couponed({ max_redemptions: 1, times_redeemed: 1 }), 'cupón'],
+    ['a code that is a path', ({ buy }) => buy({ coupon: '..' }), 'cupón'],
+    ['a card that was never confirmed', async ({ shop, page, signUp }) => {
+      const { client_secret } = await page.call('createPaymentIntent', shop.account)
+      const setupIntent = { id: client_secret.split('_secret_')[0]!, client_secret }
+      return page.call('createSubscriptionIntent', shop.plan, shop.owner.id, signUp, { setupIntent })
+    }, 'comprobar la tarjeta'],
+    ['somebody else\'s card', async ({ fillIn }) => {
+      const press = await fillIn()
+      press.setup.setupIntent.client_secret = 'guessed'
+      return press()
+    }, 'comprobar la tarjeta'],
+    ['a plan that costs more at the service', ({ shop, page, signUp }) => {
+      shop.desk().get('price', shop.plan.stripePlan).unit_amount += 2
+      return shop.buy(page, 'plan', { signUp })
+    }, 'El importe no coincide'],
+    ['a second plan', async ({ shop }) =>
+      shop.buy(await newClient('Eva', [], {
+        subscriptionData: { status: 'past_due' },
+      }, shop.owner), 'plan'), 'plan en marcha'],
+  ])('%s is refused', async (_, attempt, reason) => {
+    const at = await scene('product', 'visitor')
+    await expect(attempt(at)).rejects.toMatchObject(refused(reason))
+    expect(await at.outcome()).toEqual(neither)
+    expect(await at.account()).toBeUndefined()
+  })
+})

@@ -1,0 +1,162 @@
+import { describe, expect, it, onTestFinished } from 'vitest'
+import { addCustomer } from '@/server/demo/payments/standIn/catalogue'
+import { addInvoice } from '@/server/demo/payments/standIn/invoices'
+import { testMember, testServer } from '../support'
+import { type Member, refused } from '../team'
+import { payingTeam, quiet } from './shop'
+import { testStripe } from './stripe'
+
+const stripe = await testStripe()
+const { db, newOwner, newShop, newClient, absentClient, hear, planOf } = await payingTeam(stripe)
+
+const dataOf = async ({ id }: Member) => (await db.professionals.get(id))!.paymentsData!
+
+async function ownerAt(environment: Record<string, string>) {
+  const server = await testServer(environment)
+  const owner = await testMember(server, 'professional', 'Laura')
+  onTestFinished(() => (owner.close(), server.close()))
+  return owner
+}
+
+/** Does at the service what its page asks, and gives the address that it sends the trainer back to. */
+async function fillInAt(url: string): Promise<URL> {
+  const done = url.replace('/authorize?', '/granted?').replace('/onboarding?', '/onboarding/done?')
+  return new URL((await fetch(done, { redirect: 'manual' })).headers.get('location')!)
+}
+
+describe('A payment account', () => {
+  const page = 'https://app.example/pagos'
+
+  it('is connected by a code, where the platform has a client id', async () => {
+    quiet()
+    const owner = await ownerAt({ ...stripe.environment, STRIPE_CLIENT_ID: 'ca_1' })
+    const { url } = await owner.call('startAccountConnection', 'estado', `${page}?code=old&state=old`)
+    expect(Object.fromEntries(new URL(url).searchParams))
+      .toEqual({ 'redirect_uri': page, 'client_id': 'ca_1', 'stripe_user[email]': owner.email, 'state': 'estado' })
+    await expect(owner.call('expressAccountConnection', 'old')).rejects.toMatchObject(refused('no ha aceptado'))
+    await owner.call('expressAccountConnection', (await fillInAt(url)).searchParams.get('code')!)
+    expect((await owner.call('stripeCreateLoginLink')).url).toContain(stripe.platform.accounts.at(-1)!.account)
+  })
+
+  it('is made once, and connected when it can charge', async () => {
+    const owner = await newOwner('Laura')
+    const { url } = await owner.call('startAccountConnection', 'estado', page)
+    await expect(owner.call('expressAccountConnection', 'onboarding'))
+      .rejects.toMatchObject(refused('todavía no puede cobrar'))
+    expect(await owner.call('startAccountConnection', 'estado', page)).toEqual({ url })
+    expect((await fillInAt(url)).searchParams.get('state')).toBe('estado')
+    await hear()
+    expect((await dataOf(owner)).stripe_user_id).toBe(new URL(url).searchParams.get('account'))
+  })
+
+  it('is lost when it shuts the platform out, and another starts without its plans and customers', async () => {
+    const logged = quiet()
+    const { owner, buy, desk } = await newShop()
+    const client = await newClient('Marta', [], {}, owner)
+    await buy(client, 'plan')
+    const { books, tell } = desk()
+    tell('account.application.deauthorized', {})
+    await hear()
+    expect(await dataOf(owner)).toHaveProperty('stripe_user_id')
+
+    books.isAuthorised = false
+    tell('account.application.deauthorized', {})
+    await hear()
+    await expect(owner.call('stripeRetrieveBalance')).rejects.toMatchObject(refused('no hay una cuenta'))
+    await owner.call('startAccountConnection', 'estado', page)
+    expect((await dataOf(owner)).products).toMatchObject([{ removed: true }])
+    expect(await planOf(client)).toMatchObject({ status: 'canceled' })
+    expect(await planOf(client)).not.toHaveProperty('stripeCustomer')
+    expect(JSON.stringify(logged.mock.calls)).not.toContain(stripe.environment.STRIPE_SECRET_KEY)
+  })
+
+  it('cannot be had where payments are not set up', async () => {
+    const owner = await ownerAt({})
+    await expect(owner.call('startAccountConnection', 'estado', page))
+      .rejects.toMatchObject(refused('no están configurados'))
+  })
+})
+
+const shop = await newShop()
+const { owner } = shop
+
+it('A service that hangs holds up only who asked it', async () => {
+  const hanging = await ownerAt({ ...stripe.environment, STRIPE_TIMEOUT: '1' })
+  quiet()
+  stripe.trouble(() => ({ when: 'before', how: 'hangs' }))
+  const slow = hanging.call('startAccountConnection', 'estado', 'https://app.example/pagos')
+  expect(await Promise.race([slow, hanging.call('countAllClients')])).toHaveProperty('activeClientsPay')
+  await expect(slow).rejects.toMatchObject(refused('no responde'))
+}, 20_000)
+
+it('Places are counted without writing, and limited by a whole number', async () => {
+  const counted = await newOwner('Laura')
+  for (const subscriptionData of [
+    {}, { status: 'trialing' }, { status: 'past_due' }, { status: 'canceled' }, { archived: true },
+  ]) {
+    await absentClient('Ana', [], { subscriptionData }, counted)
+  }
+  const before = await db.professionals.get(counted.id)
+  expect(await counted.call('countAllClients')).toEqual({ activeClientsPay: 2, activeClientsGuest: 1 })
+  expect(await db.professionals.get(counted.id)).toEqual(before)
+  for (const [typed, isFree] of [['3', false], [' 4 ', true], ['0', false], [-1, true]] as const) {
+    await counted.call('modifyMaxActiveClients', typed)
+    expect(await counted.call('checkVacancies', counted.id), String(typed)).toBe(isFree)
+  }
+})
+
+it('A plan is made at the service in cents, and only its wording ever changes', async () => {
+  const plan = await owner.call('addSubscriptionPlan', {
+    name: 'Trimestral', description: 'Todo', price: 19.99, frecuency: '3',
+  })
+  const changed = { ...plan, name: 'Otro', price: 1, stripePlan: 'price_mine' }
+  expect(await owner.call('updateSubscriptionPlan', changed)).toEqual({ ...plan, name: 'Otro' })
+  expect((await dataOf(owner)).products?.at(-1)).toEqual({ ...plan, name: 'Otro' })
+  expect(shop.desk().get('price', plan.stripePlan))
+    .toMatchObject({ unit_amount: 1999, recurring: { interval_count: 3 } })
+  expect(shop.desk().get('product', plan.stripeProduct).name).toBe('Otro')
+})
+
+it('A coupon is made of the form\'s texts, listed and deleted', async () => {
+  const form = {
+    id: 'verano10', percent_off: '10', duration: 'repeating', duration_in_months: '3', max_redemptions: '50',
+  } as const
+  await owner.call('addCouponToStripe', form)
+  await expect(owner.call('addCouponToStripe', form)).rejects.toMatchObject(refused('Ya tienes un cupón'))
+  const coupon = { id: 'VERANO10', percent_off: 10, duration: 'repeating', duration_in_months: 3 }
+  expect((await owner.call('stripeCouponList')).data)
+    .toEqual([{ ...coupon, max_redemptions: 50, times_redeemed: 0, valid: true }])
+  expect(await owner.call('checkStripePromoCode', 'VERANO10', shop.account)).toEqual(coupon)
+  await owner.call('stripeCouponDelete', 'VERANO10')
+  expect((await owner.call('stripeCouponList')).data).toEqual([])
+})
+
+const plan = { name: 'Plan', description: 'Todo', price: 30, frecuency: '1' }
+const coupon = { id: 'CODIGO', duration: 'once', percent_off: '10' }
+
+it.each([
+  ['modifyMaxActiveClients', [''], 'número de plazas'],
+  ['modifyMaxActiveClients', ['2.5'], 'número de plazas'],
+  ['addSubscriptionPlan', [{ ...plan, price: 0.99 }], 'El precio'],
+  ['addSubscriptionPlan', [{ ...plan, price: 1.005 }], 'El precio'],
+  ['addSubscriptionPlan', [{ ...plan, frecuency: '1.5' }], 'periodicidad'],
+  ['addAddonProduct', [{ ...plan, price: '-5', visibleAllClients: 'true' }], 'El precio'],
+  ['addCouponToStripe', [{ ...coupon, percent_off: '101' }], 'El descuento'],
+  ['addCouponToStripe', [{ ...coupon, duration: 'repeating' }], 'cuántos meses'],
+  ['addCouponToStripe', [{ ...coupon, redeem_by: 1000 }], 'ya ha pasado'],
+  ['addCouponToStripe', [{ ...coupon, id: 'A/B' }], 'solo admite'],
+  ['checkStripePromoCode', ['', shop.account], 'no es válido'],
+  ['createPaymentIntent', [stripe.platform.open().account], 'no acepta pagos'],
+])('%s refuses %j', async (name, args, reason) => {
+  await expect(owner.connection.call(name, args)).rejects.toMatchObject(refused(reason))
+})
+
+it('Invoices are paged both ways, and "more" always means older ones', async () => {
+  const { id: customer } = addCustomer(shop.desk(), {})
+  for (let total = 1; total <= 20; total++) addInvoice(shop.desk(), customer, { total })
+  const newest = await owner.call('stripeInvoicesList', false, false)
+  const oldest = await owner.call('stripeInvoicesList', false, newest.data.at(-1)!.id)
+  expect([newest.has_more, oldest.has_more, oldest.data.map(({ total }) => total)])
+    .toEqual([true, false, [5, 4, 3, 2, 1]])
+  expect(await owner.call('stripeInvoicesList', true, oldest.data[0]!.id)).toEqual(newest)
+})

@@ -1,0 +1,75 @@
+import { onTestFinished, vi } from 'vitest'
+import { sweepOrders } from '@/server/payments/orders/settle'
+import type { Server } from '@/server/server'
+import { type TestPage, testServer, unique } from '../support'
+import { type Member, testTeam } from '../team'
+import type { testStripe } from './stripe'
+
+type StandIn = Awaited<ReturnType<typeof testStripe>>
+
+export const newSignUp = () => ({
+  name: 'Ana', surname: 'Sanz', email: `${unique('ana')}@example.com`, password: 'contraseña de Ana',
+  birthdate: '1990-05-01', weight: '60', height: '165',
+  parq1: 'no', parq2: 'no', parq3: 'no', parq4: 'no', parq5: 'no', parq6: 'no', parq7: 'no',
+}) as const
+
+export type SignUp = Omit<ReturnType<typeof newSignUp>, 'email' | 'password'> & { email: string; password: string }
+
+export interface Purchase {
+  signUp?: SignUp
+  card?: string
+  coupon?: string
+}
+
+/** For a test in which the server has reason to log. */
+export function quiet() {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => logged.mockRestore())
+  return logged
+}
+
+export const sweep = ({ services }: Pick<Server, 'services'>) => sweepOrders.run(services, new Date())
+
+/** An owner with an account of his own, who sells a monthly plan and a product for 49.90 each. */
+export async function openShop(stripe: StandIn, { services: { db } }: Server, owner: Member) {
+  const account = await stripe.connect({ db, owner })
+  const plan = await owner.call('addSubscriptionPlan', {
+    name: 'Online', description: 'Chat', price: 49.9, frecuency: '1',
+  })
+  const product = await owner.call('addAddonProduct', {
+    name: 'Consulta', description: 'Una hora', price: '49.90', visibleAllClients: 'true',
+  })
+
+  /** Opens a card page and fills it in. Gives its button, which may be pressed on any page. */
+  async function fillIn(page: TestPage, kind: 'plan' | 'product', { signUp, card, coupon }: Purchase = {}) {
+    const { client_secret } = await page.call('createPaymentIntent', account)
+    const setup = { setupIntent: await stripe.confirmCard(account, client_secret, card) }
+    const press = (on = page) => kind === 'plan'
+      ? on.call('createSubscriptionIntent', plan, owner.id, signUp, setup, coupon)
+      : on.call('createInvoiceAddonIntent', product, owner.id, setup, coupon ? { id: coupon } : null, null, signUp)
+    return Object.assign(press, { setup })
+  }
+
+  return {
+    owner, account, plan, product, fillIn,
+    buy: async (...given: Parameters<typeof fillIn>) => (await fillIn(...given))(),
+    charges: () => stripe.charges(account),
+    desk: () => stripe.platform.desk(account),
+  }
+}
+
+/** A team whose server talks to the stand-in. Its events wait until a test lets them through with `hear`. */
+export async function payingTeam(stripe: StandIn, environment: Record<string, string> = {}) {
+  const team = await testTeam({}, () => testServer({ ...stripe.environment, ...environment }))
+  const route = `${team.server.address}/api/stripe`
+  return {
+    ...team,
+    route,
+    newShop: async () => openShop(stripe, team.server, await team.newOwner('Laura')),
+    async hear() {
+      await stripe.events.sendTo(route)
+      await stripe.events.sendTo(undefined)
+    },
+    planOf: async ({ id }: { id: string }) => (await team.db.clients.get(id))!.subscriptionData,
+  }
+}

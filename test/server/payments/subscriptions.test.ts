@@ -1,0 +1,178 @@
+import { describe, expect, it } from 'vitest'
+import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
+import { endPeriod } from '@/server/demo/payments/standIn/subscriptions'
+import { monthsAfter } from '@/server/payments/periods'
+import type { Mail } from '@/server/platform/mail/mailer'
+import { refused } from '../team'
+import { payingTeam, quiet } from './shop'
+import { testCards, testStripe } from './stripe'
+
+const stripe = await testStripe()
+const { server, db, newShop, newClient, hear, planOf, route, givePhone, pushed } = await payingTeam(stripe)
+const mails: Mail[] = []
+server.services.mail.send = async (mail) => void mails.push(mail)
+
+const day = 86_400
+
+/** A client who has just paid a month for 49.90, or with a coupon half of it. */
+async function subscribed(coupon?: 'once') {
+  const shop = await newShop()
+  const client = await newClient('Marta', [], {}, shop.owner)
+  if (coupon) addCoupon(shop.desk(), { id: 'MITAD', percent_off: 50, duration: coupon })
+  await shop.buy(client, 'plan', { coupon: coupon && 'MITAD' })
+  const subscription = shop.desk().all('subscription')[0]!
+  const [item] = subscription.items.data
+  return {
+    ...shop, client, subscription,
+    ids: [client.id, subscription.id] as const,
+    dearer: await shop.owner.call('addSubscriptionPlan', {
+      name: 'Plus', description: 'Más', price: 100, frecuency: '1',
+    }),
+    setCard: (card: string) =>
+      (subscription.default_payment_method = addCard(shop.desk(), card, subscription.customer).id),
+    /** So many of the period's thirty days are over. */
+    elapse(days: number) {
+      item.current_period_start = shop.desk().now - days * day
+      item.current_period_end = item.current_period_start + 30 * day
+    },
+    async endPeriod() {
+      endPeriod(shop.desk(), subscription)
+      await hear()
+    },
+  }
+}
+
+describe('A subscription', () => {
+  it('is renewed, fails and ends in the record by itself', async () => {
+    const { client, ids, setCard, endPeriod, charges, owner, dearer } = await subscribed('once')
+    const first = await planOf(client)
+    await endPeriod()
+    expect(await planOf(client))
+      .toMatchObject({ status: 'active', current_period_end: monthsAfter(first.current_period_end!, 1) })
+    expect(await planOf(client)).not.toHaveProperty('coupon')
+
+    setCard(testCards.refusedAtCharge)
+    await endPeriod()
+    expect(await planOf(client)).toMatchObject({ status: 'past_due' })
+    await expect(owner.call('stripeInitiateService', client.id)).rejects.toMatchObject(refused('pago pendiente'))
+    await expect(owner.call('stripeChangeToOtherSub', ...ids, dearer.id))
+      .rejects.toMatchObject(refused('pago pendiente'))
+
+    await client.call('stripeCancelSubscription', ...ids)
+    await endPeriod()
+    expect(await planOf(client)).toMatchObject({ status: 'canceled', canceledBy: 'Cliente' })
+    await expect(client.call('stripeReactivateSubscription', ...ids)).rejects.toMatchObject(refused('ya ha terminado'))
+    expect(charges()).toEqual([2495, 4990])
+  })
+
+  it('has its renewal switched off in the caller\'s name, and on again', async () => {
+    const { client, owner, ids } = await subscribed()
+    await owner.call('stripeCancelSubscription', ...ids)
+    expect(await planOf(client)).toMatchObject({ cancel_at_period_end: true, canceledBy: 'Entrenador' })
+    await client.call('stripeReactivateSubscription', ...ids)
+    expect(await planOf(client)).toMatchObject({ cancel_at_period_end: false })
+    expect(await planOf(client)).not.toHaveProperty('canceledBy')
+  })
+
+  it('is started once, counts its period from today, and charges nothing for that', async () => {
+    const { client, owner, elapse, charges, desk } = await subscribed()
+    elapse(4)
+    await Promise.all([1, 2].map(() => owner.call('stripeInitiateService', client.id)))
+    const { status, planActive, planActiveDate, current_period_end } = await planOf(client)
+    expect([status, planActive, current_period_end?.slice(0, 10)])
+      .toEqual(['trialing', true, monthsAfter(planActiveDate!, 1).slice(0, 10)])
+    expect([charges(), desk().all('invoice').length]).toEqual([[4990], 2])
+    await expect.poll(() => mails.filter(({ to }) => to === client.email))
+      .toMatchObject([{ subject: 'Tu plan ha comenzado' }])
+  })
+
+  it.each([
+    ['not started: the difference for the rest of the period', false, undefined, (10_000 - 4990) / 2],
+    ['started: a new period less the unused time', true, undefined, 10_000 - 4990 / 2],
+    ['started with a coupon: less what was paid for that time', true, 'once', 10_000 - 2495 / 2],
+  ] as const)('changes plan half-way and charges once, %s', async (_, isStarted, coupon, cents) => {
+    const { client, owner, ids, dearer, elapse, charges } = await subscribed(coupon)
+    if (isStarted) await owner.call('stripeInitiateService', client.id)
+    elapse(15)
+    await Promise.all([1, 2].map(() => owner.call('stripeChangeToOtherSub', ...ids, dearer.id)))
+    expect(charges().slice(1)).toEqual([expect.closeTo(cents, -0.5)])
+    expect(await planOf(client))
+      .toMatchObject({ status: 'active', plan_name: 'Plus', plan_price: 100, planActive: isStarted })
+  })
+
+  it('keeps its plan if the card is refused', async () => {
+    const { client, owner, ids, dearer, setCard } = await subscribed()
+    setCard(testCards.refusedAtCharge)
+    await expect(owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).rejects.toMatchObject(refused('rechazada'))
+    expect(await planOf(client)).toMatchObject({ status: 'active', plan_name: 'Online' })
+  })
+
+  it('shows a change of plan whose answer was lost', async () => {
+    quiet()
+    const { client, owner, ids, dearer, charges } = await subscribed()
+    stripe.trouble(({ name }) => (name.startsWith('POST') ? { when: 'after', how: 'cuts' } : undefined))
+    await expect(owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).rejects.toMatchObject(refused('no responde'))
+    await hear()
+    expect([(await planOf(client)).plan_name, charges().length]).toEqual(['Plus', 2])
+  })
+
+  it('ends when its client becomes a guest, who stays one', async () => {
+    const { client, owner, ids, subscription } = await subscribed()
+    await owner.call('stripeChangeToGuest', ...ids)
+    await hear()
+    expect(subscription.status).toBe('canceled')
+    expect(await planOf(client))
+      .toMatchObject({ status: 'activeGuest', plan_name: 'Invitado', stripeCustomer: subscription.customer })
+    expect(await planOf(client)).not.toHaveProperty('plan_price')
+  })
+
+  it('ends before its client is deleted', async () => {
+    const { client, owner, subscription } = await subscribed()
+    await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('Archiva primero'))
+    await owner.call('archiveClient', client.id)
+    stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
+    await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('no responde'))
+    expect([subscription.status, await db.clients.count({ _id: client.id })]).toEqual(['active', 1])
+    stripe.trouble()
+    await owner.call('deleteClient', client.id)
+    expect([subscription.status, await db.clients.count({ _id: client.id })]).toEqual(['canceled', 0])
+  })
+})
+
+it('An event counts only if it is signed, fresh and ours, and only as a reason to ask', async () => {
+  const { client, subscription, account } = await subscribed()
+  await hear()
+  const old = stripe.events.all.findLast((event) => event.account === account && event.type.includes('subscription'))!
+  subscription.status = 'past_due'
+  const post = stripe.events.post.bind(stripe.events)
+  const statuses = [
+    await post(route, old, 'whsec_other'),
+    await post(route, old, undefined, 1_000_000),
+    await post(route, { ...old, livemode: true }),
+    await post(route, { ...old, account: (await newShop()).account }),
+  ]
+  expect([statuses, (await planOf(client)).status]).toEqual([[400, 400, 200, 200], 'active'])
+
+  stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
+  expect(await post(route, old)).toBe(503)
+  stripe.trouble()
+  expect(old.data.object).toMatchObject({ status: 'active' })
+  expect([await post(route, old), (await planOf(client)).status]).toEqual([200, 'past_due'])
+})
+
+it('A guest hears of an offer, and offers can only be taken away', async () => {
+  const { owner, plan, dearer, client: paying } = await subscribed()
+  const guest = await newClient('Eva', [], {}, owner)
+  await givePhone(guest, 'eva')
+  await expect(owner.call('sendPlanToActiveGuest', paying.id, plan.id))
+    .rejects.toMatchObject(refused('ya tiene un plan'))
+  for (const _ of [1, 2]) await owner.call('sendPlanToActiveGuest', guest.id, plan.id)
+  await expect.poll(() => mails.find(({ to }) => to === guest.email)?.text)
+    .toContain(`${server.address}/planes-cliente`)
+  expect(pushed.at(-1)).toMatchObject([['eva'], { route: 'viewPlans' }])
+
+  await guest.call('updateOfferedPlans', [{ plan: plan.id }, { plan: dearer.id }], guest.id)
+  expect(await planOf(guest)).toMatchObject({ offeredPlans: [{ plan: plan.id }], waitingForOfferedPlan: true })
+  await owner.call('updateOfferedPlans', [], guest.id)
+  expect(await planOf(guest)).toMatchObject({ offeredPlans: [], waitingForOfferedPlan: false })
+})
