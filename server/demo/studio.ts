@@ -13,6 +13,7 @@ import { daysFromNow, opened } from './days'
 import { storePicture } from './files'
 import { formsOf, formTemplates } from './forms/questionnaires'
 import { plans, products, purchasesOf } from './payments/sales'
+import type { StandIn } from './payments/standIn/standIn'
 import { type DemoClient, demoClients, emailOf, plainName, trainerEmails } from './people'
 import type { Records, Studio } from './records'
 
@@ -31,7 +32,7 @@ const areas = import.meta.glob<Records<unknown>>('./*/index.ts', { eager: true, 
  * Fills the store with Laura Vidal's studio, first its people and then what each area adds,
  * and tells who can sign in.
  */
-export async function fillStudio(services: Services, password: string): Promise<DemoPerson[]> {
+export async function fillStudio(services: Services, paymentService: StandIn, password: string): Promise<DemoPerson[]> {
   const { db } = services
   const hashed = await hashPassword(password)
 
@@ -88,7 +89,7 @@ export async function fillStudio(services: Services, password: string): Promise<
     })
   }))
 
-  const studio: Studio = { ...services, laura, diego, clients }
+  const studio: Studio = { ...services, laura, diego, clients, paymentService }
   for (const fill of Object.values(areas)) await fill(studio)
 
   return [
