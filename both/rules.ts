@@ -1,3 +1,5 @@
+import { Refusal } from './caller'
+
 /** Rules that forms and the server share. */
 
 /** At least six characters, and no "_". */
@@ -24,3 +26,8 @@ export const subdomainOf = (business: string) => business.replace(/\s/g, '').toL
 export const isWebLink = (text: string) => /^https?:\/\/[^\s/?#]\S*$/i.test(text)
 
 export const webLinkRule = 'El enlace debe ser una dirección que empiece por http:// o https://'
+
+/** Refuses any other link; having none is fine. */
+export function expectWebLink(link: string | false | undefined): void {
+  if (link && !isWebLink(link)) throw new Refusal(webLinkRule)
+}

@@ -35,6 +35,8 @@ export interface DocumentMeta {
   name: string
   description: string
   team: string
+  /** The trainer who uploaded it. */
+  professionalId?: string
 }
 
 export interface VoiceNoteMeta {

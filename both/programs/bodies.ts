@@ -1,18 +1,29 @@
-import type { Program } from '@/collections/programs'
-import { library } from '../library'
+import type { Program, ProgramTask } from '@/collections/programs'
+import type { Body } from '../body'
+import { type Content, library } from '../library'
+import { expectWebLink } from '../rules'
 import { picturesOf } from '../training/items'
+
+type Written = Content<Program>
+
+const tasksOf = ({ program }: Partial<Written>): ProgramTask[] =>
+  program?.weeks.flatMap(({ weekDays }) => weekDays.flatMap(({ dayTasks }) => dayTasks)) ?? []
 
 const programs = library<Program>((db) => db.programs, {
   use: 'exercisePhoto',
-  picturesOf: ({ program }) =>
-    program?.weeks
-      .flatMap(({ weekDays }) => weekDays.flatMap(({ dayTasks }) => dayTasks))
-      .flatMap((task) => (task.type === 'workout' ? picturesOf(task.workout.exercises) : [])),
+  picturesOf: (program) =>
+    tasksOf(program).flatMap((task) => (task.type === 'workout' ? picturesOf(task.workout.exercises) : [])),
 })
 
+function checked<Given extends Partial<Written>>(program: Given): Given {
+  for (const task of tasksOf(program)) if (task.type === 'liveSession') expectWebLink(task.session.joinURL)
+  return program
+}
+
 export const bodies = {
-  addProgramPrivate: programs.add,
-  updateProgram: programs.update,
+  addProgramPrivate: async (body: Body, program: Written) => programs.add(body, checked(program)),
+  updateProgram: async (body: Body, program: Partial<Written>, id: string) =>
+    programs.update(body, checked(program), id),
   duplicateProgramWorkout: programs.copy,
-  removeProgram: programs.remove,
+  removeProgram: programs.withdraw,
 }

@@ -1,10 +1,18 @@
 import type { VideoSession } from '@/collections/sessions'
-import { library } from '../library'
+import type { Body } from '../body'
+import { type Content, library } from '../library'
+import { expectWebLink } from '../rules'
 
 const videoSessions = library<VideoSession>((db) => db.videoSessions)
 
 export const bodies = {
-  addVideoSessionPrivate: videoSessions.add,
-  updateVideoSession: videoSessions.update,
+  async addVideoSessionPrivate(body: Body, video: Content<VideoSession>): Promise<string> {
+    expectWebLink(video.url)
+    return videoSessions.add(body, video)
+  },
+  async updateVideoSession(body: Body, video: Partial<Content<VideoSession>>, id: string): Promise<void> {
+    expectWebLink(video.url)
+    await videoSessions.update(body, video, id)
+  },
   removeVideoSession: videoSessions.remove,
 }

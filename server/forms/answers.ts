@@ -13,7 +13,7 @@ import { sendForm, type SentForm } from './shared/sendForm'
 
 const question = z.object({ question: text() })
 const answered = z.object({ question: text(), answer: text(100_000) })
-const questions = z.array(question).min(1).max(500)
+const questions = z.array(question).max(500)
 const answers = z.array(answered).max(500)
 const name = text(500)
 
@@ -37,6 +37,7 @@ const filledInForm = z.object({ name, questions: answers.min(1) })
 
 export const formMethods = {
   sendInitialForm: method('trainer', [id, z.object({ name, questions })], async (context, clientId, form) => {
+    if (!form.questions.length) throw new Refusal('Este formulario todavía no tiene preguntas.')
     await changeClient(context, clientId, ({ personalData }) => {
       if (isAwaited(personalData, form)) {
         throw new Refusal('Este formulario ya está enviado, y el cliente todavía no lo ha respondido.')

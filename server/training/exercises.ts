@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { type Content, library, usable } from '@/both/library'
-import { isWebLink, webLinkRule } from '@/both/rules'
+import { expectWebLink } from '@/both/rules'
 import { searching, tagged } from '@/both/selector'
 import { asTags } from '@/both/training/tags'
 import type { Exercise } from '@/collections/workouts'
@@ -27,7 +27,7 @@ const exercise = z.object({
 
 function check({ name, url }: Content<Exercise>): void {
   if (!name.trim()) throw new Refusal('El ejercicio necesita un nombre.')
-  if (url && !isWebLink(url)) throw new Refusal(webLinkRule)
+  expectWebLink(url)
 }
 
 const tagsOf = async ({ db }: Context<'trainer'>, exerciseId: string) =>

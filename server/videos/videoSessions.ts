@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { listed, usable } from '@/both/library'
-import { containingAny, not } from '@/both/selector'
+import { containingAny, not, searching, tagged } from '@/both/selector'
 import { bodies } from '@/both/videos/bodies'
 import type { Client } from '@/collections/clients'
-import { description, id, itemName, tags, videoUrl } from '@/server/platform/arguments'
+import { count, description, id, itemName, tags, text, videoUrl } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -24,15 +24,25 @@ export const videoSessionMethods = {
   removeVideoSession: forTrainers([id], bodies.removeVideoSession),
 }
 
+const firstPage = 12
+const longestList = 2000
+
 export const videoSessionPublications = {
   /** Without their descriptions. */
   videoSessions: publication('trainer', [], ({ caller }) => [
     query('videoSessions', usable(caller), [...listed, 'url', 'tags', 'visibility']),
   ]),
 
-  videoSessionById: publication('trainer', [id], ({ caller }, _id) => [
-    query('videoSessions', { ...usable(caller), _id }),
-  ]),
+  /** The newest first, so that one that was just added is never cut off. */
+  allVideoSessions: publication(
+    'trainer',
+    [text(500), count, tags, z.enum(['and', 'or'])],
+    ({ caller }, keyword, limit, chosen, combination) => {
+      const found = { name: searching(keyword), tags: tagged(chosen, combination) }
+      const cut = { order: '-createdAt', limit: Math.min(limit || firstPage, longestList) } as const
+      return [query('videoSessions', { ...usable(caller), ...found }, undefined, cut)]
+    },
+  ),
 
   /** The classes of the client's team that are for everybody, or for one of his tags. */
   videoSessionsClient: publication('client', [], async ({ caller, follow }) => {

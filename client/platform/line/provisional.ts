@@ -1,5 +1,6 @@
 import type { Body, ServerOperations } from '@/both/body'
 import type { Trainee, Trainer } from '@/both/caller'
+import { randomId } from '../randomId'
 import type { Cache } from './cache'
 import type { Connection, Login } from './connection'
 
@@ -25,7 +26,7 @@ const leftToServer: ServerOperations = {
 
 /** Calls a method of the server. What a shared body writes shows at once, until the server has answered. */
 export async function callAtOnce(page: Page, name: string, args: readonly unknown[]): Promise<unknown> {
-  const seed = Array.from(crypto.getRandomValues(new Uint8Array(18)), (byte) => (byte % 36).toString(36)).join('')
+  const seed = randomId()
   const end = tryAtOnce(page, name, args, seed)
   try {
     return await page.connection.call(name, args, seed)

@@ -1,5 +1,5 @@
 import { Refusal } from '@/both/caller'
-import { isWebLink, webLinkRule } from '@/both/rules'
+import { expectWebLink } from '@/both/rules'
 import { not } from '@/both/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { type Instant, now } from '@/collections/types'
@@ -20,7 +20,7 @@ export const isDayOf = (day: Instant, start: Instant): boolean =>
 
 export function checkSession({ title, joinURL, tags, day, date }: SessionForm): void {
   if (!title.trim()) throw new Refusal('La sesión necesita un título.')
-  if (joinURL && !isWebLink(joinURL)) throw new Refusal(webLinkRule)
+  expectWebLink(joinURL)
   if (!tags.length) throw new Refusal('Elige al menos una etiqueta.')
   if (!isDayOf(day, date)) throw new Refusal('La hora de la sesión no es de ese día.')
 }

@@ -7,9 +7,9 @@ import training, { writtenBy } from '../training'
 
 const weeksCounter = 4
 
-/** A program with every kind of task. */
+/** A short program by the collaborator, and the one that is given back: the owner's, with every kind of task. */
 export default records(async (studio) => {
-  const { legs, torso, circuit, mobility } = await training(studio)
+  const { legs, torso, core, circuit, mobility } = await training(studio)
   const review = (): ProgramTask => ({
     id: newId(), type: 'liveSession', title: 'Revisión de técnica',
     session: {
@@ -27,18 +27,28 @@ export default records(async (studio) => {
     [doing(mobility)],
     week === weeksCounter ? checks() : [],
   ]
-  const weeks = Array.from({ length: weeksCounter }, (_, index): ProgramWeek => ({
-    weekNumber: index + 1,
-    weekDays: days(index + 1).map((dayTasks, day) => ({ dayNumber: 7 * index + day + 1, dayTasks })),
-  }))
+  const atHome = () => [[doing(circuit)], [], [doing(core)], [], [doing(circuit)], [walk(45)], [doing(mobility)]]
+  await studio.db.programs.insert({
+    name: 'En forma desde casa',
+    description: 'Dos semanas de circuitos cortos y core, para vacaciones o temporadas sin gimnasio.',
+    weeksCounter: 2,
+    program: { weeks: weeksOf(2, atHome) },
+    ...writtenBy(studio, studio.diego, 40),
+  })
   return studio.db.programs.insert({
     name: 'Iniciación a la fuerza',
     description: 'Tres días de gimnasio, un paseo y algo de movilidad cada semana, para quien empieza de cero.',
     weeksCounter,
-    program: { weeks },
+    program: { weeks: weeksOf(weeksCounter, days) },
     ...writtenBy(studio, studio.laura, 25),
   })
 })
+
+const weeksOf = (length: number, days: (week: number) => ProgramTask[][]): ProgramWeek[] =>
+  Array.from({ length }, (_, index) => ({
+    weekNumber: index + 1,
+    weekDays: days(index + 1).map((dayTasks, day) => ({ dayNumber: 7 * index + day + 1, dayTasks })),
+  }))
 
 const doing = (workout: Workout): ProgramTask => ({ id: newId(), type: 'workout', title: workout.name, workout })
 

@@ -98,7 +98,7 @@ export const fileMethods = {
     'trainer',
     [described, z.object({ visibleAllClients: flag, name: text(), description: text() })],
     (context, file, given) => {
-      const meta = { ...given, team: context.caller.teamId, createdAt: now() }
+      const meta = { ...given, team: context.caller.teamId, professionalId: context.caller.trainerId, createdAt: now() }
       return expectFile(context, context.caller, 'Documents', { ...checked('Documents', file), meta })
     },
   ),

@@ -1,4 +1,5 @@
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
+import { longAgo } from '../team'
 
 const entry = fixture(async ({ insert, authored, secret }) => {
   const docId = await insert('Documents', { name: secret })
@@ -11,7 +12,16 @@ async function granted(own: Own): Promise<void> {
   await own.db.clients.update(own.client.id, (client) => void (client.documents = documents))
 }
 
+const described = { name: 'Guía', description: '', visibleAllClients: true }
+const upload = fixture(({ insert, secret, owner, trainer }) => {
+  const meta = { ...described, team: owner.id, professionalId: trainer.id, createdAt: longAgo }
+  return insert('Documents', { name: secret, meta })
+})
+
 export const methods: MethodSamples = {
+  addDocument: { by: 'trainer', args: async (own) => [{ ...described, docId: await upload(own) }, false] },
+  updateDoc: { by: 'trainer', args: async (own) => [described, await entry(own)] },
+  removeDoc: { by: 'trainer', args: async (own) => [await entry(own)] },
   newAccessToDocument: { by: 'trainer', args: async ({ team, client }) => [await entry(team), client.id] },
   removeAccessToDocument: {
     by: 'trainer',

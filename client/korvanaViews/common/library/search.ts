@@ -17,15 +17,19 @@ export const pageSize = 24
 export const newSearch = (): Search =>
   ({ keyword: '', withCatalogue: true, tags: [], combination: 'or', limit: pageSize })
 
-type Item = Pick<LibraryItem, '_id' | 'name' | 'public' | 'removed'> & { tags?: string[] }
+type Item = Pick<LibraryItem, '_id' | 'name' | 'public' | 'removed'> & { tags?: string[]; createdAt?: string }
 
 /** The cache also holds what earlier searches and other screens have brought, so the page asks as the server does. */
-export function foundBy<T extends Item>(search: Search, cached: readonly T[]): T[] {
+export function foundBy<T extends Item>(
+  search: Search,
+  cached: readonly T[],
+  order: 'name' | '-createdAt' = 'name',
+): T[] {
   const { keyword, withCatalogue, tags, combination, limit } = search
   const typed = folded(keyword).trim()
   const found = cached.filter((item) =>
     !item.removed && (withCatalogue || !item.public) && hasTags(item.tags, tags, combination)
     && folded(item.name).includes(typed))
-  const ranked = inOrder(found.map((item) => ({ _id: item._id, name: item.name, item })), 'name')
-  return ranked.slice(0, limit).map(({ item }) => item)
+  const keyed = found.map((item) => ({ _id: item._id, name: item.name, createdAt: item.createdAt, item }))
+  return inOrder(keyed, order).slice(0, limit).map(({ item }) => item)
 }

@@ -21,10 +21,16 @@ export const documentColumns: GridColumn<FileForClients>[] = [
   { id: 'ownerName', header: 'Creador', value: ({ ownerName }) => ownerName, labelled: true },
 ]
 
+/** Brings the team's documents and their files; tells whether they are there. */
+export function subscribeDocuments() {
+  const subscriptions = [subscribe('allFilesForTrainer'), subscribe('docsForTrainer')]
+  return computed(() => subscriptions.every(({ ready }) => ready.value))
+}
+
 export function useSharedDocuments() {
   const { clientId, client, ready: clientReady } = useClientFile()
-  const subscriptions = [subscribe('allFilesForTrainer'), subscribe('docsForTrainer')]
-  const ready = computed(() => clientReady.value && subscriptions.every((each) => each.ready.value))
+  const documentsReady = subscribeDocuments()
+  const ready = computed(() => clientReady.value && documentsReady.value)
 
   const entries = computed(() => sorted(FilesForClients.find(), name, false))
   const forAll = computed(() => entries.value.filter(({ visibleAllClients }) => visibleAllClients))

@@ -1,0 +1,34 @@
+import { computed, type Ref, shallowRef, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { ownTrainer } from '@/client/platform/accounts/people'
+
+interface Editor<Item> {
+  /** The parameter of the route that holds the item's id, or "new". */
+  param: string
+  /** Subscribes what brings the item, of which there is no id while a new one is written. */
+  fetch(id: Readonly<Ref<string | undefined>>): Readonly<Ref<boolean>>
+  find(id: string): Item | undefined
+  /** The route of the list, where an address that names nothing leads. */
+  list: string
+}
+
+/** The item that an editor's address names, as it was when it arrived: it is read once for each address. */
+export function useOpenedItem<Item>({ param, fetch, find, list }: Editor<Item>) {
+  const route = useRoute()
+  const router = useRouter()
+  const ownRoute = route.name
+
+  const wanted = computed(() => (route.name === ownRoute ? String(route.params[param]) : undefined))
+  const ready = fetch(computed(() => (wanted.value === 'new' ? undefined : wanted.value)))
+  const opened = shallowRef<{ id: string; stored?: Item }>()
+
+  // Whether the item may be changed depends on the trainer's own record.
+  watch([wanted, ready, ownTrainer], ([id, isReady, trainer]) => {
+    if (!id || !trainer || id === opened.value?.id || (id !== 'new' && !isReady)) return
+    const stored = find(id)
+    if (id === 'new' || stored) opened.value = { id, stored }
+    else void router.replace({ name: list })
+  }, { immediate: true })
+
+  return opened
+}

@@ -1,0 +1,47 @@
+import { shallowRef } from 'vue'
+import { writeTaskWorkout } from '@/client/korvanaViews/loggedIn/professional/training/shared/workoutEditor'
+import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
+import { openDialog } from '@/client/platform/dialogs/dialogs'
+import type { Program, ProgramTask, ProgramWeek } from '@/collections/programs'
+import { workoutTask } from '../tasks'
+import { withChangedTask, withCopyOf, withNewWeek, withoutTask, withoutWeek, withTasks } from '../weeks'
+
+/** The program as the editor and its dialogs change it. Nothing of it is stored until the editor saves. */
+export const currentProgram = shallowRef<Program['program']>()
+
+/** The number of the day that the task dialog adds to. */
+export const dayToProgram = shallowRef<number>()
+
+function change(changed: (weeks: ProgramWeek[]) => ProgramWeek[]): void {
+  if (currentProgram.value) currentProgram.value = { weeks: changed(currentProgram.value.weeks) }
+}
+
+export const addWeek = (): void => change(withNewWeek)
+
+export function copyWeek(week: ProgramWeek): void {
+  change((weeks) => withCopyOf(weeks, week))
+  void alertTimed({ title: '¡Genial!', text: `Semana duplicada como "semana ${currentProgram.value?.weeks.length}"` })
+}
+
+export async function removeWeek({ weekNumber }: ProgramWeek): Promise<void> {
+  const text = 'Se perderá la semana en el programa'
+  if (!await confirm({ text, cancelText: 'Atrás', confirmText: 'Eliminar', danger: true })) return
+  change((weeks) => withoutWeek(weeks, weekNumber))
+}
+
+export function askForTask(dayNumber: number): Promise<void> {
+  dayToProgram.value = dayNumber
+  return openDialog('newTaskModalProgam')
+}
+
+export const addTasks = (dayNumber: number, tasks: ProgramTask[]): void =>
+  change((weeks) => withTasks(weeks, dayNumber, tasks))
+
+export const removeTask = ({ id }: ProgramTask): void => change((weeks) => withoutTask(weeks, id))
+
+/** A variation that is kept in the library stands beside the task that it came from. */
+export async function editWorkout(task: ProgramTask & { type: 'workout' }, dayNumber: number): Promise<void> {
+  const written = await writeTaskWorkout(task.workout)
+  if (written?.isNewInLibrary) addTasks(dayNumber, [workoutTask(written.workout)])
+  else if (written) change((weeks) => withChangedTask(weeks, workoutTask(written.workout, task.id)))
+}

@@ -1,0 +1,65 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { library } from '@/both/library'
+import { containing } from '@/both/selector'
+import type { FileForClients } from '@/collections/files'
+import { flag, id, itemName, optional, text } from '@/server/platform/arguments'
+import { runBody } from '@/server/platform/bodies'
+import { type Context, method } from '@/server/platform/declare'
+import { removeFile } from '@/server/platform/files/folder'
+import { brandOfTeam } from '@/server/platform/mail/brand'
+import { NtfGeneric } from '@/server/platform/push'
+
+/** The library of documents. Each entry has a file of its own, which was uploaded before it and goes with it. */
+
+const entries = library<FileForClients>((db) => db.filesForClients)
+
+const described = z.object({ name: itemName, description: text(), visibleAllClients: flag })
+
+/** Any text asks for a notice. What the notice says is not for the page to choose. */
+const wantsNotice = optional(z.union([z.literal(false), text(1000)])).transform(Boolean)
+
+export const libraryMethods = {
+  addDocument: method('trainer', [described.extend({ docId: id }), wantsNotice], async (context, entry, notifies) => {
+    await expectFreshUpload(context, entry.docId)
+    const entryId = await runBody(context, entries.add, entry)
+    if (notifies && entry.visibleAllClients && context.caller.role === 'professional') {
+      context.afterAnswer(() => tellClients(context, entry.name))
+    }
+    return entryId
+  }),
+
+  updateDoc: method('trainer', [described, id], (context, entry, entryId) =>
+    runBody(context, entries.update, entry, entryId)),
+
+  removeDoc: method('trainer', [id], async (context, entryId) => {
+    const { db, caller } = context
+    await runBody(context, entries.remove, entryId)
+    const readers = { 'subscriptionData.professionalId': caller.teamId, 'documents': containing(entryId) }
+    await db.clients.updateAll(readers, (client) => {
+      client.documents = client.documents?.filter((each) => each !== entryId)
+    })
+    const entry = await db.filesForClients.get(entryId)
+    if (entry) await removeFile(context, 'Documents', entry.docId)
+  }),
+}
+
+async function expectFreshUpload({ db, caller, lock }: Context<'trainer'>, docId: string): Promise<void> {
+  await lock(`document ${docId}`)
+  const { meta } = (await db.Documents.get(docId)) ?? {}
+  if (meta?.professionalId !== caller.trainerId || meta.team !== caller.teamId) {
+    throw new Refusal('No encontramos el archivo. Vuelve a subirlo.')
+  }
+  if (await db.filesForClients.count({ team: caller.teamId, docId })) {
+    throw new Refusal('Este archivo ya está en tu librería.')
+  }
+}
+
+async function tellClients(context: Context<'trainer'>, document: string): Promise<void> {
+  const { teamId } = context.caller
+  const { name } = await brandOfTeam(context, teamId)
+  const heading = `🗂${name} te ha compartido un nuevo documento`
+  for (const { userId } of await context.db.clients.find({ 'subscriptionData.professionalId': teamId }, ['userId'])) {
+    await NtfGeneric(context, userId, name, heading, document, 'viewDocuments')
+  }
+}

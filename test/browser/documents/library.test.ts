@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { db, owner, collaborator, client, open, givePhone, pushed } = await browserTeam()
+
+const file = (content: string) => ({ name: 'guía.txt', mimeType: 'text/plain', buffer: Buffer.from(content) })
+
+it('A trainer uploads a document at the third try, changes it and deletes it; his mate only reads it', async () => {
+  await givePhone(client, 'marta')
+  const page = await open(owner, '/libreria/documentos', { expected: /403/ })
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await press('Añadir documento')
+  await page.locator('#name').fill('Guía')
+  await page.getByLabel('Visible para todos').check()
+  await page.getByText('Si', { exact: true }).click()
+  await press('Guardar')
+  await page.getByText('Selecciona un archivo').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+
+  await page.locator('#file').setInputFiles(file(''))
+  await press('Guardar')
+  await page.getByText('Error durante la subida: El archivo está vacío').waitFor()
+  await press('OK')
+  await page.route('**/files/uploads/*', (route) => route.fulfill({ status: 403 }))
+  await page.locator('#file').setInputFiles(file('Duerme ocho horas'))
+  await press('Guardar')
+  await press('OK')
+  expect(await db.filesForClients.count({ team: owner.id })).toBe(0)
+  await page.unrouteAll()
+  await press('Guardar')
+  await page.getByRole('link', { name: 'Guía' }).click()
+  await expect.poll(() => pushed).toMatchObject([[['marta'], { text: 'Guía' }]])
+
+  await page.locator('#description').waitFor()
+  const mate = await open(collaborator, new URL(page.url()).pathname, { width: 1280 })
+  const [download] = await Promise.all([mate.waitForEvent('download'), mate.getByText('guía.txt').click()])
+  expect(download.suggestedFilename()).toBe('guía.txt')
+  expect(await mate.getByRole('button', { name: /Guardar|Eliminar/ }).count()).toBe(0)
+
+  await page.getByLabel('No visible por defecto').check()
+  await press('Guardar')
+  await page.getByText('Visibilidad: No visible por defecto').waitFor()
+  await page.getByRole('link', { name: 'Guía' }).click()
+  await press('Eliminar')
+  await press('Si, eliminar')
+  await page.getByText('Aún no hay documentos').waitFor()
+})

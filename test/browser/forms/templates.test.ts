@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const forms = [{ name: 'Viejo', automatic: false, questions: [] }]
+const { db, owner, open } = await browserTeam({ owner: { forms } })
+
+const stored = async () => (await db.professionals.get(owner.id))?.forms
+
+it('A trainer writes a form, orders its questions, and deletes another', async () => {
+  const page = await open(owner, '/libreria/formulario-inicial')
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await button('Añadir formulario').click()
+  for (const question of ['Uno', 'Dos\n  líneas', 'Sobra']) {
+    await page.locator('#questionTextBox').fill(question)
+    await page.locator('#newQuestion').click()
+  }
+  await button('Mover la pregunta 2').press('ArrowUp')
+  await button('Eliminar la pregunta 3').click()
+  await page.locator('#questionTextBox').fill('Última')
+  await page.getByLabel('Enviar automáticamente').check()
+  expect(await flawsOf(page)).toEqual([])
+
+  // Neither a name that is taken nor Escape costs what was written.
+  await page.locator('#formName').fill('Viejo')
+  await page.locator('#saveForm').click()
+  await page.getByText('Intente cambiar el nombre!').waitFor()
+  await button('OK').click()
+  await page.locator('#formName').fill('Nuevo')
+  await page.keyboard.press('Escape')
+  await button('Seguir editando').click()
+  await page.locator('#saveForm').click()
+  await page.getByText('Envío Automático').waitFor()
+
+  await button('Ver/Editar Viejo').click()
+  await page.locator('#deleteForm').click()
+  await button('Si, eliminar').click()
+  await page.getByText('Formulario eliminado con éxito').waitFor()
+  const questions = ['Dos líneas', 'Uno', 'Última'].map((question) => ({ question }))
+  expect(await stored()).toEqual([{ name: 'Nuevo', automatic: true, questions }])
+})
