@@ -107,8 +107,11 @@ describe('A free sign-up', () => {
     await collaborator.call('addGuest', { ...invitation, email: newEmail() })
     const names = await listOf(collaborator)
     await collaborator.subscribe('allGuests', 'client')
+    const questions = [{ question: '¿Corres?' }]
+    await collaborator.call('addFormQuestions', { name: 'Suyo', automatic: true, questions })
     const client = await signUp(owner.id, email)
     expect(client.subscriptionData.collaboratorId).toEqual([collaborator.id])
+    expect(client.personalData.initialForm).toEqual([{ question: '¿Corres?', answer: '' }])
     await expect.poll(names).toContain('Eva')
     const guests = () => collaborator.cache.collection('guests').find()
     await expect.poll(() => guests().map(({ enrolledAt }) => !!enrolledAt).sort()).toEqual([false, true])
