@@ -44,6 +44,7 @@ async function newPhotosForClient(
   await expectPictures(body, 'bodyPhoto', [front, side, back], { clientId })
   const photo: ProgressPhotoSet = { front, side, back, date: '' }
   await addEntry(body, clientId, eventId, 'bodyPhoto', { photo }, (evolution) => {
+    if (!front && !side && !back) throw new Refusal('Debes subir al menos una foto')
     const photos = evolution.photos ?? []
     photo.date = freeDate(photos, day)
     evolution.photos = newestFirst([...photos, photo])

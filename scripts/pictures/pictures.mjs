@@ -20,6 +20,14 @@ const ofStudio = (picture) => ({ ...picture, folder: 'server/demo/pictures' })
 const dish = (name, drawing, colours) =>
   ofStudio({ file: `${name}.jpg`, drawing: `dish-${drawing}`, width: 960, height: 720, quality: 74, colours })
 
+/** Three sets of progress photos of somebody who gets slimmer. */
+const views = { front: { upright: 'inline' }, side: { side: 'inline' }, back: { upright: 'inline', back: 'inline' } }
+const progress = (name, girths) => girths.flatMap((girth, stage) =>
+  Object.entries(views).map(([view, shown]) => ofStudio({
+    file: `progress/${name}-${stage + 1}-${view}.jpg`, drawing: 'progress', width: 480, height: 640, quality: 70,
+    colours: { ...people.iris, ...faces[name], ...shown, girth },
+  })))
+
 export const pictures = [
   // The product
   { file: 'img/logo-korvana-3.0.png', drawing: 'logo', width: 400, height: 114 },
@@ -65,10 +73,8 @@ export const pictures = [
   // The studio of the demonstration
   ...Object.entries(faces).map(([name, colours]) =>
     ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
-  ...['front', 'side'].map((view) => ofStudio({
-    file: `marta-${view}.jpg`, drawing: `body-${view}`, width: 600, height: 800,
-    colours: { ...people.iris, ...faces.marta },
-  })),
+  ...progress('marta', [1.1, 1, 0.92]),
+  ...progress('javier', [1.32, 1.22, 1.12]),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),
   dish('tortitas', 'pancakes'),
   dish('salmon', 'salmon'),

@@ -43,20 +43,23 @@ export const demoClients: DemoClient[] = [
   {
     name: 'Marta', surname: 'Ruiz', gender: 'female', birthdate: '1991-04-12', height: '167',
     goal: 'Correr una media maratón',
-    tags: ['Running', 'Online'], weights: [68.4, 67.6, 66.9, 66.1, 65.8], trainers: ['laura'],
+    tags: ['Running', 'Online'], trainers: ['laura'],
+    weights: [71.2, 70.5, 70.1, 69.2, 69.4, 68.4, 67.6, 66.9, 66.1, 65.8],
     compliance: [100, 86, 92], active: 1,
     plan: { ...online, ...active(140), mode: 'remote' },
   },
   {
     name: 'Javier', surname: 'Molina', gender: 'male', birthdate: '1984-09-30', height: '181', goal: 'Perder 8 kg',
-    tags: ['Pérdida de peso', 'Presencial'], weights: [96.2, 94.8, 93.1, 92.4], trainers: ['laura', 'diego'],
+    tags: ['Pérdida de peso', 'Presencial'], trainers: ['laura', 'diego'],
+    weights: [98.5, 97.1, 96.2, 94.8, 93.1, 92.4],
     compliance: [0, 67, 74], active: 2,
     plan: { ...personal, ...active(95), mode: 'presential' },
   },
   {
     name: 'Carmen', surname: 'Ortega', gender: 'female', birthdate: '1962-01-18', height: '160',
     goal: 'Ganar fuerza y cuidar la espalda',
-    tags: ['Presencial'], weights: [63, 63.4, 63.1], trainers: ['diego'], compliance: [100, 100, 96], active: 0,
+    tags: ['Presencial'], weights: [64.1, 63.8, 63.9, 63.5, 63.2, 63, 63.4, 63.1], trainers: ['diego'],
+    compliance: [100, 100, 96], active: 0,
     plan: { ...personal, ...active(210), mode: 'hybrid' },
   },
   {

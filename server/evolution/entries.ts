@@ -1,16 +1,17 @@
 import { z } from 'zod'
 import { bodies } from '@/both/evolution/bodies'
-import { id, instant, map, optional, text } from '@/server/platform/arguments'
+import { mostMetrics } from '@/both/evolution/metrics'
+import { id, instant, map, optional } from '@/server/platform/arguments'
 import { forMembers } from '@/server/platform/bodies'
+import { figure } from './figure'
 
 /** Checks and photo sets, which trainers and clients enter alike. */
 
-const measurement = text(50)
 const bodyStats = z.object({
-  chest: measurement, neck: measurement, shoulders: measurement, waist: measurement, hips: measurement,
-  leftBiceps: measurement, rightBiceps: measurement, leftForearm: measurement, rightForearm: measurement,
-  leftThigh: measurement, rightThigh: measurement, leftCalf: measurement, rightCalf: measurement,
-  metrics: map(id, measurement, 200),
+  chest: figure, neck: figure, shoulders: figure, waist: figure, hips: figure,
+  leftBiceps: figure, rightBiceps: figure, leftForearm: figure, rightForearm: figure,
+  leftThigh: figure, rightThigh: figure, leftCalf: figure, rightCalf: figure,
+  metrics: map(id, figure, mostMetrics),
 })
 const event = optional(z.union([id, z.literal(false)]))
 

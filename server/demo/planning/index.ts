@@ -5,26 +5,23 @@ import type { Workout } from '@/collections/workouts'
 import { recalculateComplianceClient } from '@/server/planning/shared/compliance'
 import agenda from '../agenda'
 import { daysFromNow, midnight } from '../days'
+import { checksOf } from '../evolution/checks'
 import { type DemoClient, demoClients } from '../people'
 import { records, type Studio } from '../records'
 import training from '../training'
-import { sendPhotos } from './photos'
-import { loggedCardio, loggedWorkout, measured } from './results'
+import { loggedCardio, loggedWorkout } from './results'
 
 /** The last eight weeks of those who train, and the next four. */
 export default records(async (studio) => {
   const { db, clients } = studio
   const { legs, torso, core, circuit } = await training(studio)
   await agenda(studio)
-  await sendPhotos(studio)
   for (const [index, person] of demoClients.entries()) {
     const client = clients[index]
     if (!client || !person.weights) continue
     const workouts = [legs, torso, person.tags.includes('Online') ? core : circuit]
     const events = calendarOf(studio, client, person, workouts)
     for (const event of events) await db.calEvents.insert(event)
-    const checks = events.flatMap((event) => (event.type === 'bodyStats' && event.result) || [])
-    await db.clients.update(client._id, ({ evolution }) => void (evolution.checks ??= checks.toReversed()))
     await recalculateComplianceClient(studio, client._id)
   }
 })
@@ -39,7 +36,7 @@ const run = { title: 'Correr', activity: 'Running', cardioText: '8 km a ritmo su
 const walk = { title: 'Caminar', activity: 'Walking', cardioText: '45 minutos a paso ligero' } as const
 
 function calendarOf({ laura }: Studio, client: Client, person: DemoClient, workouts: Workout[]): New<CalEvent>[] {
-  const { weights = [], active = 0, compliance: [, , usually] } = person
+  const { active = 0, compliance: [, , usually] } = person
   const on = (day: number, completed: boolean) => ({
     clientId: client._id, professionalId: laura.userId, date: midnight(day), completed, removed: false,
     createdAt: daysFromNow(Math.min(day, 0) - 7),
@@ -64,14 +61,10 @@ function calendarOf({ laura }: Studio, client: Client, person: DemoClient, worko
 
   const stats = { type: 'bodyStats', title: 'Métricas personales' } as const
   const photos = { type: 'bodyPhoto', title: 'Fotos de progreso' } as const
-  const checks = weights.map((kilograms, index) => {
-    const day = 14 * (index - weights.length)
-    return { ...on(day, true), ...stats, result: measured(kilograms, midnight(day)) }
-  })
+  const checks = checksOf(person).map(({ day, check }) => ({ ...on(day, true), ...stats, result: check }))
   return [
     ...training,
     ...checks,
-    { ...on(-14, false), ...photos },
     ...[1, 15].map((day) => ({ ...on(day, false), ...stats })),
     { ...on(15, false), ...photos },
     {

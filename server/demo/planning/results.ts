@@ -1,8 +1,5 @@
-import { bodyWeightId } from '@/both/evolution/metrics'
 import { workoutCompliance } from '@/both/training/items'
 import type { EventWorkout, ResultCardio, ResultTime } from '@/collections/calEvents'
-import type { MeasurementCheck } from '@/collections/evolution'
-import type { Instant } from '@/collections/types'
 import type { ItemResult, Workout, WorkoutItem } from '@/collections/workouts'
 
 /** What the clients have logged, so many days ago: a little better every fortnight. */
@@ -52,16 +49,3 @@ export const loggedCardio = (kilometres: number, minutes: number, daysAgo: numbe
   comments: daysAgo % 3 === 1 ? 'Buenas sensaciones de principio a fin.' : '',
   rpe: '6',
 })
-
-/** Girths that go with the weight. */
-export function measured(kilograms: number, date: Instant): MeasurementCheck {
-  const girth = (base: number, perKilogram: number) => (base + perKilogram * kilograms).toFixed(1)
-  const [biceps, thigh] = [girth(14, 0.22), girth(34, 0.3)]
-  return {
-    neck: '', shoulders: '', chest: girth(55, 0.55), waist: girth(22, 0.8), hips: girth(72, 0.36),
-    leftBiceps: biceps, rightBiceps: biceps, leftThigh: thigh, rightThigh: thigh,
-    leftForearm: '', rightForearm: '', leftCalf: '', rightCalf: '',
-    metrics: { [bodyWeightId]: String(kilograms) },
-    date,
-  }
-}

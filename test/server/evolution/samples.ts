@@ -1,3 +1,4 @@
+import { bodyWeightId } from '@/both/evolution/metrics'
 import { picture } from '../files/samples'
 import type { MethodSamples, Own } from '../rights/sample'
 import { longAgo } from '../team'
@@ -12,6 +13,11 @@ const measured = {
   rightForearm: '', leftThigh: '', rightThigh: '', leftCalf: '', rightCalf: '', metrics: {},
 }
 
+async function metric({ db, client }: Own): Promise<string> {
+  await db.clients.update(client.id, ({ evolution }) => void evolution.metrics.push({ id: 'fat', name: '', unit: '%' }))
+  return 'fat'
+}
+
 export const methods: MethodSamples = {
   newBodyStats: { by: 'member', args: async (own) => [own.client.id, await task(own, 'bodyStats'), measured] },
   newPhotosForClient: {
@@ -21,4 +27,11 @@ export const methods: MethodSamples = {
   },
   removeCheckForClient: { by: 'member', args: ({ client }) => [client.id, longAgo] },
   removePhotosForClient: { by: 'member', args: ({ client }) => [client.id, longAgo] },
+  newMetricForClient: {
+    by: 'trainer',
+    args: ({ client }) => [client.id, { name: 'Grasa', goal: '18', unit: '%', current: '' }],
+  },
+  updateMetricGoal: { by: 'trainer', args: ({ client }) => [client.id, '65', { id: bodyWeightId }] },
+  removeMetricForClient: { by: 'trainer', args: async (own) => [own.client.id, await metric(own)] },
+  updateGoal: { by: 'trainer', args: ({ client }) => [client.id, 'Va bien'] },
 }

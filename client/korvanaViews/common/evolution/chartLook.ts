@@ -1,0 +1,74 @@
+import 'chartjs-adapter-dayjs-4'
+import '@/imports/startup/client/helpers/template/date-time'
+import {
+  Chart, type ChartData, type ChartOptions, Filler, LinearScale, LineController, LineElement, PointElement, TimeScale,
+  Tooltip,
+} from 'chart.js'
+import type { ChartColours } from './colours'
+import { withUnit } from './figures'
+import type { Point } from './series'
+
+/** How a line over time looks. Whoever imports this loads the chart library. */
+
+Chart.register(LineController, LineElement, PointElement, LinearScale, TimeScale, Filler, Tooltip)
+
+const page = getComputedStyle(document.body)
+Chart.defaults.font.family = page.fontFamily
+Chart.defaults.color = page.getPropertyValue('--muted')
+
+const day = 24 * 3_600_000
+
+export function dataOf(points: Point[], { line, fill }: ChartColours): ChartData<'line', Point[]> {
+  // Many dots would hide the line.
+  const pointRadius = points.length > 40 ? 0 : 4
+  return {
+    datasets: [{
+      data: points, fill: 'start', cubicInterpolationMode: 'monotone', borderWidth: 2, clip: 8,
+      borderColor: line, backgroundColor: fill,
+      pointRadius, pointHoverRadius: 6, pointBorderWidth: 1.5, pointBorderColor: '#fff', pointBackgroundColor: line,
+    }],
+  }
+}
+
+export function optionsOf(points: Point[], unit: string): ChartOptions<'line'> {
+  const [first, last] = [points[0]?.x ?? Date.now(), points.at(-1)?.x ?? Date.now()]
+  // A single day has no width of its own.
+  const margin = last - first < day / 2 ? day : 0
+  const isLong = last - first > 300 * day
+
+  return {
+    locale: 'es-ES',
+    animation: false,
+    maintainAspectRatio: false,
+    layout: { padding: { top: 6, right: 8 } },
+    // A finger need not hit the dot.
+    interaction: { mode: 'nearest', axis: 'x', intersect: false },
+    scales: {
+      x: {
+        type: 'time',
+        min: first - margin,
+        max: last + margin,
+        time: {
+          minUnit: isLong ? 'month' : 'day',
+          tooltipFormat: 'DD MMM YYYY',
+          displayFormats: { day: 'D MMM', week: 'D MMM', month: 'MMM YYYY', year: 'YYYY' },
+        },
+        grid: { display: false },
+        ticks: { maxRotation: 0, autoSkipPadding: 20, maxTicksLimit: 8 },
+      },
+      y: {
+        grace: '10%',
+        border: { display: false },
+        grid: { color: page.getPropertyValue('--line') },
+        ticks: { maxTicksLimit: 6 },
+      },
+    },
+    plugins: {
+      tooltip: {
+        displayColors: false,
+        padding: 10,
+        callbacks: { label: ({ parsed }) => withUnit(parsed.y ?? undefined, unit) },
+      },
+    },
+  }
+}

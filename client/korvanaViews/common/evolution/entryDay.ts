@@ -1,0 +1,9 @@
+import type { Instant } from '@/collections/types'
+
+/** Checks and photo sets are dated at midnight UTC of their day, wherever they are entered and read. */
+
+/** From the "YYYY-MM-DD" of a date field. */
+export const entryDate = (day: string): Instant => `${day}T00:00:00.000Z`
+
+/** The device's midnight of that same day, for what writes dates in local time. */
+export const localDay = (date: Instant): Date => new Date(`${date.slice(0, 10)}T00:00`)

@@ -1,0 +1,54 @@
+import type { ClientMetric, MeasurementCheck } from '@/collections/evolution'
+import type { Instant } from '@/collections/types'
+import { localDay } from './entryDay'
+import { measurements } from './measurements'
+
+/** Something that is followed from check to check: one of the client's metrics, or a body measurement. */
+export interface Series {
+  id: string
+  name: string
+  unit: string
+  /** Of its row or column in a table. */
+  heading: string
+  /** A body measurement has none, and so no goal. */
+  metric?: ClientMetric
+  valueIn(check: MeasurementCheck): string | undefined
+}
+
+export interface Point {
+  /** The device's midnight of the check's day. */
+  x: number
+  y: number
+}
+
+export const titleOf = ({ name, unit }: { name: string; unit: string }) => (unit ? `${name} (${unit})` : name)
+
+/** The metrics first, then the body measurements. */
+export const seriesOf = (metrics: ClientMetric[]): Series[] => [
+  ...metrics.map((metric): Series => {
+    const { id, name, unit } = metric
+    return { id, name, unit, heading: titleOf(metric), metric, valueIn: (check) => check.metrics?.[id] }
+  }),
+  ...measurements.map(({ id, name, heading }): Series =>
+    ({ id, name, unit: 'cm', heading, valueIn: (check) => check[id] })),
+]
+
+/** The oldest first. A check without a value is skipped, not drawn as zero. */
+export const pointsOf = (series: Series, checks: MeasurementCheck[]): Point[] =>
+  checks
+    .map((check) => pointOf(check.date, series.valueIn(check)))
+    .filter(({ y }) => Number.isFinite(y))
+    .toReversed()
+
+const pointOf = (date: Instant, value = ''): Point =>
+  ({ x: localDay(date).getTime(), y: parseFloat(value.replace(',', '.')) })
+
+/** Where it began and where it stands: a metric says so itself, of a body measurement the checks tell. */
+export function endsOf({ metric, valueIn }: Series, checks: MeasurementCheck[]): { first?: string; current?: string } {
+  if (metric) return { first: metric.data?.[0]?.y ?? metric.current, current: metric.current }
+  const values = checks.map(valueIn).filter(Boolean)
+  return { first: values.at(-1), current: values[0] }
+}
+
+/** One check makes no line. */
+export const hasChart = (checks: MeasurementCheck[]) => checks.length >= 2

@@ -1,0 +1,10 @@
+import { computed } from 'vue'
+import { userId } from '@/client/platform/accounts/accounts'
+import { ownClient } from '@/client/platform/accounts/people'
+import { subscribe } from '@/client/platform/line/subscriptions'
+
+/** The signed-in client, once his record has reached the page with its evolution. */
+export function useOwnEvolution() {
+  const { ready } = subscribe('clientProfileByUserIdEvolution', () => (userId.value ? [userId.value] : undefined))
+  return computed(() => (ready.value && ownClient.value?.evolution ? ownClient.value : undefined))
+}

@@ -1,0 +1,50 @@
+import { z } from 'zod'
+import { Refusal } from '@/both/caller'
+import { bodyWeightId, mostMetrics } from '@/both/evolution/metrics'
+import type { ClientMetric, Evolution } from '@/collections/evolution'
+import { now } from '@/collections/types'
+import { changeClient } from '@/server/clients/shared/change'
+import { id, text } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+import { figure } from './figure'
+
+/** What is followed of a client, and towards which goals: that is for his trainers to say. */
+
+function metricOf({ metrics }: Evolution, metricId: string): ClientMetric {
+  const metric = metrics.find((each) => each.id === metricId)
+  if (!metric) throw new Refusal('Este cliente ya no tiene esta métrica.')
+  return metric
+}
+
+const newMetric = z.object({ name: text(200), goal: figure, unit: text(50), current: figure })
+
+export const metricMethods = {
+  newMetricForClient: method('trainer', [id, newMetric], async (context, clientId, given) => {
+    const { name, unit, current, goal } = given
+    if (!name.trim()) throw new Refusal('Escribe el nombre de la métrica.')
+    const start = current ? { data: [{ t: now(), y: current }], updatedAt: now() } : {}
+    const metric = { name, id: context.newId(), unit, current, goal, ...start }
+
+    await changeClient(context, clientId, ({ evolution: { metrics } }) => {
+      if (metrics.length >= mostMetrics) throw new Refusal(`Un cliente puede tener hasta ${mostMetrics} métricas.`)
+      metrics.push(metric)
+    })
+  }),
+
+  updateMetricGoal: method('trainer', [id, figure, z.object({ id })], async (context, clientId, goal, metric) => {
+    await changeClient(context, clientId, ({ evolution }) => void (metricOf(evolution, metric.id).goal = goal))
+  }),
+
+  /** Its values stay in the checks that were saved. */
+  removeMetricForClient: method('trainer', [id, id], async (context, clientId, metricId) => {
+    await changeClient(context, clientId, ({ evolution }) => {
+      if (metricId === bodyWeightId) throw new Refusal('El peso corporal no se puede eliminar.')
+      evolution.metrics.splice(evolution.metrics.indexOf(metricOf(evolution, metricId)), 1)
+    })
+  }),
+
+  /** The trainers' notes, which the client never receives. */
+  updateGoal: method('trainer', [id, text(20_000)], async (context, clientId, notes) => {
+    await changeClient(context, clientId, ({ evolution }) => void (evolution.goalText = notes))
+  }),
+}

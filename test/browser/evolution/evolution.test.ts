@@ -1,0 +1,139 @@
+import dayjs from 'dayjs'
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { bodyWeightId } from '@/both/evolution/metrics'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { db, collaborator, insert, newClient, open } = await browserTeam()
+
+const weight = { id: bodyWeightId, name: 'Peso corporal', unit: 'kg', current: '70', goal: '65' }
+const trainee = (name: string) => newClient(name, [collaborator], { evolution: { metrics: [weight] } })
+const evolutionOf = async ({ id }: { id: string }) => (await db.clients.get(id))!.evolution
+const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
+
+/** As a phone stores a photo that was taken upright: 4 by 3 pixels on its side, with a note to turn it. */
+async function uprightPhoto(page: Page) {
+  const address = await page.evaluate(() =>
+    Object.assign(document.createElement('canvas'), { width: 4, height: 3 }).toDataURL('image/jpeg'))
+  const jpeg = Buffer.from(address.split(',')[1]!, 'base64')
+  const turn = Buffer.from('ffe100224578696600004d4d002a00000008000101120003000000010006000000000000', 'hex')
+  const buffer = Buffer.concat([jpeg.subarray(0, 2), turn, jpeg.subarray(2)])
+  return { name: 'yo.jpg', mimeType: 'image/jpeg', buffer }
+}
+
+it('A client completes his tasks, and what he adds by himself afterwards leaves them as they are', async () => {
+  const client = await trainee('Ana')
+  const date = dayjs().startOf('day').toISOString()
+  const planned = { clientId: client.id, title: 'Control', date, completed: false }
+  const stats = await insert('calEvents', { ...planned, type: 'bodyStats' })
+  const photos = await insert('calEvents', { ...planned, type: 'bodyPhoto' })
+  const page = await open(client, '/dashboard-cliente', { expected: /415/ })
+
+  await press(page, 'Métricas personales')
+  await page.getByLabel('Peso corporal').fill('68,4')
+  await page.getByLabel('Cintura').fill('ochenta')
+  await page.getByText('Derecha').click()
+  await page.getByLabel('Biceps der.').fill('30')
+  await press(page, 'Guardar')
+  // The mistake lies on the side that was hidden.
+  await page.getByText('Escribe un número').waitFor()
+  await page.getByLabel('Cintura').fill('80')
+  await press(page, 'Guardar')
+  await page.getByRole('row', { name: 'Peso corporal 68,4 kg 65 kg -3,4 kg' }).waitFor()
+
+  await page.getByRole('link', { name: 'Añadir medidas' }).click()
+  await page.getByLabel('Fecha').fill('2021-03-05')
+  await page.getByLabel('Peso corporal').fill('75')
+  await press(page, 'Guardar')
+  await page.getByRole('img', { name: 'Gráfica de Peso corporal: 2 valores' }).waitFor()
+  await page.getByRole('cell', { name: '80', exact: true }).click()
+  await page.getByRole('heading', { name: 'Cintura (cm)' }).waitFor()
+  expect(await db.calEvents.get(stats)).toMatchObject({ completed: true, result: { waist: '80', rightBiceps: '30' } })
+
+  await page.goto('/dashboard-cliente')
+  await press(page, 'Imágenes de progreso')
+  const photo = await uprightPhoto(page)
+  await page.locator('#fileInputFront').setInputFiles({ ...photo, buffer: Buffer.from('no es una foto') })
+  await page.getByText('Error durante la subida: La foto debe ser una imagen').waitFor()
+  await press(page, 'OK')
+  // The save waits for an upload that is still under way.
+  const saving = page.getByText('Guardando las fotos').waitFor()
+  await page.route('**/files/uploads/*', (route) => saving.then(() => route.continue()))
+  await page.locator('#fileInputSide').setInputFiles(photo)
+  await press(page, 'Guardar')
+  const shown = page.getByRole('img', { name: 'Foto de perfil' })
+  const size = () => shown.evaluate((img: HTMLImageElement) => [img.naturalWidth, img.naturalHeight])
+  await expect.poll(size, { timeout: 10_000 }).toEqual([3, 4])
+
+  await page.getByRole('link', { name: 'Añadir fotos' }).click()
+  await page.getByLabel('Fecha').fill('2021-03-05')
+  await page.locator('#fileInputBack').setInputFiles(photo)
+  await press(page, 'Guardar')
+  await page.getByRole('img', { name: 'Foto de espaldas' }).click()
+  await press(page, 'Cerrar')
+  await press(page, 'Eliminar las fotos del 05 Marzo 2021')
+  await press(page, 'Si, eliminar')
+  await page.getByText('¡Eliminadas!').waitFor()
+  const [set, ...others] = (await evolutionOf(client)).photos!
+  expect([Object.keys(set!).sort(), others]).toEqual([['date', 'side'], []])
+  expect(await db.calEvents.get(photos)).toMatchObject({ completed: true, photo: set })
+})
+
+it('A collaborator follows a metric of his own making, from its first check to its removal', async () => {
+  const client = await trainee('Bea')
+  const page = await open(collaborator, `/clientes/${client.id}/evolucion`, { width: 1280 })
+  async function save(success: string): Promise<void> {
+    await press(page, 'Guardar')
+    await page.getByText(success).waitFor()
+    await page.keyboard.press('Escape')
+    await page.getByText(success).waitFor({ state: 'detached' })
+  }
+
+  await press(page, 'Añadir nueva métrica')
+  await page.getByLabel('Nombre').fill('Pulso')
+  await page.getByLabel('Unidad de medida').selectOption('Otro')
+  await page.getByLabel('Nueva Medida', { exact: true }).fill('ppm')
+  await page.getByLabel('Objetivo').fill('60,444')
+  await press(page, 'Guardar')
+  await page.getByText('Escribe dos decimales como mucho').waitFor()
+  await page.getByLabel('Objetivo').fill('60')
+  await save('Métrica creada con éxito')
+
+  for (const [day, pulse] of [['2021-03-30', '66'], ['2021-03-01', '72']] as const) {
+    await press(page, 'Registrar medidas')
+    await page.getByLabel('Fecha').fill(day)
+    await page.getByLabel('Pulso (ppm)').fill(pulse)
+    await expect.poll(() => flawsOf(page), { timeout: 10_000 }).toEqual([])
+    await save('Nuevo registro guardado con éxito')
+  }
+  await page.getByRole('cell', { name: '72' }).click()
+  await page.getByRole('img', { name: 'Gráfica de Pulso: 2 valores' }).waitFor()
+  await page.getByText('Pulso actual: 66 ppm').waitFor()
+  await press(page, 'Editar')
+  await page.getByLabel('Pulso objetivo:').fill('58,5')
+  await save('Objetivo actualizado con éxito')
+  await page.getByText('Pulso objetivo: 58,5 ppm').waitFor()
+
+  await press(page, 'Borrar para este cliente')
+  await press(page, 'Si, eliminar')
+  await page.getByText('Peso corporal objetivo: 65 kg').waitFor()
+  await press(page, 'Eliminar la revisión del 01/03/2021')
+  await press(page, 'Si, eliminar')
+  await page.locator('canvas').waitFor({ state: 'detached' })
+
+  await press(page, 'Añadir notas de cliente')
+  await page.locator('#clientNotes').getByRole('button', { name: 'Editar' }).click()
+  await page.getByLabel('Notas').fill('Va bien')
+  await save('Notas actualizadas con éxito')
+  expect(await evolutionOf(client)).toMatchObject({ goalText: 'Va bien', metrics: [weight], checks: [{}] })
+
+  // A photo that was picked before closing is in no later set.
+  await page.getByRole('tab', { name: 'Imágenes del progreso' }).click()
+  await press(page, '+ Añadir imágenes')
+  await page.locator('#fileInputFront').setInputFiles(await uprightPhoto(page))
+  await press(page, 'Cerrar')
+  await press(page, '+ Añadir imágenes')
+  await press(page, 'Guardar')
+  await page.getByText('Debes subir al menos una foto').waitFor()
+})

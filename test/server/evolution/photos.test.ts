@@ -1,0 +1,59 @@
+import { expect, it } from 'vitest'
+import { type Member, refused, testTeam } from '../team'
+
+const { server, db, owner, collaborator, stranger, client, newClient, newCollaborator } = await testTeam()
+const png = '\x89PNG\r\n\x1a\n'
+
+const cookieOf = async ({ call }: Member) => `files=${(await call('fileKey')).key}`
+
+async function upload(content: string): Promise<{ id: string; answer: Response }> {
+  const body = Buffer.from(content, 'latin1')
+  const file = { name: 'yo', type: 'image/png', size: body.length }
+  const id = await client.call('uploadImage', file, { type: 'bodyPhoto' })
+  const headers = {
+    'Cookie': await cookieOf(client),
+    'Tus-Resumable': '1.0.0',
+    'Upload-Offset': '0',
+    'Content-Type': 'application/offset+octet-stream',
+  }
+  return { id, answer: await fetch(`${server.address}/files/uploads/${id}`, { method: 'PATCH', headers, body }) }
+}
+
+it('A progress photo has to be a picture, and a set has to have one', async () => {
+  const { id, answer } = await upload('<svg onload="alert(1)"/>')
+  expect(await answer.json()).toEqual({ reason: 'La foto debe ser una imagen' })
+  expect(await db.Images.get(id)).toBeUndefined()
+  await expect(client.call('newPhotosForClient', client.id, null, null, null))
+    .rejects.toMatchObject(refused('al menos una foto'))
+})
+
+it('The link of a photo serves the client and his trainers, for as long as they are that and signed in', async () => {
+  const { id } = await upload(png)
+  await client.call('newPhotosForClient', client.id, id, null, null)
+  const colleague = await newCollaborator('Nora')
+  const neighbour = await newClient('Eva', [colleague])
+  const foreigner = await newClient('Luz', [], {}, stranger)
+
+  for (const [trainer, own] of [[colleague, neighbour], [stranger, foreigner]] as const) {
+    await expect(trainer.call('newPhotosForClient', own.id, id, null, null))
+      .rejects.toMatchObject(refused('No encontramos la imagen'))
+    // Even a record that did name it would bring neither the picture nor its link.
+    await db.clients.update(own.id, ({ evolution }) => void (evolution.photos = [{ front: id, date: '' }]))
+    await trainer.subscribe('clientBodyPhotos', own.id)
+    await trainer.subscribe('clientBodyPhotos', client.id)
+    expect(trainer.cache.collection('Images').get(id)).toBeUndefined()
+  }
+
+  const people = Object.entries({ client, owner, collaborator, colleague, neighbour, stranger, foreigner })
+  const cookies = await Promise.all(people.map(([, person]) => cookieOf(person)))
+  async function served(): Promise<string[]> {
+    const answers = await Promise.all(cookies.map((Cookie) =>
+      fetch(`${server.address}/files/Images/${id}`, { headers: { Cookie } })))
+    return people.filter((_, index) => answers[index]?.ok).map(([name]) => name)
+  }
+  expect(await served()).toEqual(['client', 'owner', 'collaborator'])
+
+  await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.collaboratorId = []))
+  await client.call('logout')
+  expect(await served()).toEqual(['owner'])
+})

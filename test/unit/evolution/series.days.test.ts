@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { brandColours } from '@/client/korvanaViews/common/evolution/colours'
+import { blankMeasurements } from '@/client/korvanaViews/common/evolution/measurements'
+import { endsOf, pointsOf, seriesOf } from '@/client/korvanaViews/common/evolution/series'
+
+const check = (day: string, waist: string, metrics: Record<string, string>) =>
+  ({ ...blankMeasurements, waist, metrics, date: `2021-03-${day}T00:00:00.412Z` })
+const checks = [check('30', '', { fat: '0' }), check('03', '71.5', { fat: '' }), check('01', '73', {})]
+
+const all = seriesOf([{ id: 'fat', name: 'Grasa', unit: '%', current: '0' }])
+const [fat, waist] = [all[0]!, all.find(({ id }) => id === 'waist')!]
+const march = (day: number) => new Date(2021, 2, day).getTime()
+
+it('draws each value on the day that was chosen, a zero too, and skips what was left blank', () => {
+  expect(pointsOf(waist, checks)).toEqual([{ x: march(1), y: 73 }, { x: march(3), y: 71.5 }])
+  expect(pointsOf(fat, checks)).toEqual([{ x: march(30), y: 0 }])
+})
+
+it('takes the ends of a body measurement from the checks that have it', () => {
+  expect(endsOf(waist, checks)).toEqual({ first: '73', current: '71.5' })
+})
+
+it.each([
+  ['#abc', 'rgba(170,187,204,0.3)'],
+  ['#1E90FF', 'rgba(30,144,255,0.3)'],
+  ['#00000', 'rgba(11,92,70,0.3)'],
+  [undefined, 'rgba(11,92,70,0.3)'],
+])('fills the chart of the brand %s with %s', (brand, fill) => expect(brandColours(brand).fill).toBe(fill))
