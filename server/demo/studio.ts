@@ -10,6 +10,7 @@ import { newId } from '@/server/platform/database/store'
 import type { Services } from '@/server/platform/services'
 import { invitationsOf } from './clients/invitations'
 import { daysFromNow, opened } from './days'
+import { restingPulse } from './evolution/checks'
 import { storePicture } from './files'
 import { formsOf, formTemplates } from './forms/questionnaires'
 import { plans, products, purchasesOf } from './payments/sales'
@@ -116,7 +117,7 @@ function owner(userId: string, images: ProfessionalPersonalData['images']): Omit
       notify: { calEvent: true },
     },
     bookingPreferences: { bookSince: 'week' },
-    customMetrics: [{ id: 'pulso', name: 'Frecuencia cardiaca en reposo', unit: 'ppm', date: daysFromNow(-300) }],
+    customMetrics: [{ ...restingPulse, date: daysFromNow(-300) }],
     clientTags: [...new Set(demoClients.flatMap(({ tags }) => tags))].sort(),
     exerciseTags: [...catalogueTags],
     forms: formTemplates,
@@ -149,9 +150,7 @@ function collaborator(userId: string, teamProfessional: string, profileId?: stri
 }
 
 function client(person: DemoClient, professionalId: string, collaboratorId: string[]): Omit<Client, '_id' | 'userId'> {
-  const { weights = [], compliance: [day, week, month], active } = person
-  const checks = weights.map((kilograms, index) =>
-    ({ t: daysFromNow(14 * (index - weights.length)), y: String(kilograms) }))
+  const { compliance: [day, week, month], active } = person
   return {
     tags: person.tags,
     subscriptionData: {
@@ -173,9 +172,7 @@ function client(person: DemoClient, professionalId: string, collaboratorId: stri
     evolution: {
       height: person.height,
       goalText: person.goal,
-      metrics: [
-        { ...weight, data: checks, ...(checks.length && { current: checks.at(-1)!.y, updatedAt: checks.at(-1)!.t }) },
-      ],
+      metrics: [weight, restingPulse],
     },
     consents: { terms: true, updateDate: daysFromNow(-100) },
     createdAt: person.plan.start_date ?? daysFromNow(-20),
