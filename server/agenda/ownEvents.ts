@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { bodies } from '@/both/agenda/bodies'
 import { count, flag, id, instant, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
+import { method } from '@/server/platform/declare'
 
 /** What trainers note in their own agenda. */
 
@@ -17,4 +18,11 @@ export const ownEventMethods = {
   createCalEventProf: forTrainers([agendaEntry], bodies.createCalEventProf),
   editCalEventProf: forTrainers([id, agendaEntry], bodies.editCalEventProf),
   deleteCalEventProf: forTrainers([id], bodies.deleteCalEventProf),
+
+  /** The trainer has had his next tasks before him: they are no news any more. */
+  markAgendaSeen: method('trainer', [], async ({ db, caller }) => {
+    await db.professionals.update(caller.trainerId, ({ notifications }) => {
+      if (notifications) notifications.task = false
+    })
+  }),
 }

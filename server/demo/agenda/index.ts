@@ -44,9 +44,25 @@ const sessions: [day: number, time: string, plan: Plan, by: 'laura' | 'diego', p
   [11, '20:00', pilates, 'laura', []],
 ]
 
-/** Live sessions that were and that are to come: private, open, for a tag, and full. */
+const meeting = { title: 'Reunión de equipo', details: 'Altas de la semana y reparto de clientes.', duration: 45 }
+const events: [day: number, time: string, by: 'laura' | 'diego', isPublic: boolean, plan: typeof meeting][] = [
+  [-5, '09:00', 'laura', true, meeting],
+  [1, '08:30', 'laura', false, { title: 'Preparar los planes del mes', details: '', duration: 60 }],
+  [2, '09:00', 'laura', true, meeting],
+  [3, '13:00', 'diego', false, { title: 'Fisioterapeuta', details: '', duration: 50 }],
+  [5, '09:00', 'laura', true, { title: 'Estudio cerrado', details: 'Cambian el suelo de la sala.', duration: -1 }],
+  [9, '09:00', 'laura', true, meeting],
+]
+
+/** The trainers' own events, and live sessions that were and that are to come: private, open, for a tag, and full. */
 export default records(async (studio) => {
   const { db, laura } = studio
+  for (const [day, time, by, visibilityPublic, plan] of events) {
+    await db.calEventsProf.insert({
+      ...plan, date: timeOf(-day, time), visibilityPublic, owner: studio[by]._id, team: laura._id,
+      removed: false, createtAt: daysFromNow(-20), updatedAt: daysFromNow(-20),
+    })
+  }
   for (const [day, time, plan, by, names] of sessions) {
     const common = { removed: false, createdAt: daysFromNow(-20) }
     const session = await db.liveSessions.insert({

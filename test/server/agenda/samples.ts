@@ -34,10 +34,24 @@ export const methods: MethodSamples = {
   removeParticipantLiveSession: { by: 'client', args: async (own) => [await booked(own), own.client.id] },
   createCalEventProf: { by: 'trainer', args: () => [entry] },
   editCalEventProf: { by: 'trainer', args: async ({ team }) => [await ownEvent(team), entry] },
+  markAgendaSeen: { by: 'trainer' },
   deleteCalEventProf: { by: 'trainer', args: async ({ team }) => [await ownEvent(team)] },
 }
 
+const daysFromNow = (days: number) => new Date(Date.now() + days * 24 * 3_600_000).toISOString()
+const tomorrow = fixture(async (own) => {
+  await own.db.liveSessions.update(await session(own), (stored) => void (stored.date = daysFromNow(1)))
+  const eventId = await ownEvent(own)
+  await own.db.calEventsProf.update(eventId, (stored) => void (stored.date = daysFromNow(1)))
+  return eventId
+})
+const week = () => [daysFromNow(0), daysFromNow(7)] as [string, string]
+
 export const publications: PublicationSamples = {
+  nextEventsProf: { by: 'trainer', given: tomorrow },
+  allLiveSessionsByMonth: { by: 'trainer', given: tomorrow, args: week },
+  allCalEventsProfByMonth: { by: 'trainer', given: tomorrow, args: week },
+  allLiveSessions: { by: 'trainer', given: session, args: () => [true, 10] },
   publicFutureLiveSessionsForClient: { by: 'client', given: ({ team }) => session(team) },
   singleLiveSession: { by: 'member', args: async ({ team }) => [await session(team)] },
 }

@@ -1,0 +1,77 @@
+import { computed } from 'vue'
+import { isWithin, wholeDay } from '@/client/korvanaViews/common/calendar/days'
+import { CalEventsProf, LiveSessions } from '@/client/platform/collections'
+import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
+import { call } from '@/client/platform/line/calls'
+import type { LiveSession } from '@/collections/sessions'
+import { type Instant, now } from '@/collections/types'
+import { type DayEventItem, itemsOf, type ItemType } from './items'
+import { agendaState } from './shared/state'
+
+/** The agenda as far as the page has it, and what is done with it. Each opener says in which mode its editor opens. */
+
+export const agendaItems = computed(() => itemsOf(LiveSessions.find(), CalEventsProf.find()))
+
+export function itemsOn(day: Instant | undefined): DayEventItem[] {
+  const range = wholeDay(day)
+  return agendaItems.value.filter(({ date }) => isWithin(date, range))
+}
+
+/** What the day holds, or on an empty one the choice of something new. */
+export function openDay(day: Instant): Promise<void> {
+  if (!itemsOn(day).length) return newItem(day)
+  agendaState['selected-date'] = day
+  return openDialog('professionalDayTasks')
+}
+
+export function viewItem(id: string, type: ItemType | undefined): Promise<void> {
+  agendaState.selectedEventPtId = id
+  agendaState.selectedEventPtType = type
+  return openDialog('viewEventModalPt')
+}
+
+export function newItem(day: Instant = now()): Promise<void> {
+  agendaState['selected-date'] = day
+  agendaState.editCalEventProf = false
+  return openDialog('newEventModalPt')
+}
+
+export function editEvent(id: string): Promise<void> {
+  agendaState.selectedEventPtId = id
+  agendaState.editCalEventProf = true
+  return openDialog('newEventModalPt')
+}
+
+export function newSession(day: Instant = now()): Promise<void> {
+  agendaState['selected-date'] = day
+  agendaState.editLiveSession = false
+  return openDialog('newSessionModalId')
+}
+
+export function editSession(session: LiveSession): Promise<void> {
+  agendaState.selectedFutureSession = session
+  agendaState.editLiveSession = true
+  return openDialog('newSessionModalId')
+}
+
+const removals = {
+  liveSession: { method: 'deleteMeeting', done: 'La sesión se ha eliminado correctamente' },
+  calEventProf: { method: 'deleteCalEventProf', done: 'El evento se ha eliminado correctamente' },
+} as const
+
+interface Asking {
+  text?: string
+  /** The one in which it was asked for, which closes when the item is gone. */
+  dialog?: string
+}
+
+/** Asks first, and tells whether the item is gone. */
+export async function removeItem(id: string, type: ItemType, asking: Asking): Promise<boolean> {
+  const { text = 'No podrás recuperar este evento una vez eliminado', dialog } = asking
+  const { method, done } = removals[type]
+  if (!await confirmWhile({ text, confirmText: 'Si, eliminar', danger: true }, () => call(method, id))) return false
+  if (dialog) await closeDialog(dialog)
+  void alertTimed({ title: '¡Eliminado!', text: done })
+  return true
+}

@@ -1,0 +1,66 @@
+import dayjs from 'dayjs'
+import { midnightBefore } from '@/both/agenda/times'
+import {
+  type EventObject, generateEventElementBySession, generateEventElementBySession_mobile,
+} from '@/client/korvanaViews/common/calendar/calendar'
+import { addDays, type DayRange, dayText, isWithin } from '@/client/korvanaViews/common/calendar/days'
+import type { CalEventProf } from '@/collections/calEvents'
+import type { LiveSession } from '@/collections/sessions'
+import type { Instant } from '@/collections/types'
+
+/** What an agenda holds, and how it is put into days. */
+
+export type DayEventItem = (LiveSession & { type: 'liveSession' }) | (CalEventProf & { type: 'calEventProf' })
+export type ItemType = DayEventItem['type']
+
+export interface DayEventGroup {
+  /** Its midnight. */
+  dateGroup: Instant
+  eventsOfDateGroup: DayEventItem[]
+}
+
+/** The duration of what takes the whole day. */
+export const allDay = -1
+
+/** The earliest first; of those that start together, the sessions. */
+export const itemsOf = (sessions: LiveSession[], events: CalEventProf[]): DayEventItem[] =>
+  [
+    ...sessions.map((session) => ({ ...session, type: 'liveSession' as const })),
+    ...events.map((event) => ({ ...event, type: 'calEventProf' as const })),
+  ]
+    .filter(({ removed }) => !removed)
+    .sort((one, other) => Date.parse(one.date) - Date.parse(other.date))
+
+export const weekFrom = (start: Instant): DayRange => ({ start, end: addDays(start, 7) })
+
+export function byDay(items: DayEventItem[], range: DayRange): DayEventGroup[] {
+  const days = new Map<Instant, DayEventItem[]>()
+  for (const item of items.filter(({ date }) => isWithin(date, range))) {
+    const day = midnightBefore(item.date)
+    days.set(day, [...days.get(day) ?? [], item])
+  }
+  return [...days].map(([dateGroup, eventsOfDateGroup]) => ({ dateGroup, eventsOfDateGroup }))
+}
+
+/** "Hoy", "Mañana", or the day of the week. */
+export function nearDayName(day: Instant, at: Instant): string {
+  const near = { [dayText(at)]: 'Hoy', [dayText(addDays(at, 1))]: 'Mañana' }
+  return near[dayText(day)] ?? dayjs(day).format('dddd')
+}
+
+export function badgeOf(item: DayEventItem): string {
+  if (item.type === 'liveSession') return item.sessionType === 'online' ? 'ONLINE' : 'PRESENCIAL'
+  return item.visibilityPublic ? 'PÚBLICO' : 'PRIVADO'
+}
+
+const createdAt = (item: DayEventItem) => (item.type === 'liveSession' ? item.createdAt : item.createtAt)
+
+/** A phone's day has room for one mark of each kind, which the newest item gives. */
+export function createEventSource(items: DayEventItem[], isNarrow: boolean): EventObject[] {
+  if (!isNarrow) return items.map((item) => generateEventElementBySession(item, item.type))
+  const oldestFirst = items.toSorted((one, other) => Date.parse(createdAt(one)) - Date.parse(createdAt(other)))
+  const marks = new Map(oldestFirst.map((item) => [`${item.type} ${dayText(item.date)}`, item]))
+  // Without its end, a mark does not reach into the next day.
+  return [...marks.values()]
+    .map((item) => ({ ...generateEventElementBySession_mobile(item, item.type), end: undefined }))
+}

@@ -1,0 +1,14 @@
+import { fullName } from '@/client/platform/accounts/people'
+import { Clients } from '@/client/platform/collections'
+import type { Client } from '@/collections/clients'
+import type { LiveSession } from '@/collections/sessions'
+
+/** Those of these clients whom the trainer knows: a collaborator knows only his own. */
+export const knownClients = (ids: readonly string[]): Client[] => ids.flatMap((id) => Clients.get(id) ?? [])
+
+/** The name of the only participant, or how many they are. */
+export const stringCountClients = ({ participants }: LiveSession): string =>
+  (participants.length > 1 ? `${participants.length} invitados` : knownClients(participants).map(fullName).join())
+
+export const placesOf = ({ limit }: LiveSession): string =>
+  (Number(limit) > 0 ? `Límite ${limit} plazas` : 'Sin límite de plazas')

@@ -1,0 +1,108 @@
+import dayjs from 'dayjs'
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { not } from '@/both/selector'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const { db, owner, collaborator, client, absentClient, insert, open } = await browserTeam()
+
+const inDays = (days: number) => dayjs().add(days, 'day').startOf('day')
+const buttonOf = (page: Page) => (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+async function told(page: Page, text: string): Promise<void> {
+  await page.getByText(text).waitFor()
+  await page.getByText(text).waitFor({ state: 'hidden' })
+}
+
+it('On a phone a trainer notes a repeated event, edits one, notes another, and deletes it', async () => {
+  const page = await open(owner, '/home-profesional/next-task')
+  const button = buttonOf(page)
+  const title = page.getByLabel('Título del evento')
+  const stored = async () => (await db.calEventsProf.find({ team: owner.id, removed: false }))
+    .map((event) => `${event.date} ${event.title} ${event.duration}`).sort()
+  const at = (days: number) => inDays(days).hour(9).minute(5).toISOString()
+  async function fillIn(name: string, days: number): Promise<void> {
+    await button('Añadir nueva tarea').click()
+    await button(/^Crear Evento/).click()
+    expect(await title.inputValue()).toBe('')
+    await title.fill(name)
+    await page.getByLabel('Hora del evento').fill('09:05')
+    await page.getByLabel('Fecha del evento').fill(inDays(days).format('YYYY-MM-DD'))
+  }
+
+  await fillIn('Reunión', 2)
+  await page.locator('label:has(#repeatRadioYes)').click()
+  await page.getByLabel('Durante cuántas semanas').fill('2')
+  expect(await flawsOf(page)).toEqual([])
+  await button('Guardar').click()
+  await told(page, 'Evento creado con éxito')
+
+  await button(/^Reunión/).click()
+  await button('Editar').click()
+  await page.getByLabel('Duración del evento').fill('01:30')
+  await button('Guardar').click()
+  await told(page, 'Evento actualizado con éxito')
+
+  // An edit that is left by Escape does not reach into the next event.
+  await button(/^Reunión/).click()
+  await button('Editar').click()
+  await title.fill('Olvidado')
+  await page.keyboard.press('Escape')
+  await fillIn('Médico', 3)
+  await button('Guardar').click()
+  await told(page, 'Evento creado con éxito')
+  expect(await stored()).toEqual([`${at(2)} Reunión 90`, `${at(3)} Médico 0`, `${at(9)} Reunión 0`])
+
+  await button(/^Médico/).click()
+  await button('Eliminar').click()
+  await button('Si, eliminar').click()
+  await told(page, 'El evento se ha eliminado correctamente')
+  expect(await page.locator('.agenda-row .list-row-title').allInnerTexts()).toEqual(['Reunión'])
+}, 60_000)
+
+it('A session is planned for those with two tags, booked while it is edited from a calendar, and deleted', async () => {
+  const both = await absentClient('Ana', [collaborator], { tags: ['Fuerza', 'Yoga'] })
+  await absentClient('Bea', [collaborator], { tags: ['Yoga'] })
+  await db.professionals.update(owner.id, (record) => void (record.clientTags = ['Fuerza', 'Yoga']))
+  const video = (name: string) =>
+    insert('videoSessions', { name, url: `https://example.com/${name}`, team: owner.id, removed: false })
+  await video('Abdomen')
+  await video('Espalda')
+  const stored = () => db.liveSessions.findOne({ team: owner.id, removed: not(true) })
+
+  const page = await open(owner, '/sesiones-directo', { width: 1280 })
+  const button = buttonOf(page)
+  await button('Añadir nueva sesión').click()
+  await page.getByLabel('Título de la sesión').fill('Pilates')
+  await page.locator('#sessionDateInput').fill(dayjs().format('YYYY-MM-DD'))
+  await page.locator('#sessionTimeInput').fill('23:59')
+  await page.getByLabel('Poner sesión ya subida').check()
+  await page.getByLabel('Selecciona la sesión en video').selectOption({ label: 'Espalda' })
+  await page.getByLabel('Reservable').selectOption({ label: 'Si' })
+  await page.getByLabel('Límite de plazas').fill('5')
+  for (const tag of ['Yoga', 'Fuerza']) await page.locator('#selectFindTags').fill(`${tag},`)
+  await page.locator('#selectFindTags').blur()
+  await button('Invitar a todos (1)').click()
+  expect(await flawsOf(page)).toEqual([])
+  await button('Crear sesión').dblclick()
+  await told(page, 'Sesión creada con éxito')
+  const made = { joinURL: 'https://example.com/Espalda', source: 'session', public: true, limit: '5', tags: 'public' }
+  expect(await db.liveSessions.find({ team: owner.id })).toMatchObject([{ ...made, participants: [both] }])
+
+  await page.goto(`/clientes/${both}/planificacion`)
+  await page.locator('.calendar-entry', { hasText: 'Pilates' }).click()
+  await button('Ir a edición').click()
+  await button('Editar').click()
+  await page.getByLabel('Título de la sesión').fill('Pilates suave')
+  await client.call('addNewParticipantLiveSession', (await stored())!._id, client.id)
+  await button('Quitar a Ana Gil').click()
+  await button('Guardar').click()
+  await told(page, 'Sesión en directo editada con éxito')
+  expect(await stored()).toMatchObject({ ...made, title: 'Pilates suave', participants: [client.id] })
+  expect(await page.locator('.goToPlanning').allInnerTexts()).toEqual(['Marta Gil'])
+
+  await button('Eliminar').click()
+  await button('Si, eliminar').click()
+  await page.getByText('No tienes sesiones programadas').waitFor()
+  expect(await stored()).toBeUndefined()
+}, 60_000)

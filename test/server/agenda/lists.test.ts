@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest'
+import { type Member, testTeam } from '../team'
+
+const notifications = { chat: true, task: true }
+const { db, owner, collaborator, insert, newOwner } = await testTeam({ owner: { notifications } })
+
+const inDays = (days: number) => new Date(Date.now() + days * 24 * 3_600_000).toISOString()
+const record = (title: string, days: number, by: Member, more: object = {}) =>
+  ({ title, date: inDays(days), owner: by.id, team: owner.id, removed: false, ...more })
+const titles = ({ cache }: Member, collection: 'liveSessions' | 'calEventsProf') =>
+  cache.collection(collection).find().map(({ title }) => title).sort()
+
+it('The coming week has public events, the own private ones, and the sessions that one answers for', async () => {
+  await insert('calEventsProf', record('Reunión', 7, owner, { visibilityPublic: true }))
+  await insert('calEventsProf', record('Médico', 1, owner, { visibilityPublic: false }))
+  await insert('calEventsProf', record('Dentista', 1, collaborator, { visibilityPublic: false }))
+  await insert('liveSessions', record('Pilates', 7, owner))
+  await insert('liveSessions', record('Yoga', 2, collaborator))
+  await insert('liveSessions', record('Ayer', -1, collaborator))
+  await insert('liveSessions', record('Borrada', 2, collaborator, { removed: true }))
+  await Promise.all([owner, collaborator].map((trainer) => trainer.subscribe('nextEventsProf')))
+
+  expect(titles(owner, 'calEventsProf')).toEqual(['Médico', 'Reunión'])
+  expect(titles(collaborator, 'calEventsProf')).toEqual(['Dentista', 'Reunión'])
+  expect(titles(owner, 'liveSessions')).toEqual(['Pilates', 'Yoga'])
+  expect(titles(collaborator, 'liveSessions')).toEqual(['Yoga'])
+
+  const meeting = await db.calEventsProf.findOne({ title: 'Reunión', team: owner.id })
+  await owner.call('editCalEventProf', meeting!._id, { ...meeting!, details: '', duration: 0, visibilityPublic: false })
+  await expect.poll(() => titles(collaborator, 'calEventsProf')).toEqual(['Dentista'])
+})
+
+it('A range ends before its last bound and needs both; only past sessions are cut, the newest staying', async () => {
+  const eva = await newOwner('Eva')
+  const sessions = [-3, -2, -1, 1, 2, 3].map((days) => record(`Día ${days}`, days, eva, { team: eva.id }))
+  for (const session of sessions) await insert('liveSessions', session)
+  async function given(subscription: Promise<() => void>): Promise<string[]> {
+    const close = await subscription
+    const found = titles(eva, 'liveSessions')
+    close()
+    await expect.poll(() => titles(eva, 'liveSessions')).toEqual([])
+    return found
+  }
+
+  const [start, end] = [sessions[2]!.date, sessions[4]!.date]
+  expect(await given(eva.subscribe('allLiveSessionsByMonth', start, end))).toEqual(['Día -1', 'Día 1'])
+  expect(await given(eva.subscribe('allLiveSessionsByMonth', start))).toEqual([])
+  expect(await given(eva.subscribe('allLiveSessions', false, 2))).toEqual(['Día -1', 'Día -2'])
+  expect(await given(eva.subscribe('allLiveSessions', true, 2))).toEqual(['Día 1', 'Día 2', 'Día 3'])
+})
+
+it('Seeing the agenda takes its mark away, and leaves that of the chat', async () => {
+  await owner.call('markAgendaSeen')
+  expect((await db.professionals.get(owner.id))?.notifications).toEqual({ chat: true, task: false })
+})
