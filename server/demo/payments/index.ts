@@ -2,6 +2,8 @@ import { centsOf } from '@/both/payments/prices'
 import { fullName } from '@/both/people'
 import type { Client, ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
+import { now } from '@/collections/types'
+import { monthsAfter } from '@/server/payments/periods'
 import { daysFromNow, opened } from '../days'
 import { records } from '../records'
 import { plans } from './sales'
@@ -64,7 +66,8 @@ function history(books: Books, client: Client, onSale: SubscriptionPlan[], later
       added.current_period_end = new Date(item.current_period_end * 1000).toISOString()
       later(item.current_period_end, (desk) => {
         if (subscription.cancel_at_period_end) return cancel(desk, subscription)
-        const isRefused = status === 'past_due' && desk.now > seconds() - 31 * day
+        const isLatest = monthsAfter(new Date(desk.now * 1000).toISOString(), Number(plan.frecuency)) > now()
+        const isRefused = status === 'past_due' && isLatest
         if (isRefused) subscription.default_payment_method = addCard(desk, testCards.refusedAtCharge, customer).id
         endPeriod(desk, subscription)
         return awaitEnd()

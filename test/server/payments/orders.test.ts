@@ -1,9 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished } from 'vitest'
 import { addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { authenticate } from '@/server/demo/payments/standIn/invoices'
 import type { Trouble } from '@/server/demo/payments/standIn/standIn'
-import { memberPassword } from '../support'
+import { memberPassword, testPage, testServer } from '../support'
 import { longAgo, refused } from '../team'
 import { newSignUp, payingTeam, type Purchase, quiet, sweep } from './shop'
 import { testCards, testStripe } from './stripe'
@@ -113,6 +113,23 @@ describe.each([
     await expect(again()).rejects.toMatchObject(refused('misma compra'))
     expect(await outcome()).toEqual(once)
   })
+})
+
+it.runIf(process.env.TEST_DATABASE_URL).each([
+  ['one press', true], ['two tabs', false],
+])('Two servers that get %s at once charge once', async (_, isSameSetup) => {
+  quiet()
+  const second = await testServer(stripe.environment)
+  const there = testPage(second)
+  onTestFinished(() => (there.close(), second.close()))
+  for (const kind of ['plan', 'product'] as const) {
+    const { fillIn, outcome } = await scene(kind, 'visitor')
+    const one = await fillIn()
+    const other = isSameSetup ? one : await fillIn()
+    const answers = await Promise.allSettled([one(), other(there), sweep(second)])
+    expect(answers).toContainEqual({ status: 'fulfilled', value: done[kind] })
+    expect(await outcome()).toEqual(once)
+  }
 })
 
 describe('An order that was left open', () => {
