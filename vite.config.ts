@@ -1,22 +1,12 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
+import { usedClasses } from './imports/styles/usedClasses.ts'
 import { usedIcons } from './imports/styles/usedIcons.ts'
-
-/**
- * What several screens share travels in a few files, since each costs a phone a way to the server and back. Everybody
- * loads the first of them at once: a big library that few screens need is better imported by them.
- */
-const shared = [
-  { name: 'start', test: /client\/(platform|modules|activeroute)|imports\/(startup|scripts)|collections\/|both\/|personalStyle|Intercom/ },
-  { name: 'account', test: /korvanaViews\/exposed\/account\/|AccountForm|PasswordField/ },
-  { name: 'bars', test: /templates\/common\// },
-  // But for those that a client's first visit does not need.
-  { name: 'widgets', test: /korvanaViews\/common\/(?!grid|tasks|library|reorder|vouchers)/ },
-]
+import { pageFiles } from './scripts/pageFiles.ts'
 
 export default defineConfig({
-  plugins: [vue(), usedIcons()],
+  plugins: [vue(), usedClasses(), usedIcons()],
   resolve: { alias: { '@': fileURLToPath(new URL('.', import.meta.url)).replace(/\/$/, '') } },
   // The framework's style sheets still need what newer Sass warns of.
   css: {
@@ -30,7 +20,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 400,
     rolldownOptions: {
       checks: { pluginTimings: false },
-      output: { codeSplitting: { minShareCount: 2, groups: shared } },
+      output: { codeSplitting: { groups: pageFiles } },
     },
   },
 })

@@ -1,10 +1,10 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import subsetFont from 'subset-font'
 import type { Plugin } from 'vite'
+import { sourceText } from './sourceText.ts'
 
 const sheet = 'imports/styles/icons.scss'
-const sources = ['client', 'imports', 'collections', 'both']
 const fonts = 'node_modules/@fortawesome/fontawesome-free/webfonts'
 
 /**
@@ -18,7 +18,7 @@ export function usedIcons(): Plugin {
     async transform(css, id) {
       if (!id.split('?')[0]?.endsWith(sheet)) return null
 
-      const words = await wordsOfSources()
+      const words = iconNames(await sourceText())
       let letters = ''
       const kept = css.replace(/([^{}]+)\{\s*--fa:\s*"([^"]+)";?\s*\}/g, (rule, selectors: string, letter: string) => {
         const names = [...selectors.matchAll(/\.(?:fa|icon)-([\w-]+)/g)].map(([, name]) => name ?? '')
@@ -31,18 +31,9 @@ export function usedIcons(): Plugin {
   }
 }
 
-/** Any word may be the name of an icon, since some names are put together only when they are shown. */
-async function wordsOfSources(): Promise<Set<string>> {
-  const words = new Set<string>()
-  for (const folder of sources) {
-    for (const file of await readdir(folder, { recursive: true })) {
-      if (!/\.(vue|ts)$/.test(file)) continue
-      const text = await readFile(join(folder, file), 'utf8')
-      for (const word of text.match(/[a-z\d]+(-[a-z\d]+)*/g) ?? []) words.add(word.replace(/^(fa|icon)-/, ''))
-    }
-  }
-  return words
-}
+/** Besides the classes, the first word in any quotes may name an icon: some are put together when they are shown. */
+const iconNames = (sources: string) =>
+  new Set([/(?<=\b(fa|icon)-)[a-z\d-]+/g, /(?<=['"`])[a-z\d-]+/g].flatMap((name) => sources.match(name) ?? []))
 
 /** The fonts of the sheet, cut down to these letters, take the place of the links to the whole ones. */
 async function withFonts(css: string, letters: string): Promise<string> {

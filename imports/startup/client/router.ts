@@ -66,7 +66,8 @@ const loadScreen = ({ layout, content, bodyContent }: Partial<Drawn>) =>
 export const prepareScreen = (drawn: Partial<Drawn>): void => void loadScreen(drawn).catch(() => {})
 
 router.beforeEach(async (to) => {
-  if (isSigningIn()) prepareScreen(to.meta)
+  // Whose home it is, the server has yet to say: most people are clients.
+  if (isSigningIn()) prepareScreen((to.name === '/' ? router.resolve({ name: 'dashboardClient' }) : to).meta)
   await rolesReady
   if (to.name === '/') return { name: home() }
   const { group } = to.meta
