@@ -5,7 +5,7 @@ import { not } from '@/both/selector'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
-const { db, owner, collaborator, client, absentClient, insert, open } = await browserTeam()
+const { db, owner, collaborator, client, absentClient, insert, newOwner, open } = await browserTeam()
 
 const inDays = (days: number) => dayjs().add(days, 'day').startOf('day')
 const buttonOf = (page: Page) => (name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -105,4 +105,30 @@ it('A session is planned for those with two tags, booked while it is edited from
   await button('Si, eliminar').click()
   await page.getByText('No tienes sesiones programadas').waitFor()
   expect(await stored()).toBeUndefined()
+}, 60_000)
+
+it('Who works alone turns through his past sessions, and can invite clients who are assigned to nobody', async () => {
+  const eva = await newOwner('Eva')
+  await absentClient('Sol', [], {}, eva)
+  for (let days = 1; days <= 12; days++) {
+    const date = inDays(-days).toISOString()
+    await eva.call('createMeeting', 'public', date, `Día ${days}`, '', date, 45,
+      'UTC', [], '', 'face2face', null, false, 0)
+  }
+  const page = await open(eva, '/sesiones-directo')
+  const button = buttonOf(page)
+  const last = page.locator('.selectSession .list-row-title').last()
+
+  await page.getByRole('tab', { name: 'Sesiones pasadas' }).click()
+  expect(await last.innerText()).toBe('Día 10')
+  await button('Cargar Mas').click()
+  await button('Cargar Mas').waitFor({ state: 'detached' })
+  expect(await last.innerText()).toBe('Día 12')
+
+  await button('Editar Día 12').click()
+  await button('Invitar a Sol Gil').click()
+  await page.keyboard.press('Escape')
+  await button('Descartar').click()
+  await button('Editar Día 12').click()
+  await page.getByText('No has invitado a nadie todavía').waitFor()
 }, 60_000)
