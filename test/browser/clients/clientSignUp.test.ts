@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
 import { openPage, signIn } from '../support'
+import { answer, fillAccount, password, press } from './wizard'
 
-const password = 'entrenar'
 const plan = {
   id: 'mensual',
   name: 'Mensual',
@@ -24,7 +24,6 @@ afterAll(() => server.close())
 
 const newEmail = () => `${unique('nora')}@example.com`
 const path = (page: Page) => page.url().slice(server.address.length)
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const isAt = (page: Page, step: string) => page.getByText(`${step} de 9`).waitFor()
 
 /** A trainer with so many places, and the page on which people become his clients. */
@@ -41,31 +40,6 @@ async function trainer(maxActiveClients: number) {
 }
 
 const open = (link: string) => openPage({ address: server.address, path: link })
-
-async function fillAccount(page: Page, email: string): Promise<void> {
-  await page.getByLabel('Nombre').fill('Nora')
-  await page.getByLabel('Apellidos').fill('Gil')
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Crea tu contraseña').fill(password)
-  await page.getByLabel('Acepto los').check()
-  await press(page, 'Continuar')
-}
-
-/** From the second step to the last one. */
-async function answer(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Mujer' }).click()
-  await page.getByRole('button', { name: 'Ganar músculo' }).click()
-  for (const [field, text] of [['birthdate', '1990-05-17'], ['weight', '80,6'], ['height', '175']]) {
-    await page.locator(`[name=${field}]`).fill(text!)
-    await press(page, 'Continuar')
-  }
-  for (const [questions, button] of [[[1, 2], 'Continuar'], [[3, 4, 5], 'Continuar'], [[6, 7], '']] as const) {
-    for (const question of questions) {
-      await page.locator(`[name=parq${question}][value=${question === 4 ? 'si' : 'no'}]`).click()
-    }
-    if (button) await press(page, button)
-  }
-}
 
 describe('An invited client', () => {
   it('is told beside each field what is wrong, and loses nothing on the way back', async () => {

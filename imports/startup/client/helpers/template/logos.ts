@@ -34,9 +34,12 @@ function invitingBrand(): Professional | undefined {
   return Professionals.get(guest?.professionalId)
 }
 
+/** Whoever buys sees the brand of the seller, also when he is signed in. */
+const isCheckout = () => router.currentRoute.value.path.startsWith('/checkout-')
+
 export function brandTrainer(): Professional | undefined {
   if (isInvitation()) return invitingBrand()
-  return account.value?.roles.length ? ownBrand() : publicBrand()
+  return account.value?.roles.length && !isCheckout() ? ownBrand() : publicBrand()
 }
 
 /** The logo of the page, where it has one: Korvana's own stands in only on pages that were built for nobody's brand. */
@@ -54,6 +57,9 @@ export function personalColor() {
   const { colorBackground, colorText } = isKnown ? kept : (brandTrainer()?.personalData ?? {})
   return colorBackground ? { colorBackground, colorText, colorBackgroundWithout: colorBackground.slice(1) } : undefined
 }
+
+const storedColours = (trainer: Professional | undefined) =>
+  [trainer?.personalData?.colorBackground, trainer?.personalData?.colorText].join('')
 
 function forgetColours(): void {
   shellState.colorBackground = undefined
@@ -88,6 +94,8 @@ export function useBrand(): void {
     }, { immediate: true })
 
     watch(userId, forgetColours)
+    // Colours that the owner saves reach his own open pages, and those of his clients.
+    watch(() => userId.value && storedColours(ownBrand()), (colours) => colours && forgetColours())
     watch(personalColor, (colours) => {
       if (!colours) return
       shellState.colorBackground = colours.colorBackground

@@ -1,0 +1,98 @@
+import type { Stripe, StripeCardElement } from '@stripe/stripe-js'
+import { onMounted, onUnmounted, type Ref, ref } from 'vue'
+import { outcomeUnknown } from '@/both/messages'
+import { alertMessage } from '@/client/platform/dialogs/alerts'
+import { toastError } from '@/client/platform/dialogs/toasts'
+import { busyCall } from '@/client/platform/line/calls'
+import { reasonOf } from '@/client/platform/reason'
+import { openCardService } from './cardService'
+
+/** A card that the payment service has taken. The server charges each of them once, however often it is named. */
+export interface CardSetup {
+  setupIntent: { id: string; client_secret: string | null }
+}
+
+/** Asks the server for the purchase. Whatever the server refuses has charged nothing. */
+export type Charge = (setup: CardSetup) => Promise<'active' | 'paid' | 'pending' | { confirm: string }>
+
+/** `pending`: nobody knows yet. The server settles it by itself, and the buyer must not pay again. */
+export type Outcome = 'paid' | 'pending'
+
+const style = {
+  base: {
+    'color': '#32325d',
+    'fontFamily': '"Helvetica Neue", Helvetica, sans-serif',
+    'fontSmoothing': 'antialiased',
+    'fontSize': '16px',
+    '::placeholder': { color: '#aab7c4' },
+  },
+  invalid: { color: '#fa755a', iconColor: '#fa755a' },
+}
+
+/** Puts the service's card field into `place`, and takes one payment from it. */
+export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement | null>>) {
+  const state = ref<'loading' | 'ready' | 'unreachable'>('loading')
+  const mistake = ref('')
+  /** Gone once the page is left. */
+  let field: { service: Stripe; card: StripeCardElement } | undefined
+  /** Of a set-up that has not been confirmed yet. */
+  let secret: string | undefined
+
+  async function openSetup(): Promise<string> {
+    secret = (await busyCall('createPaymentIntent', account)).client_secret
+    return secret
+  }
+
+  async function start(): Promise<void> {
+    state.value = 'loading'
+    if (!secret) openSetup().catch(toastError)
+    const service = await openCardService(account).catch(console.warn)
+    if (!service) return void (state.value = 'unreachable')
+    if (!place.value) return
+    const card = service.elements().create('card', { style })
+    card.on('change', ({ error }) => (mistake.value = error?.message ?? ''))
+    card.on('ready', () => (state.value = 'ready'))
+    card.mount(place.value)
+    field = { service, card }
+  }
+
+  onMounted(start)
+  onUnmounted(() => {
+    field?.card.destroy()
+    field = undefined
+  })
+
+  /** The page is never blocked while the service works: it may have to show the bank's window over it. */
+  async function pay(name: string, charge: Charge): Promise<Outcome | undefined> {
+    if (!field) return undefined
+    const { service, card } = field
+    const { error, setupIntent } = await service.confirmCardSetup(secret ?? (await openSetup()), {
+      payment_method: { card, billing_details: { name } },
+    })
+    // A set-up can be confirmed only once, also if the answer to that was lost.
+    if (!error || error.code === 'setup_intent_unexpected_state') secret = undefined
+    if (!field) return undefined
+    if (error) return void alertMessage(error.message ?? 'La tarjeta ha sido rechazada.')
+
+    try {
+      return await collect(service, () => charge({ setupIntent }))
+    } catch (refusal) {
+      if (reasonOf(refusal) === outcomeUnknown) return 'pending'
+      // Now, not at the next press: by its age the server tells a second tab from a second wish.
+      await openSetup().catch(console.warn)
+      throw refusal
+    }
+  }
+
+  return { state, mistake, start, pay }
+}
+
+async function collect(service: Stripe, charge: () => ReturnType<Charge>): Promise<Outcome> {
+  let answer = await charge()
+  if (typeof answer === 'object') {
+    // What the bank has said, only the server can tell for certain.
+    await service.confirmCardPayment(answer.confirm).catch(console.warn)
+    answer = await charge()
+  }
+  return answer === 'active' || answer === 'paid' ? 'paid' : 'pending'
+}

@@ -1,0 +1,37 @@
+import { type RouteLocationRaw, useRoute, useRouter } from 'vue-router'
+import { waitingAnswers } from '@/client/korvanaViews/exposed/clients/shared/signUpAnswers'
+import { checkoutState } from '@/client/korvanaViews/exposed/clients/shared/state'
+import { userId } from '@/client/platform/accounts/accounts'
+import { alertMessage, alertTimed } from '@/client/platform/dialogs/alerts'
+import { loadsAnew } from '@/client/platform/outside/documentPolicy'
+import type { Outcome } from './cardPayment'
+
+const pendingNote = 'Si el cobro se confirma, tu compra aparecerá en unos minutos. Compruébalo antes de volver a pagar.'
+
+/** Where a card page stands on the road: who may be on it, and where he goes after paying. */
+export function usePaymentRoad(goods: 'product' | 'addon') {
+  const route = useRoute()
+  const router = useRouter()
+  const params = { subdomain: String(route.params.subdomain) }
+  const goodsId = () => [route.query[goods]].flat()[0] ?? undefined
+
+  const hasBuyer = !!userId.value || !!waitingAnswers()
+  if (!hasBuyer) void router.replace({ name: 'checkout', params, query: { [goods]: goodsId() } })
+
+  /** The next page takes the place of this one, so that no way back leads to a second payment. */
+  async function leave(outcome: Outcome, to: RouteLocationRaw, trouble: string): Promise<void> {
+    const email = checkoutState.formCompleted?.email
+    checkoutState.formCompleted = email ? { email } : undefined
+
+    const told = outcome === 'paid'
+      ? alertTimed({ title: '¡Genial!', text: 'Pago realizado con éxito' })
+      : alertMessage(`${trouble}\n\n${pendingNote}`)
+    const { path } = router.resolve(to)
+    if (!loadsAnew(path)) return void (await router.replace(to))
+    // The alert would end with this document.
+    await told
+    location.replace(path)
+  }
+
+  return { hasBuyer, goodsId, leave, completed: { name: 'checkoutCompleted', params }, hub: { name: 'clientMore' } }
+}

@@ -1,0 +1,52 @@
+import '@/imports/startup/client/helpers/template/date-time'
+import dayjs from 'dayjs'
+import type { StatusLine } from '@/client/korvanaViews/common/people/clientStatus'
+import { periodText } from '@/client/korvanaViews/exposed/clients/shared/plans'
+import type { ClientSubscription } from '@/collections/clients'
+import type { SubscriptionPlan } from '@/collections/payments'
+
+/** What the subscription panel says of a client's plan and of those that he could have. */
+
+type Held = Partial<ClientSubscription>
+
+const troubles: Partial<Record<string, string>> = {
+  issue: 'Pago rechazado',
+  incomplete: 'Pago no completado',
+  canceled: 'Cancelado',
+}
+
+export function statusHelper({ status, cancel_at_period_end, current_period_end }: Held): StatusLine {
+  if (status === 'active' || status === 'trialing') {
+    if (!cancel_at_period_end) return { text: 'Activo', style: 'subscriptionStatusActive' }
+    return { text: `Finaliza ${dayjs(current_period_end).format('DD MMM')}`, style: 'subscriptionStatus1' }
+  }
+  const trouble = status && troubles[status]
+  return trouble ? { text: trouble, style: 'subscriptionStatus2' } : { text: status ?? '' }
+}
+
+export const priceText = ({ plan_price, plan_frecuency }: Held): string =>
+  `${plan_price} € ${Number(plan_frecuency) === 1 ? '/ mes' : `cada ${plan_frecuency} meses`}`
+
+/** A plan that was offered, also if it is no longer sold. */
+export function offerText(plans: readonly SubscriptionPlan[], planId: string): string {
+  const plan = plans.findLast(({ id }) => id === planId)
+  if (!plan) return ''
+  return `${plan.name} -- ${plan.price}€ cada ${Number(plan.frecuency) === 1 ? 'mes' : `${plan.frecuency} meses`}`
+}
+
+/** The plans on sale but his own, as the options of a list. His record names his plan only by name and price. */
+export function planOfferChange(plans: readonly SubscriptionPlan[], { plan_name, plan_price }: Held) {
+  const onSale = plans.filter(({ removed }) => !removed)
+  const own = plan_name === 'Invitado'
+    ? undefined
+    : onSale.findLast(({ name, price }) => name === plan_name && Number(price) === Number(plan_price))
+  return onSale
+    .filter((plan) => plan !== own)
+    .map((plan) => ({ value: plan.id, label: `${plan.name} -- ${plan.price}€ ${periodText(plan)}` }))
+}
+
+/** Of two equal offers the later one goes. */
+export function withoutOffer<Offer extends { plan: string }>(offers: readonly Offer[], planId: string): Offer[] {
+  const place = offers.findLastIndex(({ plan }) => plan === planId)
+  return offers.filter((_, index) => index !== place)
+}

@@ -1,0 +1,132 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { notSetUp } from '@/both/payments/texts'
+import { openShop } from '../../server/payments/shop'
+import { testCards, testStripe } from '../../server/payments/stripe'
+import { unique } from '../../server/support'
+import { answer, fillAccount, press } from '../clients/wizard'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+import { applyCode, payWith, typeCard } from './cardPage'
+
+const stripe = await testStripe()
+const { db, server, open, newOwner, newClient } = await browserTeam({}, stripe.environment)
+const withoutCards = await browserTeam()
+
+async function newShop() {
+  const subdomain = unique('vera')
+  const owner = await newOwner('Vera')
+  await db.professionals.update(owner.id, ({ personalData }) => {
+    Object.assign(personalData, { subdomain, fbPixel: '123' })
+  })
+  return { ...(await openShop(stripe, server, owner)), subdomain }
+}
+
+async function signUp(page: Page): Promise<string> {
+  const email = `${unique('nora')}@example.com`
+  await fillAccount(page, email)
+  await answer(page)
+  await press(page, 'Finalizar')
+  return email
+}
+
+const planOf = async (email: string) => (await db.clients.findOne({ 'personalData.email': email }))?.subscriptionData
+const reportedPurchases = (page: Page) =>
+  page.evaluate(() => JSON.stringify(window.fbq?.queue).split('Purchase').length - 1)
+
+it('A visitor pays a plan once: after refused cards, with a double press, and on going back', async () => {
+  const { subdomain, plan, charges } = await newShop()
+  const page = await open(undefined, `/checkout-pay/${subdomain}/?product=${plan.id}`)
+  const email = await signUp(page)
+  await page.getByRole('heading', { name: 'Suscribirse a Online' }).waitFor()
+  await press(page, 'Suscribirse')
+  await page.getByText('Es necesario introducir el nombre de la tarjeta').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+
+  await payWith(page, testCards.refusedAtOnce)
+  await page.getByRole('dialog').getByText('rechazada').waitFor()
+  await press(page, 'OK')
+  await payWith(page, testCards.refusedAtCharge)
+  await page.getByText('No se ha cobrado nada').waitFor()
+  expect([charges(), await planOf(email)]).toEqual([[], undefined])
+
+  await typeCard(page, testCards.pays)
+  await page.getByRole('button', { name: 'Suscribirse' }).dblclick()
+  await page.getByText('Pago realizado con éxito').waitFor()
+  await page.getByText(`Usuario: ${email}`).waitFor()
+  await page.getByText('Plan: Online').waitFor()
+  expect(await planOf(email)).toMatchObject({ status: 'active', plan_name: 'Online' })
+
+  await page.goBack()
+  await page.getByText('1 de 9').waitFor()
+  expect(await page.getByLabel('Crea tu contraseña').inputValue()).toBe('')
+  expect([charges(), await reportedPurchases(page)]).toEqual([[4990], 1])
+})
+
+it('Whoever never hears how his payment went is not asked to pay again, and no purchase is reported', async () => {
+  const { subdomain, plan, charges } = await newShop()
+  const page = await open(undefined, '/login-clientes')
+  await page.routeWebSocket(/./, (line) => {
+    const toServer = line.connectToServer()
+    line.onClose(() => {})
+    line.onMessage((message) => {
+      toServer.send(message)
+      if (message.includes('createSubscriptionIntent')) void line.close()
+    })
+  })
+  await page.goto(`/checkout-form/${subdomain}/?product=${plan.id}`)
+  await signUp(page)
+  await payWith(page, testCards.pays)
+
+  await page.getByText('Parece que algo no ha ido bien en el pago, entra en la app').waitFor()
+  await page.getByText('Descarga la app para comenzar').waitFor()
+  await expect.poll(charges).toEqual([4990])
+  expect(await reportedPurchases(page)).toBe(0)
+})
+
+it('A client buys a product with a code, once his bank has his word', async () => {
+  const { owner, charges } = await newShop()
+  await owner.call('addCouponToStripe', { id: 'QUINCE', percent_off: 15, duration: 'once' })
+  await owner.call('addCouponToStripe', { id: 'MESES', percent_off: 50, duration: 'repeating', duration_in_months: 2 })
+  const page = await open(await newClient('Ana', [], {}, owner), '/productos-cliente', { width: 1280 })
+  await page.getByRole('link', { name: 'Lo quiero' }).click()
+  await page.getByRole('heading', { name: 'Comprar Consulta' }).waitFor()
+  await press(page, 'Volver')
+  await page.getByRole('link', { name: 'Lo quiero' }).click()
+
+  await applyCode(page, 'quince')
+  await page.getByText('42.41€ (pago único)').waitFor()
+  await applyCode(page, 'meses')
+  await page.getByText('El cupón introducido no es válido').waitFor()
+
+  await payWith(page, testCards.asksTheBank)
+  await press(page, 'Rechazar el pago')
+  await page.getByText('No se ha cobrado nada').waitFor()
+  expect(charges()).toEqual([])
+  await press(page, 'Suscribirse')
+  await press(page, 'Confirmar el pago')
+  await page.getByText('Pago realizado con éxito').waitFor()
+
+  await page.waitForURL('**/opciones-cliente')
+  await page.goBack()
+  await page.waitForURL('**/productos-cliente')
+  await page.goto('/productos-comprados-cliente')
+  await page.getByText('42.41€ (QUINCE)').waitFor()
+  expect(charges()).toEqual([4241])
+})
+
+it('A card page says what keeps it from taking a payment', async () => {
+  const { owner, subdomain, product } = await newShop()
+  const link = `/checkout-pay-addon/${subdomain}/?addon=${product._id}`
+  await (await withoutCards.open(withoutCards.client, link)).getByText(notSetUp).waitFor()
+  await (await open(owner, link)).getByText('Con esta cuenta no puedes comprar').waitFor()
+
+  const page = await open(await newClient('Ana', [], {}, owner), `${link}x`)
+  await page.getByText('Este producto ya no está a la venta').waitFor()
+  stripe.trouble(({ name }) => (name.startsWith('GET /v3') ? { when: 'before', how: 'fails' } : undefined))
+  await page.goto(link)
+  await page.getByText('No hemos podido conectar con el servicio de pagos').waitFor()
+  stripe.trouble()
+  await press(page, 'Reintentar')
+  await page.getByLabel('Número de tarjeta').waitFor()
+})

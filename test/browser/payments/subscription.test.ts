@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest'
+import { openShop } from '../../server/payments/shop'
+import { testCards, testStripe } from '../../server/payments/stripe'
+import { unique } from '../../server/support'
+import { press } from '../clients/wizard'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+import { applyCode, payWith } from './cardPage'
+
+const stripe = await testStripe()
+const { db, server, open, owner, collaborator, client } = await browserTeam({}, stripe.environment)
+
+it('A plan is offered, taken, started, stopped, changed and ended, and both sides follow it', async () => {
+  await db.professionals.update(owner.id, ({ personalData }) => void (personalData.subdomain = unique('laura')))
+  const { charges } = await openShop(stripe, server, owner)
+  await owner.call('addSubscriptionPlan', { name: 'Personal', description: 'En sala', price: 150, frecuency: '3' })
+  await owner.call('addCouponToStripe', { id: 'VEINTE', amount_off: 2000, duration: 'once' })
+
+  const trainer = await open(collaborator, `/clientes/${client.id}/informacion`, { width: 1280 })
+  await trainer.getByRole('tab', { name: 'Plan y productos' }).click()
+  for (const plan of ['Personal -- 150€ cada 3 meses', 'Online -- 49.9€ al mes']) {
+    await trainer.getByLabel('Plan de pago').selectOption(plan)
+    await press(trainer, 'Enviar plan de pago')
+    await trainer.getByText('Plan de pago enviado con éxito').waitFor()
+    await trainer.keyboard.press('Escape')
+    await trainer.getByRole('dialog').waitFor({ state: 'hidden' })
+  }
+  const phone = await open(client, '/planes-cliente')
+  await phone.getByText('150€ cada 3 meses').waitFor()
+  await trainer.getByRole('button', { name: 'Quitar Personal' }).click()
+  await phone.getByText('150€ cada 3 meses').waitFor({ state: 'hidden' })
+
+  await phone.getByRole('link', { name: 'Quiero este plan' }).click()
+  await applyCode(phone, 'veinte')
+  await phone.getByText('29.90€ al mes la primera cuota').waitFor()
+  await payWith(phone, testCards.pays)
+  await phone.getByRole('link', { name: 'Plan: Online' }).click()
+  await phone.getByText('20€ una vez').waitFor()
+  expect(await phone.getByRole('button', { name: /Iniciar servicio|Cambiar planes/ }).count()).toBe(0)
+
+  await press(trainer, 'Iniciar servicio')
+  await press(trainer, 'Si, iniciar')
+  await press(trainer, 'OK')
+  await phone.getByText('Fecha de inicio del plan').waitFor()
+  expect(charges()).toEqual([2990])
+
+  await press(phone, 'Cancelar al final del periodo actual')
+  await press(phone, 'Si, cancelar renovación')
+  await trainer.getByText('Renovación cancelada por: Cliente').waitFor()
+  await press(trainer, 'No cancelar la suscripción')
+  await press(trainer, 'OK')
+
+  await press(trainer, 'Cambiar planes')
+  await press(trainer, 'Cambiar plan')
+  await trainer.getByText('Selecciona una opción').waitFor()
+  expect(await flawsOf(trainer)).toEqual([])
+  await trainer.getByLabel('Nuevo plan').selectOption('Personal -- 150€ cada 3 meses')
+  await press(trainer, 'Cambiar plan')
+  await press(trainer, 'Si, cambiar')
+  await press(trainer, 'OK')
+  await phone.getByText('150 € cada 3 meses').waitFor()
+
+  await press(trainer, 'Cambiar a plan de invitado')
+  await press(trainer, 'Si, cambiar')
+  await phone.getByText('Plan: Cliente invitado').waitFor()
+  expect(await phone.getByText('Enviar plan de pago').count()).toBe(0)
+})
