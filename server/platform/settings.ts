@@ -16,6 +16,7 @@ function isTimeZone(timeZone: string): boolean {
 const publicSettings = {
   APP_VERSION: text.regex(/^\d+(\.\d+)*$/, 'números separados por puntos').default('1.0.0'),
   SUBDOMAIN: text.regex(/^[a-z0-9-]+$/, 'letras minúsculas, cifras y guiones').default('app'),
+  WEB_DOMAIN: text.regex(/^[a-z0-9-]+(\.[a-z0-9-]+)+$/, 'un dominio, como korvana.example').default(''),
   STRIPE_KEY: text.default(''),
   STRIPE_CLIENT_ID: text.default(''),
   /** Where a stand-in answers in place of the payment service. */

@@ -1,0 +1,10 @@
+import { computed } from 'vue'
+import { ownTrainer } from '@/client/platform/accounts/people'
+import { settings } from '@/client/platform/settings'
+
+/** The trainer's own account at the payment service. A collaborator has none. */
+
+/** Whether the operator has set card payments up. */
+export const isSetUp = !!settings.STRIPE_KEY
+
+export const account = computed(() => ownTrainer.value?.paymentsData?.stripe_user_id || undefined)

@@ -1,0 +1,36 @@
+import { onScopeDispose, type Ref, ref, watch } from 'vue'
+import type { MenuEntry } from '@/client/korvanaViews/common/grid/rowMenu'
+import { alertMessage, alertTimed, confirm, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { toast, toastError } from '@/client/platform/dialogs/toasts'
+import { paymentsState } from './state'
+
+/** What the pages of plans, products and coupons have in common. */
+
+export const linkEntry = (link: string): MenuEntry =>
+  ({ text: 'Mostrar link', icon: 'link', run: () => showLink(link) })
+
+async function showLink(link: string): Promise<void> {
+  // Browsers let no page copy that came over an open line.
+  if (!navigator.clipboard) return alertMessage(link)
+  const offer = { title: undefined, icon: undefined, text: link, confirmText: 'Copiar link', cancelText: 'OK' }
+  if (!await confirm(offer)) return
+  await navigator.clipboard.writeText(link).then(() => toast('Link copiado', { kind: 'success' }), toastError)
+}
+
+export const removalEntry = (texts: { warning: string; done: string }, remove: () => Promise<unknown>): MenuEntry => ({
+  text: 'Eliminar',
+  icon: 'trash-can',
+  danger: true,
+  async run() {
+    if (!await confirmWhile({ text: texts.warning, confirmText: 'Si, eliminar', danger: true }, remove)) return
+    await alertTimed({ title: '¡Eliminado!', text: texts.done })
+  },
+})
+
+/** An editor's own copy: of the record that the key names, or of a new one, which outlasts closing the editor. */
+export function useDraft<Draft>(key: 'editPlan' | 'editProduct', draftOf: (id?: string) => Draft): Ref<Draft> {
+  const draft = ref(draftOf(paymentsState[key])) as Ref<Draft>
+  watch(() => paymentsState[key], (id) => (draft.value = draftOf(id)))
+  onScopeDispose(() => (paymentsState[key] = undefined))
+  return draft
+}

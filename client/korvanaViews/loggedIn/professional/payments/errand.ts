@@ -1,0 +1,50 @@
+import { onScopeDispose, shallowReactive, watch } from 'vue'
+import { CallError } from '@/client/platform/line/connection'
+import { reasonOf } from '@/client/platform/reason'
+import { account, isSetUp } from './account'
+
+/** A question to the payment service, which may be slow or absent: only the part of the screen that asked waits. */
+export interface Errand {
+  isWaiting: boolean
+  /** Why the last try failed. */
+  failure: string
+  retry(): unknown
+}
+
+/** Only the answer to the latest question is taken, and none once the screen is gone, as after a sign-out. */
+export function useErrand<Args extends unknown[], Answer>(
+  ask: (...args: Args) => Promise<Answer>,
+  take?: (answer: Answer) => unknown,
+): Errand & { run(...args: Args): Promise<void> } {
+  const errand = shallowReactive({ isWaiting: false, failure: '', retry() {}, run })
+  let latest = 0
+  onScopeDispose(() => latest++)
+
+  async function run(...args: Args): Promise<void> {
+    const own = ++latest
+    Object.assign(errand, { isWaiting: true, failure: '', retry: () => run(...args) })
+    try {
+      const answer = await ask(...args)
+      if (own === latest) take?.(answer)
+    } catch (error) {
+      if (!(error instanceof CallError)) console.error(error)
+      if (own === latest) errand.failure = reasonOf(error)
+    } finally {
+      if (own === latest) errand.isWaiting = false
+    }
+  }
+
+  return errand
+}
+
+/** At once if there is an account, and when one is connected. No other change of the trainer's record counts. */
+export function whenConnected(work: () => unknown): void {
+  watch(account, (id) => id && isSetUp && work(), { immediate: true })
+}
+
+/** Something that the screen reads of the account when it opens. */
+export function useReading<Answer>(ask: () => Promise<Answer>, take: (answer: Answer) => unknown): Errand {
+  const errand = useErrand(ask, take)
+  whenConnected(errand.run)
+  return errand
+}

@@ -1,0 +1,28 @@
+import { watch } from 'vue'
+import { declareState, temporary } from '@/client/platform/state'
+import type { BalanceTransaction, Coupon, Payment, Payout } from '@/collections/payments'
+import type { Professional } from '@/collections/professionals'
+import { account } from './account'
+import type { InTransit } from './figures'
+
+const figures = {
+  balance: temporary<string>(),
+  inTransit: temporary<InTransit>(),
+  balanceTransactionsList: temporary<BalanceTransaction[]>(),
+  countAllClients: temporary<Professional['calculatedClients']>(),
+  stripePaymentIntentsList: temporary<Payment[]>(),
+  stripePayoutsList: temporary<Payout[]>(),
+  stripeCouponList: temporary<Coupon[]>(),
+}
+
+/** The last answers about the account, shown until newer ones come, and what the editors are open on. */
+export const paymentsState = declareState({
+  ...figures,
+  editPlan: temporary<string>(),
+  editProduct: temporary<string>(),
+})
+
+// What was said of one account says nothing of the next.
+watch(account, () => {
+  for (const name of Object.keys(figures)) Object.assign(paymentsState, { [name]: undefined })
+}, { flush: 'sync' })
