@@ -27,21 +27,39 @@ export function fileKey(secretKey: SecretKey, accountId: string, login: string):
   return { key: `${text}.${secretKey.sign(purpose, text)}`, seconds: end - now }
 }
 
+const passLasts = 5 * 60
+const passPurpose = (path: string) => `${purpose} ${path}`
+
+/** A phone's own browser lacks the cookie. Its link has a key too, which holds for this one address and for minutes. */
+export function passFor(secretKey: SecretKey, accountId: string, login: string, path: string): string {
+  const text = `${accountId}.${login}.${Math.floor(Date.now() / 1000) + passLasts}`
+  return `${text}.${secretKey.sign(passPurpose(path), text)}`
+}
+
 /** Those who fetch and upload files, with the rights that they have now. */
 export class FileCallers {
   private readonly known = new Map<string, { identity: Promise<Identity>; idle: NodeJS.Timeout }>()
 
   constructor(private readonly services: Services) {}
 
-  async callerOf(cookies: string | null | undefined): Promise<Caller> {
-    const [, text, end, signature] = /(?:^|; )files=([\w-]+\.[\w-]+\.(\d+))\.([\w-]+)(?:;|$)/.exec(cookies ?? '') ?? []
-    if (!text || !signature || Number(end) * 1000 < Date.now()) return visitor
-    if (!this.services.secretKey.isSigned(purpose, text, signature)) return visitor
-    return (await this.identityOf(text)).caller
+  callerOf(cookies: string | null | undefined): Promise<Caller> {
+    return this.holderOf(/(?:^|; )files=([^;]+)/.exec(cookies ?? '')?.[1] ?? '', purpose)
+  }
+
+  /** For whom the pass in this link was made. */
+  bearerOf({ pathname, searchParams }: URL): Promise<Caller> {
+    return this.holderOf(searchParams.get('pass') ?? '', passPurpose(pathname))
   }
 
   close(): void {
     for (const key of this.known.keys()) this.forget(key)
+  }
+
+  private async holderOf(key: string, signedFor: string): Promise<Caller> {
+    const [, text, end, signature] = /^([\w-]+\.[\w-]+\.(\d+))\.([\w-]+)$/.exec(key) ?? []
+    if (!text || !signature || Number(end) * 1000 < Date.now()) return visitor
+    if (!this.services.secretKey.isSigned(signedFor, text, signature)) return visitor
+    return (await this.identityOf(text)).caller
   }
 
   /** A page fetches many pictures at once: who it is, is looked up once and followed for a while. */

@@ -30,7 +30,8 @@ export function openFiles(services: Services): Files {
     const file = collection && (await db[collection].get(id))
     if (!file) return refuse(response, 404)
     const forAll = isPublic(file, settings)
-    const caller = await callers.callerOf(request.headers.cookie)
+    const hasPass = url.searchParams.has('pass')
+    const caller = await (hasPass ? callers.bearerOf(url) : callers.callerOf(request.headers.cookie))
     const isMember = caller.kind === 'trainer' || caller.kind === 'client'
     // Whoever may not have a file does not learn that it exists.
     if (!forAll && !(isMember && (await mayRead(db, caller, collection, file)))) return refuse(response, 404)

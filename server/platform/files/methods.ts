@@ -11,7 +11,7 @@ import { method, publication, type PublicationContext } from '../declare'
 import { type Query, query } from '../live/liveQuery'
 import type { Services } from '../services'
 import { hashToken } from '../tokens'
-import { fileKey } from './callers'
+import { fileKey, passFor } from './callers'
 import { removeFile } from './folder'
 import { profilePhotos, reachesClient } from './rights'
 import { expectFile } from './uploads'
@@ -76,6 +76,10 @@ export const fileMethods = {
   /** The key with which the page's browser fetches and sends files. */
   fileKey: method('account', [], ({ caller, connection, secretKey }) =>
     fileKey(secretKey, caller.accountId, connection.identity.login ?? '')),
+
+  /** For a browser outside the app. Whether the caller may have the document is asked when he fetches it. */
+  documentPass: method('member', [id], ({ caller, connection, secretKey }, docId) =>
+    passFor(secretKey, caller.accountId, connection.identity.login ?? '', `/files/Documents/${docId}`)),
 
   uploadImage: method('member', [described, picture], async (context, file, { type, ...given }) => {
     const { db, caller } = context

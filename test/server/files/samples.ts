@@ -26,6 +26,11 @@ export const environment = () => ({ LOGO_DEFAULT_ID: 'defaultLogo' })
 
 export const methods: MethodSamples = {
   fileKey: { by: 'member' },
+  documentPass: {
+    by: 'member',
+    args: async ({ insert, owner }) => [await insert('Documents', { ...file, meta: { team: owner.id } })],
+    ignores: 'The right is checked when the link is followed',
+  },
   uploadImage: [
     { by: 'member', args: ({ client, owner }) => [file, { type: 'bodyPhoto', clientId: client.id, team: owner.id }] },
     { by: 'trainer', args: ({ trainer }) => [file, { type: 'logo', professionalId: trainer.id }] },

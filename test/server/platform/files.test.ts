@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { Upload } from 'tus-js-client'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { FileCollectionName, ImageMeta } from '@/collections/files'
 import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
@@ -250,6 +250,21 @@ it.each([
 ])('gives a player the part %s', async (range, status, text, described) => {
   const answer = await fetchFile('client', `VoiceNotes/${await sendVoiceNote()}`, { Range: range })
   expect([answer.status, await answer.text(), answer.headers.get('content-range')]).toEqual([status, text, described])
+})
+
+it('opens a document without the cookie by a pass for it alone, for minutes, that gives no right', async () => {
+  const [id, other] = [await sendDocument(false), await sendDocument(true)]
+  const linkOf = async (name: Name) => `/files/Documents/${id}?pass=${await pages[name].call('documentPass', id)}`
+  const status = async (link: string, headers = {}) => (await fetch(server.address + link, { headers })).status
+  const link = await linkOf('client')
+
+  expect(await status(link)).toBe(200)
+  expect(await status(link.replace(id, other))).toBe(404)
+  expect(await status(`/files/Documents/${id}`, { Cookie: `files=${link.split('=')[1]}` })).toBe(404)
+  expect(await status(await linkOf('otherClient'))).toBe(404)
+
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 6 * 60_000)
+  expect(await status(link).finally(() => later.mockRestore())).toBe(404)
 })
 
 it('ends a key with its login, and a right with the record that gave it', async () => {

@@ -1,0 +1,15 @@
+import { toastError } from '@/client/platform/dialogs/toasts'
+import { busyCall } from '@/client/platform/line/calls'
+import { isPhoneApp } from '@/client/platform/phone/phone'
+import { openOutside } from './openOutside'
+
+/** For the press on a document's link: the phone app hands it to the phone's browser, where nobody is signed in. */
+export async function openDocument(press: Event, docId: string): Promise<void> {
+  if (!isPhoneApp()) return
+  press.preventDefault()
+  try {
+    openOutside(`${location.origin}/files/Documents/${docId}?pass=${await busyCall('documentPass', docId)}`)
+  } catch (error) {
+    toastError(error)
+  }
+}
