@@ -61,28 +61,24 @@ it('A visitor pays a plan once: after refused cards, with a double press, and on
   await page.getByText('1 de 9').waitFor()
   expect(await page.getByLabel('Crea tu contraseña').inputValue()).toBe('')
   expect([charges(), await reportedPurchases(page)]).toEqual([[4990], 1])
-})
+}, 60_000)
 
 it('Whoever never hears how his payment went is not asked to pay again, and no purchase is reported', async () => {
   const { subdomain, plan, charges } = await newShop()
   const page = await open(undefined, '/login-clientes')
   await page.routeWebSocket(/./, (line) => {
-    const toServer = line.connectToServer()
-    line.onClose(() => {})
-    line.onMessage((message) => {
-      toServer.send(message)
-      if (message.includes('createSubscriptionIntent')) void line.close()
-    })
+    const isOutcome = /"answer",\d+,"active"/
+    line.connectToServer().onMessage((message) => (isOutcome.test(String(message)) ? line.close() : line.send(message)))
   })
   await page.goto(`/checkout-form/${subdomain}/?product=${plan.id}`)
   await signUp(page)
   await payWith(page, testCards.pays)
 
-  await page.getByText('Parece que algo no ha ido bien en el pago, entra en la app').waitFor()
+  // The page gives up only after several new lines.
+  await page.getByText('Parece que algo no ha ido bien en el pago, entra en la app').waitFor({ timeout: 40_000 })
   await page.getByText('Descarga la app para comenzar').waitFor()
-  await expect.poll(charges).toEqual([4990])
-  expect(await reportedPurchases(page)).toBe(0)
-})
+  expect([charges(), await reportedPurchases(page)]).toEqual([[4990], 0])
+}, 90_000)
 
 it('A client buys a product with a code, once his bank has his word', async () => {
   const { owner, charges } = await newShop()

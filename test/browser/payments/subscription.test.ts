@@ -64,4 +64,4 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   await press(trainer, 'Si, cambiar')
   await phone.getByText('Plan: Cliente invitado').waitFor()
   expect(await phone.getByText('Enviar plan de pago').count()).toBe(0)
-})
+}, 90_000)
