@@ -28,7 +28,10 @@ export const methods: MethodSamples = {
   fileKey: { by: 'member' },
   documentPass: {
     by: 'member',
-    args: async ({ insert, owner }) => [await insert('Documents', { ...file, meta: { team: owner.id } })],
+    args: async ({ insert, owner }) => {
+      const meta = { team: owner.id, createdAt: longAgo, visibleAllClients: true, name: 'Guía', description: '' }
+      return [await insert('Documents', { ...file, meta })]
+    },
     ignores: 'The right is checked when the link is followed',
   },
   uploadImage: [
