@@ -9,7 +9,7 @@ const sides = {
   server: [...shared, /^server\/platform\//, /^server\/(?!demo\/)\w+\//, /^server\//],
   page: [
     ...shared,
-    /^client\/(platform|modules)\//,
+    /^(client\/(platform|modules)|localize)\//,
     /^(imports\/(?!templates)|client\/activeroute)/,
     /^client\/korvanaViews\/common\//,
     /^imports\/templates\//,

@@ -15,6 +15,11 @@ const loaded = shallowReactive(new Map<string, Component>())
 
 export const hasTemplate = (name: string): boolean => loaders.has(name)
 
+/** Makes a template known that lies elsewhere, so that only pages which use it carry its name. */
+export function addTemplate(name: string, load: () => Promise<{ default: Component }>): void {
+  loaders.set(name, load)
+}
+
 /** The template, once it has been loaded. */
 export const template = (name: string | undefined): Component | undefined =>
   (name === undefined ? undefined : loaded.get(name))

@@ -2,11 +2,16 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
 const sources = ['client', 'imports', 'collections', 'both']
+const classic = join('imports', 'templates', 'classic')
 
 /** All that the page is written in, as one text: what it does not name, the build need not send. */
 export async function sourceText(): Promise<string> {
   const names = await Promise.all(sources.map(async (folder) =>
     (await readdir(folder, { recursive: true })).map((file) => join(folder, file))))
   const files = names.flat().filter((file) => /\.(vue|ts)$/.test(file))
-  return (await Promise.all(files.map((file) => readFile(file, 'utf8')))).join('\n')
+  const usual = await textOf(files.filter((file) => !file.startsWith(classic)))
+  // The classic layout costs nothing until a route takes it up.
+  return /from '.*\/classic\//.test(usual) ? textOf(files) : usual
 }
+
+const textOf = async (files: string[]) => (await Promise.all(files.map((file) => readFile(file, 'utf8')))).join('\n')

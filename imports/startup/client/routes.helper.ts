@@ -5,7 +5,7 @@ export interface Drawn {
   bodyContent?: string
 }
 
-export type Layout = 'layoutPages' | 'layouth' | 'layoutProgram' | 'layoutLibrary'
+export type Layout = 'layoutPages' | 'layouth' | 'layoutProgram' | 'layoutLibrary' | 'layout'
 
 export const renderTemplate = (layout: Layout, content: string, bodyContent?: string): Drawn =>
   ({ layout, content, bodyContent })

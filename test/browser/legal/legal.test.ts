@@ -1,0 +1,48 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { browserTeam } from '../support'
+
+const { client, open } = await browserTeam({}, {
+  OPERATOR_NAME: 'Pesas <b>y</b> Más, S.L.',
+  OPERATOR_TAX_ID: 'B12345678',
+  OPERATOR_ADDRESS: 'Calle Mayor 3, 50001 Zaragoza, España',
+  WEBSITE_URL: 'https://pesas.example/',
+  INTERCOM: 'abc123',
+})
+
+const titled = (page: Page, name: string) => page.getByRole('heading', { level: 1, name, exact: true }).waitFor()
+
+test('a client reads the privacy and cookie policies from his account, and finds his way back', async () => {
+  const page = await open(client, '/opciones-cliente')
+  await page.getByRole('link', { name: 'Política de privacidad' }).click()
+  await titled(page, 'Política de privacidad')
+  expect(await page.locator('#footerMobileId').isVisible()).toBe(false)
+  // Requests by post go to the registered office, unless the operator names another address.
+  expect(await page.locator('article').innerText()).toMatch(/Más, S\.L\.\s+N\.I\.F\. B12345678\s+Calle Mayor 3/)
+
+  await page.getByRole('link', { name: 'Política de Cookies' }).click()
+  await titled(page, 'Política de Cookies')
+  const rows = await page.locator('tbody').evaluateAll((tables) => tables.map((table) => table.childElementCount))
+  expect(rows).toEqual([5, 5, 20])
+  expect(await page.getByRole('row', { name: 'intercom-id-abc123' }).innerText()).toContain('pesas.example')
+  expect(await page.locator('article a[href^="https://"]:not([target])').count()).toBe(10)
+
+  await page.getByRole('button', { name: 'Volver' }).click()
+  await titled(page, 'Política de privacidad')
+  await page.getByRole('button', { name: 'Volver' }).click()
+  await page.locator('#footerMobileId').waitFor()
+})
+
+test('a visitor reads the terms, which name the operator and keep their numbers', async () => {
+  const page = await open(undefined, '/terminos-y-condiciones-cliente')
+  await titled(page, 'Términos y condiciones')
+  expect(await page.locator('article').innerText()).toContain('Titular: Pesas <b>y</b> Más, S.L.')
+  const valuesOf = (selector: string, attribute: string) =>
+    page.locator(selector).evaluateAll((all, name) => all.map((one) => one.getAttribute(name)), attribute)
+  expect((await valuesOf('ol.clause', 'start')).join(' ')).toBe('1 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15')
+  expect(await valuesOf('article a[href]', 'href')).toEqual([
+    'https://stripe.com/es/privacy',
+    'https://pesas.example/privacy-policy',
+    'https://ec.europa.eu/consumers/odr/',
+  ])
+})
