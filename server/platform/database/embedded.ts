@@ -60,7 +60,12 @@ function embeddedDatabase(database: PGlite): Database {
     // Only the first of each queue stands in line with the readers, however many are behind it.
     async hold(queue = 'transactions') {
       const ends = [await turns.take([queue]), await turns.take([''])]
-      return { query, release: () => ends.forEach((end) => end()) }
+      // Statements that a transaction asks for at once take turns too, or one would get the rows of another.
+      const own = new Turns()
+      return {
+        query: <T extends Row>(sql: string, values?: unknown[]) => own.run([''], () => query<T>(sql, values)),
+        release: () => ends.forEach((end) => end()),
+      }
     },
     listen: async () => {},
     async close() {
