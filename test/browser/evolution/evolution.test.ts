@@ -2,6 +2,7 @@ import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { bodyWeightId } from '@/both/evolution/metrics'
+import { entryDate, measured } from '@/server/demo/evolution/checks'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -136,4 +137,15 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await press(page, '+ Añadir imágenes')
   await press(page, 'Guardar')
   await page.getByText('Debes subir al menos una foto').waitFor()
+})
+
+it('Trainer and client both scroll on to the oldest of many checks', async () => {
+  const checks = Array.from({ length: 100 }, (_, week) => measured(70, 60, entryDate(-7 * week)))
+  const client = await newClient('Eva', [collaborator], { evolution: { metrics: [weight], checks } })
+
+  for (const page of [await open(client, '/metricas'), await open(collaborator, `/clientes/${client.id}/evolucion`)]) {
+    const bins = page.locator('[aria-label^="Eliminar la revisión"]')
+    const scrolled = () => bins.last().scrollIntoViewIfNeeded().then(() => bins.count())
+    await expect.poll(scrolled, { timeout: 10_000 }).toBe(100)
+  }
 })
