@@ -7,7 +7,8 @@ import type { Document, Instant } from './types'
  * of it, and never leaves the server.
  */
 export interface Order extends Document {
-  state: 'open' | 'paid' | 'dropped'
+  /** `lost`: its account has shut the platform out, and only the seller can see whether it was charged. */
+  state: 'open' | 'paid' | 'dropped' | 'lost'
   /** Of the set-up's secret: whoever has that may ask what became of the order. */
   secretHash: string
   teamId: string

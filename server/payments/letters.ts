@@ -1,3 +1,4 @@
+import type { Order } from '@/collections/orders'
 import type { SubscriptionPlan } from '@/collections/payments'
 import type { Brand } from '@/server/platform/mail/brand'
 import { type Letter, letter, proper } from '@/server/platform/mail/letter'
@@ -24,4 +25,18 @@ export const startLetter = (brand: Brand, name: string, plan: string, nextDay: s
     greeting: `¡Hola, ${proper(name)}!`,
     paragraphs: [`Tu plan «${plan}» empieza hoy.`, `El periodo que has pagado llega hasta el ${nextDay}.`],
     button: { label: 'Empezar', link },
+  })
+
+/** To an owner whose account has shut the platform out while somebody was paying. */
+export const lostOrderLetter = (brand: Brand, { payer, goods, cents }: Order, link: string): Letter =>
+  letter(brand, {
+    subject: 'Revisa un pago que quedó a medias',
+    greeting: '¡Hola!',
+    paragraphs: [
+      `Tu cuenta de pagos se desconectó mientras ${payer?.name} (${payer?.email}) pagaba «${goods.name}», por ${
+        euros(cents / 100)}. No podemos saber si se le llegó a cobrar, y la compra no consta en la plataforma.`,
+      'Compruébalo en esa cuenta. Si se le cobró, devuélvele el importe o entrégale lo que compró; '
+      + 'si hay una suscripción en marcha, cancélala allí.',
+    ],
+    button: { label: 'Ir a pagos', link },
   })

@@ -9,10 +9,10 @@ import { Turns } from '@/server/platform/database/turns'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
-import { followSubscription, guestPlan } from './clientPlans'
+import { followSubscription, guestPlan, mirrored } from './clientPlans'
 import { startLetter } from './letters'
 import { monthsAfter, unusedCents } from './periods'
-import { planOnSale } from './plans'
+import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
 import type { Seller } from './service/line'
 import { changePrice, putOffCharge, setRenewal, type Subscription, subscriptionOf } from './service/subscriptions'
@@ -41,7 +41,9 @@ async function act(context: MemberContext, clientId: string, named: string | und
   await turns.run([subscriptionId], async () => {
     const subscription = await subscriptionOf(seller, subscriptionId)
     const hasEnded = subscription.status === 'canceled'
-    if (!hasEnded) await action(seller, subscription, kept)
+    // The record may be behind: another change may have gone before, or its answer been lost.
+    const current = { ...kept, ...mirrored(kept, subscription, await plansOf(context, kept.professionalId)) }
+    if (!hasEnded) await action(seller, subscription, current)
     await followSubscription(context, seller, subscriptionId)
     if (hasEnded) throw new Refusal('Esta suscripción ya ha terminado.')
   })
@@ -63,7 +65,7 @@ export const subscriptionMethods = {
   /** The period that was paid for counts from today. */
   stripeInitiateService: method('trainer', [id], (context, clientId) =>
     act(context, clientId, undefined, async (seller, subscription, { planActive, plan_frecuency = '1' }) => {
-      if (planActive || subscription.serviceStart) return
+      if (planActive) return
       expectPaid(subscription)
       const periodEnd = monthsAfter(now(), Number(plan_frecuency))
       await putOffCharge(seller, subscription.id, periodEnd)

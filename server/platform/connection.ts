@@ -46,7 +46,7 @@ export class Connection {
   private readonly send: (frame: string) => void
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
-  private readonly unordered = new Places(mostUnorderedAtOnce)
+  private readonly unordered = new Map<Method['unordered'], Places>()
   /** Those that have not been answered yet. */
   private readonly calls = new Set<Promise<void>>()
   /** Of the messages that wait for their turn, or for their answer. */
@@ -131,11 +131,17 @@ export class Connection {
     const method = own(this.declarations.methods, name)
     const answer = () => this.answer(id, name, method, args, sending)
     if (this.calls.size >= mostWaitingCalls) return this.post(`["refused",${id},"${tooMany}"]`)
-    const begin = method?.unordered ? () => this.unordered.run(answer) : answer
+    const begin = method?.unordered ? () => this.placesOf(method).run(answer) : answer
     const answered = this.turn.then(begin).then(() => void this.calls.delete(answered))
     this.calls.add(answered)
     if (!method?.unordered) this.turn = answered
     return answered
+  }
+
+  private placesOf({ unordered: kind }: Method): Places {
+    const places = this.unordered.get(kind) ?? new Places(mostUnorderedAtOnce)
+    this.unordered.set(kind, places)
+    return places
   }
 
   private async answer(

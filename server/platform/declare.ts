@@ -63,8 +63,11 @@ export interface Method<I extends readonly unknown[] = readonly unknown[], R = u
   who: Who
   args: z.ZodType[]
   run(context: Context, ...args: never[]): Promise<R> | R
-  /** Later calls of the same connection need not wait for this one. */
-  unordered?: boolean
+  /**
+   * Later calls of the same connection need not wait for this one. Only a few such run at once; those that name what
+   * they wait for are counted apart, so that a service which hangs holds up no others.
+   */
+  unordered?: boolean | string
   /** It sets the connection's identity, or answers with a secret: it is not remembered, and runs anew. */
   anew?: boolean
   /** For types only: what a page passes. */

@@ -4,14 +4,16 @@ import type { Order } from '@/collections/orders'
 import { now } from '@/collections/types'
 import { updateConversations } from '@/server/chat/shared/conversations'
 import { enrol, ownerOf } from '@/server/clients/shared/enrolment'
+import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
 import type { Whole } from '@/server/platform/transaction'
 import { copyOf, guestPlan, mirrored } from '../clientPlans'
+import { lostOrderLetter } from '../letters'
 import type { Seller } from '../service/line'
 import { type Subscription, subscriptionOf } from '../service/subscriptions'
 import { step } from '../steps'
 
-/** The two ends of an order. Each is one transaction with what follows from it, and so happens once. */
+/** The ends of an order. Each is one transaction with what follows from it, and so happens once. */
 
 function close(services: Services, orderId: string, state: Order['state'], then: (context: Whole) => Promise<void>) {
   return step(services, async (context) => {
@@ -27,12 +29,26 @@ function close(services: Services, orderId: string, state: Order['state'], then:
   })
 }
 
-/** Nothing was charged: a visitor leaves no account behind, and his place is free again. */
-export const drop = (services: Services, { _id, accountId, newcomer }: Order): Promise<Order> =>
-  close(services, _id, 'dropped', async ({ db }) => {
-    if (newcomer?.hasMadeAccount) await db.accounts.remove(accountId)
-    else if (newcomer) await db.accounts.update(accountId, (account) => delete account.isPaying)
+/** Nothing was charged. */
+export const drop = (services: Services, order: Order): Promise<Order> =>
+  close(services, order._id, 'dropped', (context) => release(context, order))
+
+/** We can no longer learn whether it was charged. The buyer is let go, and the seller asked to look for himself. */
+export const lose = (services: Services, order: Order): Promise<Order> =>
+  close(services, order._id, 'lost', async (context) => {
+    await release(context, order)
+    context.afterAnswer(async () => {
+      const { personalData: { email } } = await ownerOf(context, order.teamId)
+      const brand = await brandOfTeam(context, order.teamId)
+      await context.mail.send({ to: email, ...lostOrderLetter(brand, order, `${context.settings.ROOT_URL}/pagos`) })
+    })
   })
+
+/** A visitor leaves no account behind, and his place is free again. */
+async function release({ db }: Whole, { accountId, newcomer }: Order): Promise<void> {
+  if (newcomer?.hasMadeAccount) await db.accounts.remove(accountId)
+  else if (newcomer) await db.accounts.update(accountId, (account) => delete account.isPaying)
+}
 
 /** The invoice is paid: the buyer gets his purchase, and a visitor first becomes a client. */
 export async function deliver(services: Services, seller: Seller, order: Order): Promise<Order> {

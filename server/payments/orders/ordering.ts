@@ -46,6 +46,7 @@ export async function buy<Done>(context: Context, wish: Wish, done: Done): Promi
     const orderId = await orderOf(context, buyer, wish)
     const settled = await settleOrder(context, orderId).catch(notKnown)
     if (settled.state === 'dropped') throw new Refusal(settled.reason)
+    if (settled.state === 'lost') return 'pending'
     if (settled.state === 'open') return settled.secret ? { confirm: settled.secret } : 'pending'
     await step(context, ({ db }) => db.orders.update(orderId, (order) => void (order.toldAt ??= now()))).catch(notKnown)
     return done

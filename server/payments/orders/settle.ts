@@ -2,10 +2,11 @@ import type { Order } from '@/collections/orders'
 import { Turns } from '@/server/platform/database/turns'
 import type { Job } from '@/server/platform/jobs'
 import type { Services } from '@/server/platform/services'
+import { isReachable } from '../service/accounts'
 import * as charging from '../service/charging'
 import { Rejection, type Seller, Silence } from '../service/line'
 import { step } from '../steps'
-import { deliver, drop } from './closing'
+import { deliver, drop, lose } from './closing'
 
 /**
  * Takes an order as far as it can go, from wherever it was left. Two rules make that safe at any moment, in any number
@@ -15,6 +16,7 @@ import { deliver, drop } from './closing'
 
 export type Settlement =
   | { state: 'paid' }
+  | { state: 'lost' }
   | { state: 'dropped'; reason: string }
   /** `secret` lets the buyer's page show him his bank's question. */
   | { state: 'open'; secret?: string }
@@ -26,23 +28,36 @@ const overdue = 'El pago no se completó a tiempo. No se ha cobrado nada.'
 /** Only spares the service requests that it would answer with "in use". */
 const turns = new Turns()
 
-/** With a `reason` the order is given up, unless it turns out paid. A `Silence` leaves it open. */
+/**
+ * With a `reason` the order is given up, unless it turns out paid. A `Silence` leaves it open, except that of an
+ * account which will never answer again.
+ */
 export const settleOrder = (services: Services, orderId: string, reason?: string): Promise<Settlement> =>
   turns.run([orderId], async () => {
     const order = await note(services, orderId)
     if (order.state !== 'open') return outcomeOf(order)
     const seller = { settings: services.settings, account: order.account }
-
-    let refusal = order.refusal ?? reason ?? (Date.now() - Date.parse(order.createdAt) > patience ? overdue : undefined)
-    if (!refusal) {
-      const bill = await collect(services, seller, order).catch(refusedBill)
-      if (bill.stage === 'paid') return outcomeOf(await deliver(services, seller, await note(services, orderId)))
-      if (bill.stage === 'confirming') return { state: 'open', secret: bill.secret }
-      if (bill.stage !== 'refused' && bill.stage !== 'void') return { state: 'open' }
-      refusal = bill.stage === 'refused' ? bill.rejection.reason : overdue
+    const isOverdue = Date.now() - Date.parse(order.createdAt) > patience
+    try {
+      return await advance(services, seller, order, order.refusal ?? reason ?? (isOverdue ? overdue : undefined))
+    } catch (error) {
+      const isShutOut = isOverdue && error instanceof Silence && error.isForbidden && !(await isReachable(seller))
+      if (!isShutOut) throw error
+      return outcomeOf(await lose(services, order))
     }
-    return outcomeOf(await giveUp(services, seller, await note(services, orderId, { refusal })))
   })
+
+async function advance(services: Services, seller: Seller, order: Order, given?: string): Promise<Settlement> {
+  let refusal = given
+  if (!refusal) {
+    const bill = await collect(services, seller, order).catch(refusedBill)
+    if (bill.stage === 'paid') return outcomeOf(await deliver(services, seller, await note(services, order._id)))
+    if (bill.stage === 'confirming') return { state: 'open', secret: bill.secret }
+    if (bill.stage !== 'refused' && bill.stage !== 'void') return { state: 'open' }
+    refusal = bill.stage === 'refused' ? bill.rejection.reason : overdue
+  }
+  return outcomeOf(await giveUp(services, seller, await note(services, order._id, { refusal })))
+}
 
 const outcomeOf = ({ state, refusal = overdue }: Order): Settlement =>
   state === 'dropped' ? { state, reason: refusal } : { state }

@@ -70,9 +70,9 @@ export async function drawBill(seller: Seller, order: Order): Promise<Drawn> {
 
 /** A subscription whose making was never answered. One whose first invoice is free runs without being paid. */
 export async function findLostSubscription(seller: Seller, { _id, customer }: Order): Promise<Drawn> {
-  const { data } = await ask(seller, (stripe, options) =>
-    stripe.subscriptions.list({ customer, status: 'all', limit: 100 }, options))
-  const lost = data.find(({ metadata }) => metadata.order === _id)
+  const his = await ask(seller, (stripe, options) =>
+    stripe.subscriptions.list({ customer, status: 'all', limit: 100 }, options)).catch(unlessMissing)
+  const lost = his?.data.find(({ metadata }) => metadata.order === _id)
   return lost ? { subscription: lost.id, invoice: idOf(lost.latest_invoice) } : {}
 }
 

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { describe, expect, it, onTestFinished } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { authenticate } from '@/server/demo/payments/standIn/invoices'
 import type { Trouble } from '@/server/demo/payments/standIn/standIn'
@@ -199,6 +199,36 @@ describe('An order that was left open', () => {
     const leaving = await newClient('Eva', [], { subscriptionData: { archived: true } }, shop.owner)
     await shop.buy(leaving, 'product', { card: testCards.asksTheBank })
     await expect(shop.owner.call('deleteClient', leaving.id)).rejects.toMatchObject(refused('pago en curso'))
+  })
+
+  it.each(['visitor', 'client'] as const)('lets a %s go when its account has shut the platform out', async (who) => {
+    quiet()
+    const sent = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
+    onTestFinished(() => sent.mockRestore())
+    const { shop, fillIn, account, age } = await scene('plan', who)
+    const press = await fillIn({ card: testCards.asksTheBank })
+    await press()
+    const { email } = (await account())!
+    const isOpen = async () => !!(await db.orders.count({ teamId: shop.owner.id, state: 'open' }))
+
+    await age()
+    trouble(/invoices/, 'before', { status: 403, body: '{"error":{"type":"invalid_request_error"}}' })
+    await sweep(server)
+    expect(await isOpen(), 'while the account itself answers').toBe(true)
+    stripe.trouble()
+
+    shop.desk().books.isAuthorised = false
+    await sweep(server)
+    expect([await isOpen(), !!(await account())]).toEqual([false, who === 'client'])
+    expect(await press(), 'nobody may be told that nothing was charged').toBe('pending')
+    await expect.poll(() => sent.mock.calls.flat().filter(({ to }) => to === shop.owner.email))
+      .toMatchObject([{ text: expect.stringContaining(email) as string }])
+  })
+
+  it('ends if the service no longer knows its customer', async () => {
+    const shop = await newShop()
+    const client = await newClient('Eva', [], { subscriptionData: { stripeCustomer: 'cus_gone' } }, shop.owner)
+    await expect(shop.buy(client, 'plan')).rejects.toMatchObject(refused('no ha aceptado'))
   })
 
   it('holds no password and no secret', async () => {

@@ -84,9 +84,12 @@ it('A service that hangs holds up only who asked it', async () => {
   const hanging = await ownerAt({ ...stripe.environment, STRIPE_TIMEOUT: '1' })
   quiet()
   stripe.trouble(() => ({ when: 'before', how: 'hangs' }))
-  const slow = hanging.call('startAccountConnection', 'estado', 'https://app.example/pagos')
-  expect(await Promise.race([slow, hanging.call('countAllClients')])).toHaveProperty('activeClientsPay')
-  await expect(slow).rejects.toMatchObject(refused('no responde'))
+  const slow = [1, 2, 3, 4].map(() => hanging.call('startAccountConnection', 'estado', 'https://app.example/pagos'))
+  expect(await Promise.race([...slow, hanging.call('countAllClients')])).toHaveProperty('activeClientsPay')
+  // Nor other calls that run out of turn, of which a page has only a few at once.
+  await expect(Promise.race([...slow, hanging.call('deleteClient', 'nobody')]))
+    .rejects.toMatchObject(refused('cliente'))
+  await Promise.all(slow.map((each) => expect(each).rejects.toMatchObject(refused('no responde'))))
 }, 20_000)
 
 it('Places are counted without writing, and limited by a whole number', async () => {

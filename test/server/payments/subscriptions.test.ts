@@ -100,6 +100,21 @@ describe('A subscription', () => {
       .toMatchObject({ status: 'active', plan_name: 'Plus', plan_price: 100, planActive: isStarted })
   })
 
+  it('is started with the period of the plan that it has by then', async () => {
+    const { client, owner, ids } = await subscribed()
+    const yearly = await owner.call('addSubscriptionPlan', {
+      name: 'Año', description: 'Más', price: 500, frecuency: '12',
+    })
+    const { plan_frecuency, stripePlan } = await planOf(client)
+    await owner.call('stripeChangeToOtherSub', ...ids, yearly.id)
+    // As if neither the answer nor the event had come.
+    await db.clients.update(client.id, ({ subscriptionData }) =>
+      void Object.assign(subscriptionData, { plan_frecuency, stripePlan }))
+    await owner.call('stripeInitiateService', client.id)
+    const { planActiveDate, current_period_end } = await planOf(client)
+    expect(current_period_end?.slice(0, 10)).toBe(monthsAfter(planActiveDate!, 12).slice(0, 10))
+  })
+
   it('keeps its plan if the card is refused', async () => {
     const { client, owner, ids, dearer, setCard } = await subscribed()
     setCard(testCards.refusedAtCharge)

@@ -119,8 +119,10 @@ export const endpoints: Record<string, Endpoint> = {
     return remove(desk, desk.get('invoice', id))
   }),
 
-  'GET /v1/subscriptions': endpoint({ ...paging, customer: text, status: z.literal('all') }, (desk, given) =>
-    page(desk.all('subscription').filter(({ customer }) => customer === given.customer), given)),
+  'GET /v1/subscriptions': endpoint({ ...paging, customer: text, status: z.literal('all') }, (desk, given) => {
+    const { id } = desk.get('customer', given.customer)
+    return page(desk.all('subscription').filter(({ customer }) => customer === id), given)
+  }),
   'GET /v1/subscriptions/:id': reading('subscription'),
   'DELETE /v1/subscriptions/:id': endpoint({}, (desk, _, id) =>
     subscriptions.cancel(desk, desk.get('subscription', id))),
