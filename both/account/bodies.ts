@@ -1,4 +1,4 @@
-import { bodyWeightId } from '@/both/evolution/metrics'
+import { bodyWeightId, mostMetrics } from '@/both/evolution/metrics'
 import type { CustomMetric } from '@/collections/evolution'
 import type { Preferences, Professional, ProfessionalPersonalData } from '@/collections/professionals'
 import { now } from '@/collections/types'
@@ -20,16 +20,17 @@ function pixelId(typed: string): string {
   return id
 }
 
-/** The server sends clients' data to this address: only to an account at the e-mail-marketing service itself. */
-function marketingAddress(typed: string): string {
-  const [, account] = /^https:\/\/([a-z0-9-]+\.(?:api-us1|activehosted)\.com)(?:\/|$)/i.exec(typed.trim()) ?? []
-  if (!account) throw new Refusal('Escribe la URL de tu cuenta de ActiveCampaign, como https://tu-cuenta.api-us1.com')
-  return `https://${account.toLowerCase()}`
-}
+/** Scheme and host of what was typed. Whether clients' data may go there is for the server to say. */
+export const marketingAddress = (typed: string): string =>
+  /^https?:\/\/[^/]+/.exec(typed.trim().toLowerCase())?.[0] ?? ''
 
 export const bodies = {
   newCustomMetricForProfessional: changeOwnRecord((trainer, metric: CustomMetric) => {
-    trainer.customMetrics = [...(trainer.customMetrics ?? []), metric]
+    const others = trainer.customMetrics?.filter(({ id }) => id !== metric.id) ?? []
+    if (!metric.name.trim()) throw new Refusal('Escribe el nombre de la métrica.')
+    // A client has the body weight besides.
+    if (others.length >= mostMetrics - 1) throw new Refusal('No caben más métricas.')
+    trainer.customMetrics = [...others, metric]
   }),
   deleteCustomMetricForProfessional: changeOwnRecord((trainer, metricId: string) => {
     if (metricId === bodyWeightId) throw new Refusal('El peso corporal no se puede eliminar.')
@@ -46,6 +47,12 @@ export const bodies = {
   }),
   deleteActiveCampaign: changeOwnRecord((trainer) => integrate(trainer, { activeCampaign: {} })),
 
+  changeAppMenu: changeOwnRecord((trainer, _accountId: string, menu: 'sessions' | 'nutrition') => {
+    trainer.appFooterType = menu
+  }),
+  bookingPreferences: changeOwnRecord((trainer, bookSince: 'all' | 'week' | 'day') => {
+    trainer.bookingPreferences = { bookSince }
+  }),
   chatPreferences: changeOwnRecord((trainer, withAll: 'yes' | 'no') => prefer(trainer, 'chat', { withAll })),
   chatWelcomeMsg: changeOwnRecord((trainer, text: string) => prefer(trainer, 'chat', { welcomeMsg: text || false })),
   printConfig: changeOwnRecord((trainer, workout: boolean, nutriPlan: boolean) =>

@@ -1,10 +1,13 @@
 import type { Area } from '@/server/platform/area'
+import { dayNotice } from './dayNotice'
 import { emailMethods } from './email'
 import { integrationMethods } from './integrations'
 import { invitationMethods, invitationPublications } from './invitations'
 import { loginMethods, loginPublications } from './logins'
+import { syncMarketing } from './marketing/sync'
 import { preferenceMethods } from './preferences'
 import { profileMethods } from './profile'
+import { removalMethods } from './removal'
 import { signUpMethods } from './signUp'
 import { teamMethods, trainerPublications } from './trainers'
 import { versionMethods } from './version'
@@ -13,7 +16,10 @@ import { versionMethods } from './version'
 export const account = {
   indexes: {
     accounts: { unique: ['emailKey'] },
-    professionals: { unique: ['userId', 'personalData.subdomain'], fields: ['subscriptionData.teamProfessional'] },
+    professionals: {
+      unique: ['userId', 'personalData.subdomain'],
+      fields: ['subscriptionData.teamProfessional', 'paymentsData.stripe_user_id', 'paymentsData.knownAccount'],
+    },
     guests: { fields: ['professionalId'] },
     secrets: {},
     consentsLog: {},
@@ -25,10 +31,12 @@ export const account = {
     ...signUpMethods,
     ...invitationMethods,
     ...teamMethods,
+    ...removalMethods,
     ...profileMethods,
     ...preferenceMethods,
     ...integrationMethods,
     ...versionMethods,
   },
   publications: { ...loginPublications, ...invitationPublications, ...trainerPublications },
+  jobs: { dayNotice, syncMarketing },
 } satisfies Area

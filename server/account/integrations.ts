@@ -1,18 +1,29 @@
-import { bodies } from '@/both/account/bodies'
+import { bodies, marketingAddress } from '@/both/account/bodies'
+import { Refusal } from '@/both/caller'
 import { upsert } from '@/both/store'
-import { text } from '@/server/platform/arguments'
+import { id, optional, text } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'
-import { method } from '@/server/platform/declare'
+import { expectOwn, method } from '@/server/platform/declare'
+import { limit } from '@/server/platform/limits'
+import { expectAddress } from './marketing/activeCampaign'
+import { syncClients } from './marketing/sync'
 
 /** A trainer's accounts at outside services. */
+
+const syncs = limit('marketing synchronisations', {
+  most: 12, per: 'hour', reason: 'Has sincronizado muchas veces seguidas.',
+})
 
 export const integrationMethods = {
   insertPixelAds: forTrainers([text(50)], bodies.insertPixelAds),
   deletePixelAds: forTrainers([], bodies.deletePixelAds),
   insertPixelFb: forTrainers([text(50)], bodies.insertPixelFb),
   deletePixelFb: forTrainers([], bodies.deletePixelFb),
-  insertActiveCampaign: method('trainer', [text(200), text(200).min(1)], async (context, address, key) => {
-    const { db, caller, secretKey } = context
+  insertActiveCampaign: method('owner', [text(200), text(200)], async (context, address, typedKey) => {
+    const { db, caller, secretKey, settings } = context
+    const key = typedKey.trim()
+    expectAddress(settings, marketingAddress(address))
+    if (!/^[!-~]+$/.test(key)) throw new Refusal('Copia la clave tal como aparece en tu cuenta de ActiveCampaign.')
     await runBody(context, bodies.insertActiveCampaign, address)
     await upsert(db.secrets, { _id: caller.trainerId, activeCampaignKey: secretKey.encrypt(key) })
   }),
@@ -20,4 +31,13 @@ export const integrationMethods = {
     await runBody(context, bodies.deleteActiveCampaign)
     await context.db.secrets.update(context.caller.trainerId, (secrets) => delete secrets.activeCampaignKey)
   }),
+
+  /** Answers once the service has them all, with the addresses that it has declined. */
+  intergationActiveCampaign: method('owner', [optional(id)], async (context, trainerId) => {
+    const { teamId } = context.caller
+    expectOwn(trainerId, teamId)
+    context.limits.count(syncs(teamId))
+    await context.commit()
+    return { declined: await syncClients(context, teamId) }
+  }, { unordered: true }),
 }

@@ -1,7 +1,10 @@
 import { z } from 'zod'
 import { bodies } from '@/both/account/bodies'
+import { Refusal } from '@/both/caller'
+import { mostMetrics } from '@/both/evolution/metrics'
 import { flag, id, instant, text } from '@/server/platform/arguments'
-import { forTrainers } from '@/server/platform/bodies'
+import { forTrainers, runBody } from '@/server/platform/bodies'
+import { expectOwn, method } from '@/server/platform/declare'
 
 /** How a trainer wants Korvana to work for him and his clients. */
 
@@ -10,6 +13,24 @@ const metric = z.object({ id, name: text(200), unit: text(50), date: instant })
 export const preferenceMethods = {
   newCustomMetricForProfessional: forTrainers([metric], bodies.newCustomMetricForProfessional),
   deleteCustomMetricForProfessional: forTrainers([id], bodies.deleteCustomMetricForProfessional),
+
+  /** Each client gets those of the owner's metrics that he lacks, and keeps all that he has. */
+  updateCustomMetricForAllClients: method('trainer', [], async ({ db, caller: { role, teamId } }) => {
+    if (role !== 'professional') throw new Refusal('Sólo el gerente puede editar estas métricas.')
+    const { customMetrics = [] } = (await db.professionals.get(teamId, ['customMetrics'])) ?? {}
+    await db.clients.updateAll({ 'subscriptionData.professionalId': teamId }, ({ evolution: { metrics } }) => {
+      for (const { id: metricId, name, unit } of customMetrics) {
+        const isLacking = !metrics.some((own) => own.id === metricId)
+        if (isLacking && metrics.length < mostMetrics) metrics.push({ id: metricId, name, unit })
+      }
+    })
+  }),
+
+  changeAppMenu: method('owner', [id, z.enum(['sessions', 'nutrition'])], async (context, accountId, menu) => {
+    expectOwn(accountId, context.caller.accountId)
+    await runBody(context, bodies.changeAppMenu, accountId, menu)
+  }),
+  bookingPreferences: forTrainers([z.enum(['all', 'week', 'day'])], bodies.bookingPreferences),
   chatPreferences: forTrainers([z.enum(['yes', 'no'])], bodies.chatPreferences),
   chatWelcomeMsg: forTrainers([text()], bodies.chatWelcomeMsg),
   printConfig: forTrainers([flag, flag], bodies.printConfig),

@@ -78,6 +78,15 @@ export const profileMethods = {
     },
   ),
 
+  updateLogoOrImage: method(
+    'trainer',
+    [optional(id), optional(id), optional(id)],
+    async (context, professionalId, profileId, logoId) => {
+      expectOwn(professionalId, context.caller.trainerId)
+      await changeOwn(context, () => {}, { profileId, logoId })
+    },
+  ),
+
   updateTheme: method('trainer', [theme], async (context, { professionalId, ...colours }) => {
     expectOwn(professionalId, context.caller.trainerId)
     await changeOwn(context, ({ personalData }) => void Object.assign(personalData, sent(colours)))

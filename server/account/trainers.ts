@@ -1,5 +1,5 @@
 import { oneOf } from '@/both/selector'
-import { clientCounts } from '@/server/clients/shared/teamClients'
+import { clientCounts, meanCompliance } from '@/server/clients/shared/teamClients'
 import { id, optional, text } from '@/server/platform/arguments'
 import { pick } from '@/server/platform/database/changes'
 import { expectOwn, method, publication, type PublicationContext } from '@/server/platform/declare'
@@ -24,20 +24,21 @@ export const teamMethods = {
     return manager && pick(manager, managerFields)
   }),
 
-  /** The members of the caller's team, the oldest first, and how many clients each has. */
+  /** The members of the caller's team, the oldest first, with how many clients each has and how they comply. */
   allCollaborators: method('owner', [optional(id)], async (context, accountId) => {
     const { db, caller } = context
     expectOwn(accountId, caller.accountId)
     const ofTeam = { 'subscriptionData.teamProfessional': caller.teamId }
-    const [members, counts] = await Promise.all([
+    const [members, counts, compliance] = await Promise.all([
       db.professionals.sorted(ofTeam, 'createdAt', largestTeam),
       clientCounts(context, caller.teamId),
+      meanCompliance(context, caller.teamId),
     ])
     const none = { activeClientsPay: 0, activeClientsGuest: 0 }
-    return members.map((member) => ({
-      ...pick(member, memberFields),
-      calculatedClients: counts.get(member._id) ?? none,
-    }))
+    return members.map((member) => {
+      member.subscriptionData.compliance = compliance.get(member._id) ?? member.subscriptionData.compliance
+      return { ...pick(member, memberFields), calculatedClients: counts.get(member._id) ?? none }
+    })
   }),
 }
 

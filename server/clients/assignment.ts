@@ -22,6 +22,8 @@ export const assignmentMethods = {
   /** All clients or none: one who is not the caller's refuses the whole call. */
   assignClientToCollaborator: method('owner', [id, chosenClients], async (context, trainerId, clientIds) => {
     const { db, caller } = context
+    // He is not removed from the team meanwhile.
+    await context.lock(`trainer ${trainerId}`)
     const trainer = await db.professionals.get(trainerId)
     if (!trainer || ![trainer._id, trainer.subscriptionData.teamProfessional].includes(caller.teamId)) {
       throw new Refusal('Este entrenador no es de tu equipo.')

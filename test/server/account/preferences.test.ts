@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { longAgo, testTeam } from '../team'
+import { longAgo, refused, testTeam } from '../team'
 
-const { server, db, owner, collaborator, stranger, client, read } = await testTeam()
+const { server, db, owner, collaborator, stranger, client, absentClient, read } = await testTeam()
 
 describe('the own record', () => {
   const metric = { id: 'pulse', name: 'Pulso', unit: 'ppm', date: longAgo }
@@ -17,6 +17,8 @@ describe('the own record', () => {
       { preferences: { chat: { withAll: 'no' }, print: { workout: true, nutriPlan: false } } },
     ],
     ['notifyConfig', [true], { preferences: { notify: { calEvent: true } } }],
+    ['bookingPreferences', ['day'], { bookingPreferences: { bookSince: 'day' } }],
+    ['changeAppMenu', [owner.accountId, 'sessions'], { appFooterType: 'sessions' }],
     ['insertPixelAds', [' 123 '], { personalData: { adsPixel: '123' } }],
     ['deletePixelAds', [], { personalData: { adsPixel: '' } }],
     ['insertPixelFb', ['456'], { personalData: { fbPixel: '456' } }],
@@ -32,6 +34,20 @@ describe('the own record', () => {
     await expect(client.connection.call(name, args)).rejects.toHaveProperty('reason')
   })
 
+  it('gives every client the metrics that he lacks, and leaves what he has', async () => {
+    const fat = { id: 'fat', name: 'Grasa', unit: '%' }
+    const had = [{ id: 'pulse', name: 'Latidos', unit: 'ppm', current: '61' }, { id: 'own', name: 'Salto', unit: 'cm' }]
+    const clientId = await absentClient('Nuria', [], { evolution: { metrics: had } })
+    const foreignId = await absentClient('Olga', [], {}, stranger)
+    for (const each of [metric, { ...fat, date: longAgo }]) await owner.call('newCustomMetricForProfessional', each)
+
+    await expect(collaborator.call('updateCustomMetricForAllClients')).rejects.toMatchObject(refused('Sólo el gerente'))
+    await owner.call('updateCustomMetricForAllClients')
+    await owner.call('updateCustomMetricForAllClients')
+    expect((await db.clients.get(clientId))?.evolution.metrics).toEqual([...had, fat])
+    expect((await db.clients.get(foreignId))?.evolution.metrics).toEqual([])
+  })
+
   it('keeps scripts out of pixel ids', async () => {
     await expect(owner.call('insertPixelFb', `1');alert('1`)).rejects.toHaveProperty('reason')
   })
@@ -41,7 +57,8 @@ describe('the own record', () => {
     const shown = () => owner.cache.collection('professionals').get(owner.id)?.personalData.activeCampaign
     const wrong = [
       '', 'http://a.api-us1.com', 'https://127.0.0.1/a.api-us1.com', 'https://a.api-us1.com.evil.example',
-      'https://a.api-us1.com@evil.example', 'https://a.api-us1.com:22/',
+      'https://a.api-us1.com@evil.example', 'https://a.api-us1.com:22/', 'https://*.api-us1.com',
+      'https://evil.example#.api-us1.com', 'http://127.0.0.1:80',
     ]
     for (const address of wrong) {
       await expect(owner.call('insertActiveCampaign', address, 'clave'), address).rejects.toHaveProperty('reason')

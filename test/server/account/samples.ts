@@ -3,6 +3,20 @@ import { ownToken } from '../rights/people'
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { memberPassword, type TestPage } from '../support'
 import { longAgo } from '../team'
+import { marketingStandIn } from './marketing'
+
+let marketing: Awaited<ReturnType<typeof marketingStandIn>>
+
+export async function environment() {
+  marketing = await marketingStandIn()
+  return marketing.environment
+}
+
+/** A collaborator without clients. */
+const idleMember = fixture(({ insert, newId, owner, secret }) => insert('professionals', {
+  userId: newId(), personalData: { email: secret }, createdAt: longAgo,
+  subscriptionData: { teamProfessional: owner.id, compliance: { day: 100, week: 100, month: 100 } },
+}))
 
 /** The page has just made an account that is nobody yet, for the address that the team has invited. */
 export const signedUp = (page: TestPage, { tag }: Own) => page.call('userSignup', `ana.${tag}@example.com`, 'secreta')
@@ -51,6 +65,13 @@ export const methods: MethodSamples = {
   findTeamProf: { by: 'trainer', args: ({ owner }) => [owner.id] },
   allCollaborators: { by: 'owner', args: ({ me }) => [me.accountId] },
 
+  deleteCollaborator: { by: 'owner', args: async (own) => [await idleMember(own)] },
+
+  updateLogoOrImage: {
+    by: 'trainer',
+    args: async (own) =>
+      [own.me.id, await picture(own, 'profilePhoto', { professionalId: own.me.id }), await logo(own)],
+  },
   updateProfessionalProfile: {
     by: 'trainer',
     args: async (own) => [
@@ -66,6 +87,9 @@ export const methods: MethodSamples = {
     args: async (own) => [await metric(own)],
     ignores: 'It looks among his own metrics',
   },
+  updateCustomMetricForAllClients: { by: 'owner' },
+  changeAppMenu: { by: 'owner', args: ({ me }) => [me.accountId, 'sessions'] },
+  bookingPreferences: { by: 'trainer', args: () => ['week'] },
   chatPreferences: { by: 'trainer', args: () => ['no'] },
   chatWelcomeMsg: { by: 'trainer', args: () => ['Hola'] },
   printConfig: { by: 'trainer', args: () => [true, true] },
@@ -74,7 +98,12 @@ export const methods: MethodSamples = {
   deletePixelAds: { by: 'trainer' },
   insertPixelFb: { by: 'trainer', args: () => ['123'] },
   deletePixelFb: { by: 'trainer' },
-  insertActiveCampaign: { by: 'trainer', args: () => ['https://estudio.api-us1.com', 'clave'] },
+  insertActiveCampaign: { by: 'owner', args: () => [marketing.address, 'clave'] },
+  intergationActiveCampaign: {
+    by: 'owner',
+    before: (page) => page.call('insertActiveCampaign', marketing.address, 'clave').catch(() => {}),
+    args: ({ owner }) => [owner.id],
+  },
   deleteActiveCampaign: { by: 'trainer' },
 }
 

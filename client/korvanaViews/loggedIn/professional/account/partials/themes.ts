@@ -1,3 +1,4 @@
+import type { Professional } from '@/collections/professionals'
 import { profileState } from '../state'
 
 /** A pair of colours that trainers can choose for their brand. */
@@ -23,8 +24,17 @@ export const presets: readonly ThemePreset[] = [
   preset('10', 'Zafiro', '#5671FF', '#003181'),
 ]
 
+export type Colours = Pick<ThemePreset, 'main' | 'text'>
+
+/** Those that the trainer has stored; the first preset's while he has none. */
+export function coloursOf({ personalData: { colorBackground = '', colorText = '' } }: Professional): Colours {
+  const isChosen = [colorBackground, colorText].every((colour) => /^#[\da-f]{6}$/i.test(colour))
+  const { main, text } = isChosen ? { main: colorBackground, text: colorText } : presets[0]!
+  return { main: main.toUpperCase(), text: text.toUpperCase() }
+}
+
 /** The colours being chosen wait in the state for whoever saves them. */
-export function choose({ main, text }: Pick<ThemePreset, 'main' | 'text'>): void {
+export function choose({ main, text }: Colours): void {
   profileState.priColor = main
   profileState.secColor = text
 }

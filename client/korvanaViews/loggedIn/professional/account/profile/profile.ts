@@ -1,0 +1,24 @@
+import type { ServiceMode } from '@/collections/people'
+import type { Professional } from '@/collections/professionals'
+
+/** What the editors of a trainer's profile have in common. */
+
+export const profileSaved = { title: '¡Enhorabuena!', text: 'Perfil actualizado con éxito' }
+
+export const modes: { id: ServiceMode; value: ServiceMode; label: string }[] = [
+  { id: 'remote', value: 'remote', label: 'Online' },
+  { id: 'presential', value: 'presential', label: 'Presencial' },
+  { id: 'hybrid', value: 'hybrid', label: 'Ambos' },
+]
+
+export const sampleDescription = 'Ej: Entrenador personal con 5 años de experiencia en fuerza y pérdida de grasa'
+
+export function profileOf({ _id, personalData, subscriptionData }: Professional) {
+  const { name = '', surname = '', description = '', phone = '', birthdate = '' } = personalData
+  return { professionalId: _id, name, surname, description, phone, birthdate, mode: subscriptionData.mode }
+}
+
+type Profile = ReturnType<typeof profileOf>
+
+export const inCapitals = (profile: Profile): Profile =>
+  ({ ...profile, name: profile.name.toUpperCase(), surname: profile.surname.toUpperCase() })

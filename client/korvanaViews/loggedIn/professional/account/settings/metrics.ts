@@ -1,0 +1,27 @@
+import { computed } from 'vue'
+import { useTrainer } from '@/client/korvanaViews/common/people/trainerContext'
+import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { call } from '@/client/platform/line/calls'
+import type { CustomMetric } from '@/collections/evolution'
+
+/** The metrics with which every client of the team begins. They are the owner's to change. */
+
+export const professionalMetrics = computed(() => useTrainer().manager.value?.customMetrics ?? [])
+
+export const aboutMetrics = 'Estas metricas se incluyen para todos los clientes nuevos que se registren, y además '
+  + 'puedes añadir métricas a un cliente particular en su sección de evolución.'
+export const noMetrics = 'No tienes metricas pesonalizadas para tus clientes'
+
+export async function deleteMetric({ id }: CustomMetric): Promise<void> {
+  const text = 'No se incluirá esta métrica en los nuevos clientes que entren'
+  const remove = () => call('deleteCustomMetricForProfessional', id)
+  if (!await confirmWhile({ text, confirmText: 'Si, eliminar', danger: true }, remove)) return
+  await alertTimed({ title: '¡Eliminada!', text: 'La métrica se ha eliminado correctamente' })
+}
+
+export async function updateMetricForAllClients(): Promise<void> {
+  const text = 'Estas medidas aparecerán disponibles para todos los clientes'
+  const update = () => call('updateCustomMetricForAllClients')
+  if (!await confirmWhile({ text, confirmText: 'Si, actualizar' }, update)) return
+  await alertTimed({ title: '¡Genial!', text: 'Estas métricas ya están disponibles para todos' })
+}

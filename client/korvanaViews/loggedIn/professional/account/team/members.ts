@@ -1,0 +1,36 @@
+import { refreshTeam } from '@/client/korvanaViews/common/people/trainerContext'
+import { alertMessage, alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { openDialog } from '@/client/platform/dialogs/dialogs'
+import { call } from '@/client/platform/line/calls'
+import type { Professional } from '@/collections/professionals'
+import { formatDate } from '@/imports/startup/client/helpers/template/date-time'
+import { shellState } from '@/imports/startup/client/state'
+import { teamState } from '../state'
+
+/** What an owner reads of a collaborator, and does with him. */
+
+export const activeClients = ({ calculatedClients: counts }: Professional): number | undefined =>
+  counts && counts.activeClientsPay + counts.activeClientsGuest
+
+export const lastActive = ({ subscriptionData: { lastActivity } }: Professional): string =>
+  lastActivity ? formatDate(lastActivity) : 'Nunca'
+
+export function showMember(member: Professional): Promise<void> {
+  teamState.selectedCollaborator = member
+  return openDialog('viewCollaboratorModal')
+}
+
+export async function removeMember(member: Professional): Promise<void> {
+  // The server knows of his other clients too, and refuses for those.
+  if (activeClients(member)) {
+    void refreshTeam().catch(console.warn)
+    const text = 'Este colaborador tiene clientes asignados'
+    return alertMessage({ title: 'Eliminar colaborador', text, icon: 'error' })
+  }
+  const question = {
+    text: 'Esta accion es irreversible', icon: 'error', confirmText: 'Si, eliminar', danger: true,
+  } as const
+  if (!await confirmWhile(question, () => call('deleteCollaborator', member._id))) return
+  shellState['team-collaborators'] = shellState['team-collaborators']?.filter(({ _id }) => _id !== member._id)
+  await alertTimed({ title: '¡Eliminado!', text: 'El colaborador se ha eliminado correctamente' })
+}

@@ -1,0 +1,90 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { Refusal } from '@/both/caller'
+import type { Settings } from '@/server/platform/settings'
+
+/** The e-mail-marketing service, as far as Korvana speaks to it. */
+
+export interface MarketingAccount {
+  /** Scheme and host. */
+  address: string
+  key: string
+}
+
+export interface Contact {
+  email: string
+  firstName?: string
+  lastName?: string
+}
+
+/** The service takes five requests a second of each account. */
+const gap = 200
+const patience = 15_000
+const mostTries = 6
+const longestWait = 300_000
+
+const wrongAddress = 'Escribe la URL de tu cuenta de ActiveCampaign, como https://tu-cuenta.api-us1.com'
+const wrongKey = 'ActiveCampaign no acepta tu clave. Elimina la integración y vuelve a guardarla con la clave correcta.'
+const noAccount = 'ActiveCampaign no reconoce la URL de tu cuenta. Elimina la integración y vuelve a guardarla.'
+const silent = 'ActiveCampaign no responde. Inténtalo de nuevo más tarde.'
+const crowded = 'ActiveCampaign no admite más datos por ahora. Inténtalo de nuevo más tarde.'
+
+/** Clients' data goes to this address: only to the service itself. A `*` in the setting is an account's name. */
+export function expectAddress({ ACTIVECAMPAIGN_HOSTS }: Pick<Settings, 'ACTIVECAMPAIGN_HOSTS'>, address: string): void {
+  const anyAccount = address.replace(/^(https:\/\/)[a-z\d-]+\./, '$1*.')
+  const isAllowed = ACTIVECAMPAIGN_HOSTS.split(' ').includes(anyAccount) && !address.includes('*')
+  if (!isAllowed) throw new Refusal(wrongAddress)
+}
+
+/** The last run that has been asked for, by account: runs take turns, so that together they keep the pace too. */
+const runs = new Map<string, Promise<unknown>>()
+
+/** Creates or renews the contacts. Gives those that the service will not have; any other failure ends the run. */
+export function syncContacts(account: MarketingAccount, contacts: Contact[]): Promise<Contact[]> {
+  const run = Promise.resolve(runs.get(account.address)).then(async () => {
+    const declined: Contact[] = []
+    for (const contact of contacts) if (!(await syncContact(account, contact))) declined.push(contact)
+    return declined
+  })
+  const over: Promise<unknown> = run
+    .catch(() => {})
+    .then(() => runs.get(account.address) === over && runs.delete(account.address))
+  runs.set(account.address, over)
+  return run
+}
+
+async function syncContact(account: MarketingAccount, contact: Contact): Promise<boolean> {
+  for (let tries = 0; tries < mostTries; tries++) {
+    const { ok, status, headers } = await post(account, contact)
+    await pause(gap)
+    if (ok || status === 422) return ok
+    if (status === 401 || status === 403) throw new Refusal(wrongKey)
+    if (status !== 429) throw new Refusal(status < 500 ? noAccount : silent)
+    const wait = waitOf(headers.get('retry-after') ?? '')
+    if (wait > longestWait) break
+    await pause(wait)
+  }
+  throw new Refusal(crowded)
+}
+
+async function post({ address, key }: MarketingAccount, contact: Contact): Promise<Response> {
+  try {
+    const answer = await fetch(`${address}/api/3/contact/sync`, {
+      method: 'POST',
+      headers: { 'Api-Token': key, 'content-type': 'application/json' },
+      body: JSON.stringify({ contact }),
+      redirect: 'manual',
+      signal: AbortSignal.timeout(patience),
+    })
+    await answer.body?.cancel()
+    return answer
+  } catch {
+    // The error itself may quote the key.
+    throw new Refusal(silent)
+  }
+}
+
+/** `Retry-After` holds seconds, or a date. */
+function waitOf(retryAfter: string): number {
+  const wait = /^\d+$/.test(retryAfter) ? Number(retryAfter) * 1000 : Date.parse(retryAfter) - Date.now()
+  return Number.isNaN(wait) ? 1000 : Math.max(wait, 0)
+}

@@ -1,0 +1,40 @@
+import { Refusal } from '@/both/caller'
+import { present } from '@/both/selector'
+import type { Job } from '@/server/platform/jobs'
+import type { Services } from '@/server/platform/services'
+import { expectAddress, syncContacts } from './activeCampaign'
+
+/** Copies the clients of a team to its owner's e-mail-marketing account. Gives the addresses that were declined. */
+export async function syncClients({ db, settings, secretKey }: Services, teamId: string): Promise<string[]> {
+  const owner = await db.professionals.get(teamId, ['personalData.activeCampaign'])
+  const address = owner?.personalData.activeCampaign?.URL
+  const key = (await db.secrets.get(teamId))?.activeCampaignKey
+  if (!address || !key) throw new Refusal('Guarda primero la URL y la clave de tu cuenta de ActiveCampaign.')
+  expectAddress(settings, address)
+
+  const clients = await db.clients.find(
+    { 'subscriptionData.professionalId': teamId },
+    ['personalData.email', 'personalData.name', 'personalData.surname'],
+  )
+  const contacts = clients.map(({ personalData: { email, name, surname } }) =>
+    ({ email, firstName: name, lastName: surname }))
+  const declined = await syncContacts({ address, key: secretKey.decrypt(key) }, contacts)
+  return declined.map(({ email }) => email)
+}
+
+/** All accounts side by side: one that is slow or fails holds up no other. */
+export const syncMarketing: Job = {
+  at: '0 3 * * *',
+  catchUpHours: 20,
+  async run(services) {
+    const owners = await services.db.professionals.find({ 'personalData.activeCampaign.URL': present }, ['userId'])
+    await Promise.all(owners.map(async ({ _id }) => {
+      try {
+        const declined = await syncClients(services, _id)
+        if (declined.length) console.error(`ActiveCampaign de ${_id}: ${declined.length} contactos rechazados`)
+      } catch (error) {
+        console.error(`ActiveCampaign de ${_id}:`, error instanceof Refusal ? error.message : error)
+      }
+    }))
+  },
+}

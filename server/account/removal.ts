@@ -1,0 +1,40 @@
+import { Refusal } from '@/both/caller'
+import { containing, missing } from '@/both/selector'
+import { endConversationsOf } from '@/server/chat/shared/leaving'
+import { id } from '@/server/platform/arguments'
+import { type Context, method } from '@/server/platform/declare'
+import { removeFile } from '@/server/platform/files/folder'
+
+/** A collaborator leaves the team. What he has made for it stays: library, plans, sessions, invitations. */
+
+export const removalMethods = {
+  deleteCollaborator: method('owner', [id], async (context, memberId) => {
+    const { db, caller: { teamId } } = context
+    // Whoever assigns him a client asks for the same lock.
+    await context.lock(`trainer ${memberId}`)
+    const member = await db.professionals.findOne({ '_id': memberId, 'subscriptionData.teamProfessional': teamId })
+    if (!member) throw new Refusal('Este colaborador no es de tu equipo.')
+    await expectNoClients(context, memberId)
+
+    // His logins end with the account, and with them his open pages and his keys to files.
+    await db.accounts.remove(member.userId)
+    await db.professionals.remove(memberId)
+    await db.secrets.remove(memberId)
+    await db.guests.updateAll({ professionalId: memberId }, (guest) => void (guest.professionalId = teamId))
+
+    await endConversationsOf(context, memberId)
+    const photoId = member.personalData.images?.profileId
+    if (photoId) await removeFile(context, 'Images', photoId)
+  }),
+}
+
+async function expectNoClients({ db, caller }: Context<'owner'>, memberId: string): Promise<void> {
+  const his = {
+    'subscriptionData.professionalId': caller.teamId,
+    'subscriptionData.collaboratorId': containing(memberId),
+  }
+  if (!(await db.clients.count(his))) return
+  const isInSight = await db.clients.count({ ...his, 'subscriptionData.archived': missing })
+  const where = isInSight ? '' : ' entre los archivados: reactívalos para quitárselos, o elimínalos'
+  throw new Refusal(`Este colaborador tiene clientes asignados${where}`)
+}

@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { marketingStandIn } from '../../server/account/marketing'
+import { browserTeam } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const marketing = await marketingStandIn()
+const personalData = {
+  name: 'Laura', surname: 'Gil', email: 'laura@example.com', phone: '600', birthdate: '1990-01-01',
+  subdomain: 'ajustes', colorBackground: '#0f766e', colorText: '#ffffff',
+}
+const { db, owner, client, newCollaborator, open } =
+  await browserTeam({ owner: { personalData } }, marketing.environment)
+
+const stored = async () => (await db.professionals.get(owner.id))!
+const brandOf = (page: Page) =>
+  page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--brand').toUpperCase())
+
+async function told(page: Page, text: string): Promise<void> {
+  await page.getByText(text).waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('.swal2-container').waitFor({ state: 'detached' })
+}
+
+it('An owner makes the app his own, and his client sees it at once', { timeout: 90_000 }, async () => {
+  const page = await open(owner, '/editar-perfil-profesional', { width: 1280, expected: /ActiveCampaign/ })
+  const clientPage = await open(client, '/', { width: 390 })
+  await expect.poll(() => brandOf(clientPage)).toBe('#0F766E')
+
+  await page.locator('#fileInputLogo').setInputFiles('server/demo/pictures/logo-vidal.png')
+  await page.locator('#saveprofile').getByRole('button', { name: 'Guardar' }).click()
+  await told(page, 'Perfil actualizado con éxito')
+  const { logoId } = (await stored()).personalData.images ?? {}
+  await clientPage.locator(`img[src*="${logoId}"]`).first().waitFor({ state: 'attached' })
+
+  expect(await page.locator('#colorBackground').inputValue()).toBe('#0F766E')
+  await page.getByRole('radio', { name: 'Coral' }).check()
+  await page.locator('#saveTheme').getByRole('button', { name: 'Guardar' }).click()
+  await told(page, 'Perfil actualizado con éxito')
+  await expect.poll(() => Promise.all([page, clientPage].map(brandOf))).toEqual(['#FF758D', '#FF758D'])
+
+  await page.locator('#surname').fill('Núñez')
+  await page.locator('#updateAccount').getByRole('button', { name: 'Guardar' }).click()
+  await told(page, 'Perfil actualizado con éxito')
+  expect((await stored()).personalData).toMatchObject({ surname: 'NÚÑEZ', images: { logoId } })
+
+  await page.getByRole('tab', { name: 'Mis plataformas' }).click()
+  await page.locator('#sessionsMenu').click()
+  await page.getByRole('button', { name: 'Si, cambiar' }).click()
+  await told(page, 'Menú de la App actualizado correctamente')
+  await clientPage.locator('#footerMobileId').getByText('Sesiones').waitFor()
+
+  await page.locator('#inputUrlActiveCampaign').fill('https://evil.example')
+  await page.locator('#inputKeyActiveCampaign').fill('clave')
+  await page.locator('#saveBtnActiveCampaign').click()
+  await page.getByText('Escribe la URL de tu cuenta').waitFor()
+  await page.locator('#inputUrlActiveCampaign').fill(marketing.address)
+  await page.locator('#saveBtnActiveCampaign').click()
+  await told(page, 'guardada con exito')
+  marketing.answer = (response) => response.writeHead(403).end()
+  await page.locator('#syncActiveCampaign').click()
+  await page.getByText('ActiveCampaign no acepta tu clave').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+
+  await page.goto('/editar-perfil-profesional?section=metrics')
+  await page.locator('#metricName').fill('Pulso')
+  await page.locator('#unitSelect').selectOption({ label: 'Otro' })
+  await page.locator('#newUnit').fill('ppm')
+  await page.getByRole('button', { name: 'Añadir' }).click()
+  await told(page, 'Métrica creada con éxito')
+  await page.getByRole('button', { name: 'Actualizar para todos' }).click()
+  await page.getByRole('button', { name: 'Si, actualizar' }).click()
+  await told(page, 'Estas métricas ya están disponibles')
+  expect((await db.clients.get(client.id))?.evolution.metrics).toMatchObject([{ name: 'Pulso', unit: 'ppm' }])
+
+  await clientPage.getByRole('link', { name: 'Más' }).click()
+  await clientPage.getByRole('link', { name: 'Reserva de sesiones' }).click()
+  await page.getByLabel('Sólo las del día siguiente').check()
+  await page.locator('#saveBookingSince').click()
+  await clientPage.getByText('sesiones disponibles para mañana').waitFor()
+  await told(page, 'Preferencias actualizadas')
+
+  await page.locator('#printNutriPlan').check()
+  await page.locator('#savePrintConfig').click()
+  await told(page, 'Preferencias actualizadas')
+  expect((await stored()).preferences).toEqual({ print: { workout: false, nutriPlan: true } })
+  expect(await flawsOf(page)).toEqual([])
+})
+
+it('An owner invites a collaborator and removes another, whose page is then signed out', async () => {
+  const leaving = await newCollaborator('Carlos')
+  const hisPage = await open(leaving, '/editar-perfil-profesional?section=myPlatforms', { width: 1280 })
+  await hisPage.locator('#updateAccount').waitFor()
+  const page = await open(owner, '/equipo', { width: 390 })
+
+  const remove = async (name: string) => {
+    await page.getByRole('button', { name: `Acciones: ${name}` }).click()
+    await page.getByRole('menuitem', { name: 'Eliminar' }).click()
+  }
+  await remove('Diego Gil')
+  await told(page, 'Este colaborador tiene clientes asignados')
+  await remove('Carlos Gil')
+  await page.getByRole('button', { name: 'Si, eliminar' }).click()
+  await told(page, 'El colaborador se ha eliminado correctamente')
+  expect(await page.locator('#grid-team .list-row-title').allInnerTexts()).toEqual(['Diego Gil'])
+  await hisPage.waitForURL('**/login')
+
+  await page.getByRole('button', { name: 'Añadir miembro' }).click()
+  await page.locator('#email').fill('alba@example.com')
+  await page.locator('#name').fill('Alba')
+  await page.locator('#surname').fill('Muñoz')
+  await page.getByRole('button', { name: 'Confirmar' }).click()
+  await page.locator('#grid-guests').getByText('ALBA MUÑOZ').waitFor()
+})

@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import { memberPassword } from '../support'
+import { longAgo, refused, testTeam } from '../team'
+
+const { db, owner, newCollaborator, absentClient, insert, visitor } = await testTeam()
+
+it('gives each collaborator the mean compliance of those who train with him', async () => {
+  const member = await newCollaborator('Alba')
+  const complying = (week: number, more = {}) =>
+    ({ subscriptionData: { compliance: { day: 0, week, month: 50 }, ...more } })
+  for (const fields of [complying(80), complying(45), complying(0, { archived: true })]) {
+    await absentClient('Eva', [member], fields)
+  }
+  const listed = (await owner.call('allCollaborators')).find(({ _id }) => _id === member.id)
+  expect(listed?.subscriptionData.compliance).toEqual({ day: 0, week: 63, month: 50 })
+})
+
+it('keeps a collaborator as long as a client is his', async () => {
+  const member = await newCollaborator('Bea')
+  const clientId = await absentClient('Eva', [member])
+  const remove = () => owner.call('deleteCollaborator', member.id)
+  await expect(remove()).rejects.toMatchObject({ reason: 'Este colaborador tiene clientes asignados' })
+  await owner.call('archiveClient', clientId)
+  await expect(remove()).rejects.toMatchObject(refused('entre los archivados'))
+  await expect(owner.call('deleteCollaborator', owner.id)).rejects.toMatchObject(refused('no es de tu equipo'))
+})
+
+it('puts a removed collaborator out at once, and keeps what he has made', async () => {
+  const member = await newCollaborator('Carlos')
+  const made = { owner: member.id, team: owner.id, public: false, removed: false, createdAt: longAgo }
+  const workoutId = await insert('workouts', { ...made, name: 'De Carlos', exercises: [] })
+  const guestId = await insert('guests', { professionalId: member.id, type: 'client', createdAt: longAgo })
+  await member.call('addMessage', 'Hola', owner.id, 'team')
+  await member.subscribe('workoutById', workoutId)
+  const seen = ({ cache }: typeof owner) => cache.collection('workouts').find().length
+  expect(seen(member)).toBe(1)
+
+  await owner.call('deleteCollaborator', member.id)
+  await expect.poll(() => seen(member)).toBe(0)
+  await expect(member.call('findTeamProf')).rejects.toHaveProperty('reason')
+  await expect(visitor().call('login', member.email, memberPassword)).rejects.toHaveProperty('reason')
+
+  await owner.subscribe('workoutById', workoutId)
+  expect(seen(owner)).toBe(1)
+  expect((await db.guests.get(guestId))?.professionalId).toBe(owner.id)
+  expect(await db.conversations.count({ collaboratorId: member.id })).toBe(0)
+  expect((await db.professionals.get(owner.id))?.notifications?.chat).toBe(false)
+})
