@@ -111,6 +111,22 @@ it('A client buys a product with a code, once his bank has his word', async () =
   expect(charges()).toEqual([4241])
 })
 
+it('Two tabs that pay at once are charged once, and the later one says so', async () => {
+  const { owner, subdomain, product, charges } = await newShop()
+  const link = `/checkout-pay-addon/${subdomain}/?addon=${product._id}`
+  const first = await open(await newClient('Ana', [], {}, owner), link)
+  const tabs = [first, await first.context().newPage()]
+  await tabs[1]!.goto(link)
+  for (const tab of tabs) await typeCard(tab, testCards.pays)
+
+  const told = await Promise.all(tabs.map(async (tab) => {
+    await press(tab, 'Suscribirse')
+    return tab.getByText(/Pago realizado con éxito|misma compra/).innerText()
+  }))
+  expect(told.sort()).toEqual([expect.stringContaining('No se te ha cobrado otra vez'), 'Pago realizado con éxito'])
+  expect(charges()).toEqual([4990])
+})
+
 it('A card page says what keeps it from taking a payment', async () => {
   const { owner, subdomain, product } = await newShop()
   const link = `/checkout-pay-addon/${subdomain}/?addon=${product._id}`
