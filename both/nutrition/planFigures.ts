@@ -100,11 +100,14 @@ export function searchMealPosition(mealId: number | string, meals: readonly Pick
   return position < 0 ? undefined : position
 }
 
+/** A product of typed decimals, without the noise that binary fractions leave in its last digits. */
+const exact = (product: number) => Number(product.toPrecision(14))
+
 /** For each time that a generic food stands in the plan, the grams of its options that replace its quantity. */
 export const equivalencesOf = (plan: Meals) =>
   foodsOf(plan).filter(({ type }) => type === 'generic').map(({ name, options, valuesQuantity: { quantity } }) => ({
     name,
     quantity,
     options: (options ?? []).map(({ optionName, optionValue }) =>
-      ({ optionName, grams: amountOf(optionValue) * (amountOf(quantity) / 100) })),
+      ({ optionName, grams: exact(amountOf(optionValue) * (amountOf(quantity) / 100)) })),
   }))

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Refusal, type Trainee, type Trainer } from '@/both/caller'
 import { type Content, library, usable } from '@/both/library'
-import { isWebLink, webLinkRule } from '@/both/rules'
+import { expectWebLink } from '@/both/rules'
 import { not, oneOf, searching, type Selector } from '@/both/selector'
 import type { Recipe } from '@/collections/nutrition'
 import { followArchived } from '@/server/clients/shared/archived'
@@ -25,7 +25,7 @@ const recipe = z.object({
 
 function checked(given: Content<Recipe>): Content<Recipe> {
   if (!given.name.trim()) throw new Refusal('La receta necesita un nombre.')
-  if (given.url && !isWebLink(given.url)) throw new Refusal(webLinkRule)
+  expectWebLink(given.url)
   return given
 }
 
@@ -62,6 +62,6 @@ export const recipePublications = {
     const book = await readable(caller, follow)
     const found = book ? await follow<Pick<Recipe, 'images'>>(query('recipes', book, ['images'])) : []
     const ids = found.flatMap(({ images }) => images || [])
-    return ids.length ? [pictures({ _id: oneOf(ids) })] : []
+    return ids.length ? [pictures({ '_id': oneOf(ids), 'meta.type': 'recipePhoto' })] : []
   }),
 }

@@ -1,3 +1,4 @@
+import { cataloguePrefix } from '@/both/nutrition/catalogue'
 import { folded } from '@/both/texts'
 import type { Food, FoodOption } from '@/collections/nutrition'
 import { now } from '@/collections/types'
@@ -13,7 +14,7 @@ export const catalogue = table.trim().split(/\r?\n/).slice(1).map(foodOf)
 function foodOf(line: string): Food {
   const [name = '', type, energy, protein, carbs, fat, fiber, options] = line.split(',')
   return {
-    _id: `korvana-${folded(name).replaceAll('ñ', 'ny').match(/\w+/g)?.join('-')}`,
+    _id: `${cataloguePrefix}${folded(name).replaceAll('ñ', 'ny').match(/\w+/g)?.join('-')}`,
     name,
     type: type === 'generic' ? type : 'specific',
     energy: Number(energy), protein: Number(protein), carbs: Number(carbs), fat: Number(fat), fiber: Number(fiber),

@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
 import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
-import { browserTeam } from '../support'
+import { memberPassword } from '../../server/support'
+import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const fruit = catalogueFood('Fruta')
@@ -9,7 +10,7 @@ const foodInTheMeal = [{ ...fruit, valuesQuantity: { ...fruit, quantity: '250' }
 const planOf = (_id: string, mealName: string) =>
   ({ _id, name: 'Semana', description: '', meals: [{ mealId: 1, mealName, foodInTheMeal }] })
 
-const { server, db, owner, client, open } = await browserTeam({
+const { server, db, owner, client, newClient, open } = await browserTeam({
   owner: { preferences: { print: { workout: false, nutriPlan: true } } },
   client: { nutrition: { plan: [planOf('plan1', 'Desayuno'), planOf('plan2', 'Merienda')] } },
 })
@@ -93,6 +94,26 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   await dialog.locator('#deleteBtnModal').click()
   await page.getByRole('button', { name: 'Si, eliminar' }).click()
   await phone.getByText('Esta receta no está disponible').waitFor()
+})
+
+it('Whoever signs in next on the same page does not find the plan of the client before him', async () => {
+  const next = await newClient('Eva')
+  const page = await open(client, '/nutricion')
+  // Without loading the page anew, which would forget everything anyway.
+  const goTo = (path: string) => page.evaluate((to) => {
+    history.pushState(null, '', to)
+    dispatchEvent(new PopStateEvent('popstate'))
+  }, path)
+  await page.getByRole('button', { name: 'Semana' }).last().click()
+  await page.getByRole('heading', { name: 'Merienda' }).waitFor()
+
+  await goTo('/opciones-cliente')
+  await page.getByRole('button', { name: 'Cerrar sesión' }).click()
+  await signIn(page, next.email, memberPassword)
+  await page.waitForURL('**/dashboard-cliente')
+  await goTo('/nutricion/ver-plan')
+  await page.getByText('No tienes disponible el plan nutricional').waitFor()
+  expect(await page.getByText('Merienda').count()).toBe(0)
 })
 
 it('A client reads the plan that he chooses, looks up a food and has it mailed, until he is archived', async () => {

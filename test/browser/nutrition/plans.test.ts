@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { completeCatalogue } from '@/server/nutrition/catalogue'
+import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { oats, writtenPlan } from '../../server/nutrition/writtenPlan'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
@@ -88,7 +88,8 @@ it('A trainer writes a plan against its targets, orders it, and copies and remov
 it('The plan that is shown is the one edited, printed and taken away, whatever happens to the record', async () => {
   const clientId = await absentClient('Eva')
   const options = [{ optionName: 'Arroz', optionValue: '30' }]
-  const second = writtenPlan({ _id: 'plan2', name: 'Descanso' }, [oats('150', { type: 'generic', options })])
+  const { _id } = catalogueFood('Copos de avena')
+  const second = writtenPlan({ _id: 'plan2', name: 'Descanso' }, [oats('150', { _id, type: 'generic', options })])
   for (const plan of [writtenPlan(), second]) await owner.call('addNutritionPlanToClient', plan, clientId)
   const stored = async () => (await db.clients.get(clientId))?.nutrition?.plan
     ?.map(({ name, valuesPlan }) => `${name} ${valuesPlan.currentEnergy}`)
@@ -113,6 +114,7 @@ it('The plan that is shown is the one edited, printed and taken away, whatever h
     await page.getByRole('menuitem', { name: 'Imprimir plan' }).click()
     await press(page, answer)
     await expect.poll(async () => (await sheet.textContent())?.includes('740.00')).toBe(hasFigures)
+    expect((await sheet.textContent())?.includes('Ciqual')).toBe(hasFigures)
     await shows(sheet, '* Por cada 200gr de AvenaArroz - 60g')
   }
 
@@ -140,4 +142,29 @@ it('On a phone a trainer gives a client the plan of a colleague, which stays as 
   await page.locator('summary', { hasText: 'De Diego' }).click()
   await shows(page.locator('details[open]'), 'Total de calorías - 370.00 kcal')
   expect(await db.nutritionPlans.get(libraryId)).toMatchObject({ valuesPlan: { currentEnergy: '185.00' } })
+})
+
+it('A plan of the shared catalogue is read-only for its author too, and its long meal starts on page one', async () => {
+  const long = writtenPlan({ name: 'Compartido' }, Array.from({ length: 40 }, () => oats('10')))
+  const planId = await owner.call('addNutritionPlanPrivate', long)
+  await db.nutritionPlans.update(planId, (plan) => void (plan.public = true))
+  const page = await open(owner, '/libreria/nutricion', { width: 1280 })
+  const editor = page.locator('#newNutritionModal')
+
+  await press(page, 'Compartido')
+  await shows(editor, 'No puedes editar este plan')
+  expect(await page.getByLabel('Nombre del plan').isEditable()).toBe(false)
+  expect(await editor.locator('.form-actions button').allInnerTexts()).toEqual(['Cancelar'])
+  await page.getByLabel('Gramos de Avena').first().fill('110')
+  await shows(page.locator('#planEnergy'), '1850.00')
+  await page.keyboard.press('Escape')
+  await editor.waitFor({ state: 'hidden' })
+
+  await page.evaluate(() => void (window.print = () => {}))
+  await press(page, 'Acciones: Compartido')
+  await page.getByRole('menuitem', { name: 'Imprimir' }).click()
+  await shows(page.locator('#printnutritionplan'), 'Desayuno')
+  // Pushed whole past the title, the meal would take a third page.
+  const pdf = await page.pdf({ preferCSSPageSize: true })
+  expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(2)
 })

@@ -98,3 +98,15 @@ it('scales the equivalences of each generic entry by its own quantity, and leave
     .toEqual([['150', 45, 0], ['33', 9.9, 0], ['100']])
   expect(plan).toEqual(before)
 })
+
+it.each([
+  ['25', '110', '27.5'],
+  ['35', '7', '2.45'],
+  ['33.33', '37.5', '12.49875'],
+  ['9999.99', '9999.999', '999998.9000001'],
+])('an option of %s g for %s g of its food reads %s g, neither rounded nor with noise', (optionValue, grams, read) => {
+  const rice = food({ energy: 1, fat: 0, carbs: 0, protein: 0 })
+  const options = [{ optionName: 'Pasta', optionValue }]
+  const plan = planOf([{ ...rice, type: 'generic', options, valuesQuantity: valuesFor(rice, grams) }])
+  expect(String(equivalencesOf(plan)[0]?.options[0]?.grams)).toBe(read)
+})
