@@ -1,9 +1,14 @@
 import type { CalEventProf } from '@/collections/calEvents'
-import { now } from '@/collections/types'
+import { type Instant, now } from '@/collections/types'
 import type { Body } from '../body'
 import { Refusal } from '../caller'
 
 export type AgendaEntry = Pick<CalEventProf, 'title' | 'details' | 'date' | 'duration' | 'visibilityPublic'>
+
+function add({ db, caller, newId }: Body, entry: AgendaEntry): Promise<CalEventProf> {
+  const authored = { owner: caller.trainerId, team: caller.teamId, createtAt: now(), updatedAt: now() }
+  return db.calEventsProf.insert({ ...entry, ...authored, _id: newId(), removed: false })
+}
 
 async function change({ db, caller }: Body, id: string, fields: Partial<CalEventProf>): Promise<string> {
   const changed = await db.calEventsProf.update(id, (event) => {
@@ -16,17 +21,11 @@ async function change({ db, caller }: Body, id: string, fields: Partial<CalEvent
 
 /** The trainers' own agenda, which the whole team keeps. */
 export const bodies = {
-  async createCalEventProf({ db, caller, newId }: Body, entry: AgendaEntry): Promise<string> {
-    const event = await db.calEventsProf.insert({
-      ...entry,
-      _id: newId(),
-      owner: caller.trainerId,
-      team: caller.teamId,
-      removed: false,
-      createtAt: now(),
-      updatedAt: now(),
-    })
-    return event._id
+  /** One event, and one more like it on each further date. Gives the id of the first. */
+  async createCalEventProf(body: Body, entry: AgendaEntry, furtherDates?: Instant[]): Promise<string> {
+    const first = await add(body, entry)
+    for (const date of furtherDates ?? []) await add(body, { ...entry, date })
+    return first._id
   },
   editCalEventProf: (body: Body, id: string, entry: AgendaEntry) => change(body, id, entry),
   async deleteCalEventProf(body: Body, id: string): Promise<void> {

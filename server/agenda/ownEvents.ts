@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { bodies } from '@/both/agenda/bodies'
-import { count, flag, id, instant, text } from '@/server/platform/arguments'
+import { mostWeeks } from '@/both/planning/repetition'
+import { count, flag, id, instant, optional, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
 
@@ -14,8 +15,10 @@ const agendaEntry = z.object({
   visibilityPublic: flag,
 })
 
+const furtherDates = optional(z.array(instant).max(mostWeeks * 7))
+
 export const ownEventMethods = {
-  createCalEventProf: forTrainers([agendaEntry], bodies.createCalEventProf),
+  createCalEventProf: forTrainers([agendaEntry, furtherDates], bodies.createCalEventProf),
   editCalEventProf: forTrainers([id, agendaEntry], bodies.editCalEventProf),
   deleteCalEventProf: forTrainers([id], bodies.deleteCalEventProf),
 

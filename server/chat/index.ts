@@ -2,7 +2,7 @@ import type { Area } from '@/server/platform/area'
 import { NtfGeneric } from '@/server/platform/push'
 import { conversationPublications } from './conversations'
 import { massMethods } from './massMessage'
-import { messageMethods, messagePublications } from './messages'
+import { messageMethods, messagePublications, pairOldMessages } from './messages'
 import { readingMethods } from './reading'
 
 /** Conversations, with clients and within a team. */
@@ -14,4 +14,5 @@ export const chat = {
   methods: { ...messageMethods, ...readingMethods, ...massMethods },
   publications: { ...conversationPublications, ...messagePublications },
   operations: { NtfGeneric },
+  start: pairOldMessages,
 } satisfies Area

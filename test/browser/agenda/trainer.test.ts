@@ -107,6 +107,59 @@ it('A session is planned for those with two tags, booked while it is edited from
   expect(await stored()).toBeUndefined()
 }, 60_000)
 
+it('A collaborator repeats a session for a tag, seeks his guests, and loses the line while it is saved', async () => {
+  await db.professionals.update(owner.id, (record) => void (record.clientTags = ['Fuerza', 'Yoga']))
+  await db.professionals.update(collaborator.id, (record) => void (record.notifications = { task: true }))
+  for (let count = 10; count < 35; count++) await absentClient(`Socia ${count}`, [collaborator], { tags: ['Fuerza'] })
+  const guest = await absentClient('Íñigo', [collaborator])
+  await absentClient('Íñigo Ajeno', [owner])
+
+  const page = await open(collaborator, '/login')
+  const button = buttonOf(page)
+  let isCutOnce = false
+  await page.routeWebSocket(/socket/, (line) => {
+    const server = line.connectToServer()
+    line.onMessage((message) => {
+      server.send(message)
+      if (isCutOnce || !String(message).includes('createMeeting')) return
+      isCutOnce = true
+      server.onMessage(() => line.close())
+    })
+  })
+  await page.goto('/home-profesional/schedule/week')
+  await expect.poll(async () => (await db.professionals.get(collaborator.id))?.notifications?.task).toBe(false)
+  await button('Añadir nueva tarea').click()
+  await button(/^Crear Sesión/).click()
+  await page.getByLabel('Título de la sesión').fill('Circuito')
+  await page.locator('#sessionDateInput').fill('2031-03-25')
+  await page.locator('#sessionTimeInput').fill('18:00')
+  await page.locator('#sessionType').selectOption({ label: 'Presencial' })
+  await page.locator('label:has(#repeatRadioYes)').click()
+  await page.getByLabel('Durante cuántas semanas').fill('2')
+  await page.getByLabel('Reservable').selectOption({ label: 'Si, sólo con etiquetas' })
+  await page.getByLabel('Límite de plazas').fill('8')
+  await page.locator('#selectFindTagsClients').fill('Fuerza,')
+  await page.locator('#selectFindTagsClients').blur()
+
+  const offered = () => button(/^Invitar a (?!todos)/).count()
+  await expect.poll(offered).toBe(20)
+  await button('Ver más').click()
+  await expect.poll(offered).toBeGreaterThanOrEqual(25)
+  await page.getByLabel('Invitar clientes').fill('iñi')
+  await expect.poll(offered).toBe(1)
+  await button('Invitar a Íñigo Gil').click()
+  expect(await flawsOf(page)).toEqual([])
+  await button('Crear sesión').click()
+  await page.getByText('Sesión creada con éxito').waitFor()
+
+  // Summer time begins between the two.
+  const made = { public: false, tags: ['Fuerza'], limit: '8', participants: [guest] }
+  expect(isCutOnce).toBe(true)
+  expect(await db.liveSessions.sorted({ owner: collaborator.id }, 'date', 10))
+    .toMatchObject([{ ...made, date: '2031-03-25T17:00:00.000Z' }, { ...made, date: '2031-04-01T16:00:00.000Z' }])
+  expect(await db.calEvents.count({ clientId: guest })).toBe(2)
+}, 60_000)
+
 it('Who works alone turns through his past sessions, and can invite clients who are assigned to nobody', async () => {
   const eva = await newOwner('Eva')
   await absentClient('Sol', [], {}, eva)

@@ -81,9 +81,20 @@ it('keeps what a collaborator writes without a line, and sends it once and in or
   for (const text of written) await write(page, text)
   await expect.poll(texts(page)).toEqual(written)
   expect(await page.getByLabel('Enviando').count()).toBe(3)
+  const mayReload = () => page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  expect(await mayReload()).toBe(false)
 
+  // Nor do they change places while the server takes one after the other.
+  const orders = await page.locator('#mesgsSection').evaluateHandle((list) => {
+    const seen = new Set<string>()
+    const look = () => seen.add([...list.querySelectorAll('.whiteSpace')].map((text) => text.textContent).join())
+    new MutationObserver(look).observe(list, { childList: true, subtree: true })
+    return seen
+  })
   isCut = false
   await expect.poll(() => page.getByLabel('Enviando').count(), { timeout: 10_000 }).toBe(0)
+  expect(await orders.evaluate((seen) => [...seen])).toEqual([written.join()])
+  expect(await mayReload()).toBe(true)
   const stored = await db.messages.sorted({ 'from._id': collaborator.id }, 'createdAt', 10)
   expect(stored.map(({ content }) => content)).toEqual(written)
 

@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest'
-import { type Member, testTeam } from '../team'
+import { expect, it, vi } from 'vitest'
+import { Refusal } from '@/both/caller'
+import { type Member, refused, testTeam } from '../team'
 
 const notifications = { chat: true, task: true }
 const { db, owner, collaborator, insert, newOwner } = await testTeam({ owner: { notifications } })
@@ -47,6 +48,26 @@ it('A range ends before its last bound and needs both; only past sessions are cu
   expect(await given(eva.subscribe('allLiveSessionsByMonth', start))).toEqual([])
   expect(await given(eva.subscribe('allLiveSessions', false, 2))).toEqual(['Día -1', 'Día -2'])
   expect(await given(eva.subscribe('allLiveSessions', true, 2))).toEqual(['Día 1', 'Día 2', 'Día 3'])
+})
+
+it('A repeated event is stored whole or not at all', async () => {
+  const eva = await newOwner('Eva')
+  const entry = { title: 'Reunión', details: '', date: inDays(1), duration: 30, visibilityPublic: true }
+  const further = [inDays(8), inDays(15)]
+  const stored = async () => (await db.calEventsProf.sorted({ owner: eva.id }, 'date', 10)).map(({ date }) => date)
+
+  let tried = 0
+  const insertOne = db.calEventsProf.insert
+  const failing = vi.spyOn(Object.getPrototypeOf(db.calEventsProf), 'insert')
+  failing.mockImplementation(function (this: unknown, ...given: unknown[]) {
+    return ++tried === 3 ? Promise.reject(new Refusal('Sin sitio.')) : Reflect.apply(insertOne, this, given)
+  })
+  await expect(eva.call('createCalEventProf', entry, further)).rejects.toMatchObject(refused('Sin sitio.'))
+  failing.mockRestore()
+  expect(await stored()).toEqual([])
+
+  await eva.call('createCalEventProf', entry, further)
+  expect(await stored()).toEqual([entry.date, ...further])
 })
 
 it('Seeing the agenda takes its mark away, and leaves that of the chat', async () => {

@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest'
 import { newMessage } from '@/both/chat/records'
+import { now } from '@/collections/types'
+import { chat } from '@/server/chat'
+import { transaction } from '@/server/platform/transaction'
 import { type Member, refused, testTeam } from '../team'
 
-const { db, owner, collaborator, newOwner, newClient, absentClient, pushed, givePhone } = await testTeam()
+const { server, db, owner, collaborator, newOwner, newClient, absentClient, pushed, givePhone } = await testTeam()
 
 const markOf = async ({ id }: Member) =>
   ((await db.clients.get(id)) ?? (await db.professionals.get(id)))?.notifications?.chat
@@ -86,6 +89,14 @@ it('gives the latest messages in the order in which they were sent, also after a
 
   await client.subscribe('allMessagesOfId', owner.id, 13)
   expect(shown(client).map(({ content }) => content)).toEqual(['Adelantado', ...texts])
+})
+
+it('shows, after a start, the messages that were stored without their pair', async () => {
+  const client = await newClient('Ana')
+  await db.messages.insert({ ...newMessage('De antes', owner.id, client.id, now()), pair: undefined })
+  await transaction(server.services, chat.start)
+  await client.subscribe('allMessagesOfId', owner.id, 100)
+  expect(shown(client)).toMatchObject([{ content: 'De antes' }])
 })
 
 it('refuses what is empty or huge, and a trainer with whom a client has never had to do', async () => {

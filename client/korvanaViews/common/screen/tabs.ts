@@ -5,6 +5,8 @@ export interface Tab<Name extends string = string> {
   /** What the bar's model holds while the tab is the active one, and the id of its pane. */
   pane: Name
   text: string
+  /** Of the tab itself, where it is not named after its pane. `tabPanel` is then given it too. */
+  id?: string
   to?: RouteLocationRaw
   /** The name of an icon before the text. */
   icon?: string
@@ -14,4 +16,5 @@ export interface Tab<Name extends string = string> {
 }
 
 /** Ties a pane to its tab: `<div v-show="shown === 'plans'" v-bind="tabPanel('plans')">`. */
-export const tabPanel = (pane: string) => ({ 'id': pane, 'role': 'tabpanel', 'aria-labelledby': `${pane}-tab` })
+export const tabPanel = (pane: string, tabId = `${pane}-tab`) =>
+  ({ 'id': pane, 'role': 'tabpanel', 'aria-labelledby': tabId })
