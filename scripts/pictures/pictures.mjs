@@ -73,6 +73,10 @@ export const pictures = [
   // The studio of the demonstration
   ...Object.entries(faces).map(([name, colours]) =>
     ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
+  ...['marta', 'javier', 'carmen', 'pablo'].map((name, index) => ofStudio({
+    file: `landing/${index + 1}.jpg`, drawing: 'transformation', width: 600, height: 600, quality: 74,
+    colours: { ...people[['iris', 'omar', 'iris', 'leo'][index]], ...faces[name] },
+  })),
   ...progress('marta', [1.1, 1, 0.92]),
   ...progress('javier', [1.32, 1.22, 1.12]),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),

@@ -1,4 +1,5 @@
 import { Refusal } from '@/both/caller'
+import { firstLanding } from '@/both/landing/record'
 import { isBusinessName, shortestBusinessName, subdomainOf } from '@/both/rules'
 import { now } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
@@ -42,6 +43,7 @@ export const signUpMethods = {
           colorText: '#ffffff',
         },
         subscriptionData: { compliance: { day: 100, week: 100, month: 100 } },
+        landingInfo: firstLanding(business),
         notifications: { chat: true, task: true },
         consents: { terms: true, communications: true, updateDate: now() },
         createdAt: now(),

@@ -18,5 +18,6 @@ export async function startDemo(folder: string, options: Options): Promise<Serve
   if (isNew) console.log(['Los pagos son simulados. Tarjetas de prueba:', ...cardLines].join('\n'))
   if (isNew) console.log(`Demostración: nada se guarda. Todos entran con la contraseña ${password}`)
   for (const { email, who } of people) console.log(`  ${email.padEnd(30)} ${who}`)
+  if (isNew) console.log(`La página pública del estudio: ${server.address}/vidal/landing`)
   return { ...server, close: () => payments.close().then(server.close) }
 }

@@ -1,0 +1,42 @@
+import type { LandingInfo, PricingColumn, PricingLine } from '@/collections/landing'
+
+/** The places of a landing page, each in the order in which it shows them. */
+
+const oneToEight = [1, 2, 3, 4, 5, 6, 7, 8] as const
+export const photoSlots = oneToEight.map((number) => `transformation${number}` as const)
+export const featureLines = oneToEight.map((number) => `item${number}` as const)
+export const faqPairs = ['one', 'two', 'three', 'four', 'five', 'six'] as const
+export const mostColumns = 8
+
+export type PhotoSlot = (typeof photoSlots)[number]
+export type FeatureLine = (typeof featureLines)[number]
+
+/** A record with a value for each of the places. */
+export const each = <Place extends string, Value>(
+  places: readonly Place[],
+  valueOf: (place: Place, index: number) => Value,
+) => Object.fromEntries(places.map((place, index) => [place, valueOf(place, index)])) as Record<Place, Value>
+
+/** The eight lines of a column that begin with these. */
+export const featuresOf = (lines: readonly PricingLine[]) =>
+  each(featureLines, (_, index): PricingLine => lines[index] ?? { checked: null, description: '' })
+
+export const faqOf = (h1: string, pairs: readonly (readonly [q: string, a: string])[]): LandingInfo['faq'] =>
+  ({ h1, ...each(faqPairs, (_, index) => ({ q: pairs[index]?.[0] ?? '', a: pairs[index]?.[1] ?? '' })) })
+
+/** Sold once, and not as a subscription. */
+export const isProduct = ({ frecuency }: Pick<PricingColumn['plan'], 'frecuency'>) => Number(frecuency) === -1
+
+/** The page of a trainer who has not written his own yet. It promises only what holds for everybody. */
+export const firstLanding = (business = ''): LandingInfo => ({
+  h1: business,
+  h2: 'Entrenamiento personal a tu medida',
+  h3: 'Tu plan, tu progreso y tu entrenador, siempre en el móvil.',
+  youtubeURL: '',
+  pricing: '',
+  transformations: each(photoSlots, () => ''),
+  faq: faqOf('Preguntas frecuentes', [
+    ['¿Dónde veo mis entrenamientos?', 'En tu zona privada, desde el móvil o el ordenador, con lo que toca cada día.'],
+    ['¿Cómo sigo mi progreso?', 'Apuntas tus resultados, medidas y fotos, y ves tu evolución semana a semana.'],
+  ]),
+})

@@ -1,0 +1,12 @@
+import { isProduct } from '@/both/landing/record'
+import type { PricingColumn } from '@/collections/landing'
+
+type Sold = Pick<PricingColumn['plan'], 'frecuency'>
+
+const months = ({ frecuency }: Sold) => `${frecuency} ${Number(frecuency) === 1 ? 'mes' : 'meses'}`
+
+/** What the price of a column pays for. */
+export const monthsText = (plan: Sold): string => (isProduct(plan) ? 'PAGO ÚNICO' : `POR ${months(plan).toUpperCase()}`)
+
+export const chooseText = (plan: Sold, ofProduct = 'LO QUIERO'): string =>
+  isProduct(plan) ? ofProduct : `Quiero ${months(plan)}`

@@ -1,0 +1,39 @@
+import { isProduct } from '@/both/landing/record'
+import type { Option } from '@/client/korvanaViews/common/fields/form'
+import type { PricingColumn, ProductAddon } from '@/collections/landing'
+import type { Addon } from '@/collections/payments'
+
+export type Offer = PricingColumn['plan']
+
+export const productAddon = ({ _id, name, description, price }: Addon): ProductAddon =>
+  ({ id: _id, name, description, price, frecuency: '-1', stripePlan: '', stripeProduct: '' })
+
+function rhythmOf(offer: Offer): string {
+  if (isProduct(offer)) return 'puntual'
+  return Number(offer.frecuency) === 1 ? 'cada mes' : `cada ${offer.frecuency} meses`
+}
+
+/** The plans and then the products, each under their heading. */
+export function optionsOf(offers: readonly Offer[]): Option[] {
+  const group = (heading: string, members: Offer[]): Option[] => members.length
+    ? [
+        { value: heading, label: `--- ${heading} ---`, disabled: true },
+        ...members.map((offer) => ({ value: offer.id, label: `${offer.name} -- ${offer.price}€ ${rhythmOf(offer)}` })),
+      ]
+    : []
+  return [
+    ...group('PLANES SUSCRIPCIÓN', offers.filter((offer) => !isProduct(offer))),
+    ...group('PAGOS PUNTUALES', offers.filter(isProduct)),
+  ]
+}
+
+export const sampleFeatures = [
+  'Planificación Entrenamiento',
+  'Recomendaciones Nutricionales',
+  'Acceso plataforma privada',
+  'Resolución dudas por chat',
+  'Seguimiento de avances',
+  'Contacto constante',
+  'Máxima individualización',
+  'Videoconferencia de seguimiento mensual',
+]

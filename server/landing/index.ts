@@ -1,0 +1,38 @@
+import { expectPictures } from '@/both/namedFiles'
+import { oneOf } from '@/both/selector'
+import type { LandingInfo } from '@/collections/landing'
+import type { Professional } from '@/collections/professionals'
+import type { Area } from '@/server/platform/area'
+import { id, optional, text } from '@/server/platform/arguments'
+import { expectOwn, method, publication } from '@/server/platform/declare'
+import { pictures } from '@/server/platform/files/methods'
+import { query } from '@/server/platform/live/liveQuery'
+import { landingInfo } from './shape'
+
+const photosOf = (info: Pick<LandingInfo, 'transformations'> | undefined) =>
+  Object.values(info?.transformations ?? {}).filter(Boolean)
+
+/** A trainer's public page. Its texts reach visitors with his brand. */
+export const landing = {
+  indexes: {},
+  methods: {
+    updateLandingPage: method('owner', [landingInfo, optional(id)], async (context, info, professionalId) => {
+      const { db, caller: { trainerId } } = context
+      expectOwn(professionalId, trainerId)
+      const before = await db.professionals.get(trainerId, ['landingInfo'])
+      await expectPictures(context, 'landingPhoto', photosOf(info), { kept: photosOf(before?.landingInfo) })
+      await db.professionals.update(trainerId, (trainer) => void (trainer.landingInfo = info))
+    }),
+  },
+  publications: {
+    /** Whatever the slots name, only what he has uploaded for this page is shown. */
+    transformationImg: publication('anyone', [text(100)], async ({ follow }, subdomain) => {
+      const [trainer] = await follow<Pick<Professional, '_id' | 'landingInfo'>>(
+        query('professionals', { 'personalData.subdomain': subdomain }, ['landingInfo.transformations']),
+      )
+      const named = photosOf(trainer?.landingInfo)
+      if (!trainer || !named.length) return []
+      return [pictures({ '_id': oneOf(named), 'meta.type': 'landingPhoto', 'meta.professionalId': trainer._id })]
+    }),
+  },
+} satisfies Area

@@ -1,0 +1,41 @@
+import { z } from 'zod'
+import { each, faqPairs, featureLines, mostColumns, photoSlots } from '@/both/landing/record'
+import { flag, id, instant, optional, text, videoUrl } from '@/server/platform/arguments'
+
+const sold = { id, name: text(500), description: text() }
+
+const plan = z.object({
+  ...sold,
+  price: z.number(),
+  frecuency: text(10),
+  stripePlan: text(255),
+  stripeProduct: text(255),
+  removed: flag,
+  updateAt: optional(instant),
+})
+
+const product = z.object({
+  ...sold,
+  price: text(20),
+  frecuency: z.literal('-1'),
+  stripePlan: z.literal(''),
+  stripeProduct: z.literal(''),
+})
+
+const column = z.object({
+  plan: z.union([product, plan]),
+  name: text(),
+  oldPrice: text(30),
+  recommended: flag,
+  ...each(featureLines, () => z.object({ checked: flag.nullish(), description: text() })),
+})
+
+export const landingInfo = z.object({
+  h1: text(),
+  h2: text(),
+  h3: text(),
+  youtubeURL: videoUrl,
+  pricing: z.union([z.literal(''), z.array(column).max(mostColumns)]),
+  transformations: z.object(each(photoSlots, () => optional(z.union([id, z.literal('')])))),
+  faq: z.object({ h1: text(), ...each(faqPairs, () => z.object({ q: text(), a: text() })) }),
+})

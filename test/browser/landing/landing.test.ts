@@ -1,0 +1,65 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { unique } from '../../server/support'
+import { browserTeam, openPage } from '../support'
+import { flawsOf } from '../walk/flaws'
+
+const subdomain = unique('estudio')
+const plan = {
+  id: 'mensual', name: 'Online', description: '', price: 59, frecuency: '1', stripePlan: '', stripeProduct: '',
+  removed: false,
+}
+const personalData = { name: 'Laura', business: 'Estudio Gil', subdomain }
+const { db, owner, open } = await browserTeam({ owner: { personalData, paymentsData: { products: [plan] } } })
+
+test('a trainer writes his page, and a visitor sees it change', async () => {
+  const visitor = await open(undefined, `/${subdomain}/landing`)
+  await visitor.getByRole('heading', { level: 1, name: 'Estudio Gil' }).waitFor()
+
+  const page = await open(owner, '/landing-personalizacion', { width: 1280 })
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
+  await press('Personalizar página')
+  await page.fill('#h1', '<b>Fuerte</b>')
+  await page.fill('#youtubeURL', 'javascript:alert(1)')
+
+  const photo = { name: 'foto.jpg', mimeType: 'image/jpeg' }
+  await page.setInputFiles('#currentUpload2', { ...photo, buffer: Buffer.alloc(5_485_761) })
+  await page.getByText('Error durante la subida: Por favor, sube un archivo de tamaño menor de 5MB').waitFor()
+  await press('OK')
+  await page.setInputFiles('#currentUpload3', { ...photo, buffer: readFileSync('public/img/tansformation5_2.jpg') })
+  await page.locator('#clearTransformation3').waitFor()
+
+  // Neither this nor a change of the record takes what was typed and uploaded.
+  await press('Cancelar')
+  await db.professionals.update(owner.id, (trainer) => void (trainer.personalData.phone = '600'))
+  await press('Personalizar página')
+
+  for (const name of ['Uno', 'Dos', 'Tres']) {
+    await page.selectOption('#plan1', { label: 'Online -- 59€ cada mes' })
+    await page.fill('#planName', name)
+    await page.fill('#item1', `Chat ${name}`)
+    await press('Añadir')
+  }
+  await press('Eliminar')
+  await press('Mover después')
+  expect(await flawsOf(page)).toEqual([])
+  await press('Guardar')
+
+  await visitor.getByRole('heading', { level: 1, name: '<b>Fuerte</b>' }).waitFor()
+  expect(await visitor.locator('.price-column :is(h3, li)').allInnerTexts())
+    .toEqual(['Tres', 'Chat Tres', 'Dos', 'Chat Dos'])
+  await visitor.getByAltText('Transformación 3').waitFor()
+  expect(await visitor.locator('#transformationsSection img, .video').count()).toBe(1)
+})
+
+test('the columns lead to the checkout of their plan or product', async () => {
+  const page = await openPage({ path: '/vidal/landing' })
+  await page.getByRole('link', { name: 'Quiero 3 meses' }).click()
+  await page.waitForURL(/\/checkout-form\/vidal\/?\?product=plan2$/)
+  await page.goBack()
+  await page.getByRole('link', { name: 'LO QUIERO' }).click()
+  await page.waitForURL(/\/checkout-form\/vidal\/?\?addon=[\w-]+$/)
+
+  await page.goto('/nadie/landing')
+  await page.getByText('Esta página no existe').waitFor()
+})
