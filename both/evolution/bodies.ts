@@ -96,18 +96,27 @@ function freeDate(taken: Dated[], day: Instant = now()): Instant {
   throw new Refusal('Este día ya tiene demasiados registros.')
 }
 
-const removeFrom =
-  (list: 'checks' | 'photos') =>
-    async ({ db, caller }: MemberBody, clientId: string, date: Instant): Promise<void> => {
-      await clientOf(db, caller, clientId)
-      await db.clients.update(clientId, ({ evolution }) => {
-        Object.assign(evolution, { [list]: evolution[list]?.filter((entry: Dated) => entry.date !== date) })
-      })
+/** A value that was typed by mistake goes with its check: the metric stands where the others, or its start, left it. */
+async function removeCheckForClient({ db, caller }: MemberBody, clientId: string, date: Instant): Promise<void> {
+  await clientOf(db, caller, clientId)
+  await db.clients.update(clientId, ({ evolution }) => {
+    const removed = evolution.checks?.find((check) => check.date === date)
+    evolution.checks = evolution.checks?.filter((check) => check.date !== date)
+    for (const metric of evolution.metrics) {
+      if (!metric.current || removed?.metrics?.[metric.id] !== metric.current) continue
+      const newest = evolution.checks?.find((check) => check.metrics?.[metric.id])
+      const [start] = metric.data ?? []
+      metric.current = newest?.metrics?.[metric.id] ?? start?.y ?? ''
+      metric.updatedAt = newest?.date ?? start?.t
     }
-
-export const bodies = {
-  newBodyStats,
-  newPhotosForClient,
-  removeCheckForClient: removeFrom('checks'),
-  removePhotosForClient: removeFrom('photos'),
+  })
 }
+
+async function removePhotosForClient({ db, caller }: MemberBody, clientId: string, date: Instant): Promise<void> {
+  await clientOf(db, caller, clientId)
+  await db.clients.update(clientId, ({ evolution }) => {
+    evolution.photos = evolution.photos?.filter((set) => set.date !== date)
+  })
+}
+
+export const bodies = { newBodyStats, newPhotosForClient, removeCheckForClient, removePhotosForClient }

@@ -30,7 +30,7 @@ export const sheetMethods = {
 
       const addresses = new Set<string>()
       cleaned(markup, (address) => void addresses.add(address))
-      const { sources, attachments } = await picturesForMail(context, addresses)
+      const { sources, attachments } = await picturesForMail(context, clientId, addresses)
       const sheet = cleaned(markup, (address) => sources.get(address))
       if (!asText(sheet)) throw new Refusal('No hay nada que enviar.')
 

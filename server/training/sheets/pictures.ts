@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import type { ImageMeta } from '@/collections/files'
 import type { Context } from '@/server/platform/declare'
 import { publicPathOf } from '@/server/platform/files/folder'
 import { isPublic, mayRead } from '@/server/platform/files/rights'
@@ -20,7 +21,15 @@ interface Pictures {
   attachments: NonNullable<Mail['attachments']>
 }
 
-export async function picturesForMail(context: Context<'member'>, addresses: Set<string>): Promise<Pictures> {
+/** That the sender may see a picture does not let the recipient, and a body photo is never mailed at all. */
+const isPrivate = ({ type, clientId }: ImageMeta, recipient: string) =>
+  type === 'bodyPhoto' || (!!clientId && clientId !== recipient)
+
+export async function picturesForMail(
+  context: Context<'member'>,
+  clientId: string,
+  addresses: Set<string>,
+): Promise<Pictures> {
   const { db, caller, settings } = context
   const { sources, attachments }: Pictures = { sources: new Map(), attachments: [] }
   let weight = 0
@@ -32,6 +41,7 @@ export async function picturesForMail(context: Context<'member'>, addresses: Set
     const [, fileId] = uploaded.exec(path) ?? []
     const file = fileId ? await db.Images.get(fileId) : undefined
     if (!file || weight + file.size > heaviest) continue
+    if (isPrivate(file.meta, clientId)) continue
     if (!isPublic(file, settings) && !(await mayRead(db, caller, 'Images', file))) continue
     const cid = `${attachments.length}@korvana`
     const content = await readFile(await publicPathOf(context, file))

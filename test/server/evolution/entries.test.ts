@@ -79,6 +79,21 @@ it('A client keeps the weight of the newest check, in their order', async () => 
   expect(await current()).toBe('66')
 })
 
+it('A weight that was typed by mistake goes with its check', async () => {
+  const started = { ...record.evolution.metrics[0]!, data: [{ t: longAgo, y: '70' }] }
+  const id = await absentClient('Eva', [], { evolution: { metrics: [started] } })
+  for (const [day, value] of [['01', '69'], ['02', '68'], ['03', ''], ['04', '670']] as const) {
+    const check = { ...stats, metrics: { [weight]: value } }
+    await owner.call('newBodyStats', id, false, check, `2026-03-${day}T00:00:00.000Z`)
+  }
+  const evolution = async () => (await db.clients.get(id))!.evolution
+  for (const [day, current] of [['04', '68'], ['01', '68'], ['02', '70']] as const) {
+    const { date } = (await evolution()).checks!.find((check) => check.date.startsWith(`2026-03-${day}`))!
+    await owner.call('removeCheckForClient', id, date)
+    expect((await evolution()).metrics[0]!.current).toBe(current)
+  }
+})
+
 it('A client completes the task that asked for a check: his trainers see it', async () => {
   const today = new Date(new Date().setHours(0, 0, 0, 0)).toISOString()
   const planned = { clientId: client.id, title: 'Medidas', date: today, completed: false, removed: false }

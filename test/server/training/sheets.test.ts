@@ -29,12 +29,13 @@ it('A sheet goes to the stored address, with its look and nothing that runs, lin
   expect(mail.html).not.toMatch(/\bmal\b|<img/)
 })
 
+async function upload(content: string, meta: object): Promise<string> {
+  const id = await insert('Images', { name: 'foto.gif', type: 'image/gif', size: content.length, meta })
+  await writeFile(pathOf(server.services, id), content)
+  return `/files/Images/${id}`
+}
+
 it('Uploaded pictures are attached once, and only those that the sender may read', async () => {
-  async function upload(content: string, meta: object): Promise<string> {
-    const id = await insert('Images', { name: 'foto.gif', type: 'image/gif', size: content.length, meta })
-    await writeFile(pathOf(server.services, id), content)
-    return `/files/Images/${id}`
-  }
   const own = await upload('sentadilla', { type: 'exercisePhoto', team: owner.id })
   const foreign = await upload('ajena', { type: 'exercisePhoto', team: stranger.id })
   const neighbours = await upload('privada', { type: 'bodyPhoto', team: owner.id, clientId: await absentClient('Eva') })
@@ -46,6 +47,18 @@ it('Uploaded pictures are attached once, and only those that the sender may read
   const cid = `cid:${attachments[0]?.cid}`
   expect([...html.matchAll(/src="(.*?)"/g)].map(([, src]) => src))
     .toEqual([cid, cid, `${server.address}/img/no_video.jpg`, still])
+})
+
+it("A trainer's sheet carries no body photo, and no picture of another client", async () => {
+  const [team, neighbour] = [owner.id, await absentClient('Eva')]
+  const sources = [
+    await upload('cuerpo ajeno', { type: 'bodyPhoto', team, clientId: neighbour }),
+    await upload('cuerpo propio', { type: 'bodyPhoto', team, clientId: client.id }),
+    await upload('resultado ajeno', { type: 'resultWorkoutPhoto', team, clientId: neighbour }),
+    await upload('retrato', { type: 'profilePhoto', team, clientId: client.id }),
+  ]
+  await owner.call('sendPrint', client.id, null, `Hoja${sources.map((src) => `<img src="${src}">`).join('')}`, 'Pierna')
+  expect(mails.mock.calls[0]![0].attachments?.map(({ content }) => content.toString())).toEqual(['retrato'])
 })
 
 it('A mail that could not be sent is an error, and so is an empty sheet', async () => {
