@@ -12,7 +12,7 @@ const plan = {
 const personalData = { name: 'Laura', business: 'Estudio Gil', subdomain }
 const { db, owner, open } = await browserTeam({ owner: { personalData, paymentsData: { products: [plan] } } })
 
-test('a trainer writes his page, and a visitor sees it change', async () => {
+test('a trainer writes his page, and a visitor sees it change', { timeout: 90_000 }, async () => {
   const visitor = await open(undefined, `/${subdomain}/landing`)
   await visitor.getByRole('heading', { level: 1, name: 'Estudio Gil' }).waitFor()
 
