@@ -40,7 +40,9 @@ export class FileCollection<K extends FileCollectionName, Meta> {
     const { name, type, size } = file
     const problem = sizeProblem(this.name, size)
     if (problem) throw new CallError(problem)
-    const [id, { Upload }] = await Promise.all([this.announce({ name, type, size }, meta), import('tus-js-client')])
+    // The call waits for a lost line to come back, which the import would not: so that comes second.
+    const id = await this.announce({ name, type, size }, meta)
+    const { Upload } = await import('tus-js-client')
     await new Promise<void>((resolve, reject) => {
       new Upload(file, {
         uploadUrl: `/files/uploads/${id}`,
