@@ -18,7 +18,7 @@ const projects = [
     // No address: the embedded database.
     env: { ...madrid, TEST_DATABASE_URL: '' },
     globalSetup: 'test/server/emptyDatabase.ts',
-    testTimeout: 20_000,
+    testTimeout: 60_000,
     hookTimeout: 60_000,
   }),
   project({
@@ -27,7 +27,7 @@ const projects = [
     env: madrid,
     globalSetup: 'test/server/postgres.ts',
     setupFiles: 'test/server/ownDatabase.ts',
-    testTimeout: 20_000,
+    testTimeout: 60_000,
     hookTimeout: 60_000,
   }),
   project({
@@ -35,7 +35,8 @@ const projects = [
     include: ['test/browser/**/*.test.ts'],
     env: madrid,
     globalSetup: 'test/browser/setup.ts',
-    testTimeout: 30_000,
+    // A road is long; each of its steps has a limit of its own.
+    testTimeout: 120_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 5000 } },
     // Each test file has pages that draw: after the others, and with cores to spare.

@@ -13,8 +13,6 @@ const files = import.meta.glob<{ default: Component }>([
 const loaders = new Map(Object.entries(files).map(([path, load]) => [path.replace(/^.*\/|\.vue$/g, ''), load]))
 const loaded = shallowReactive(new Map<string, Component>())
 
-export const hasTemplate = (name: string): boolean => loaders.has(name)
-
 /** Makes a template known that lies elsewhere, so that only pages which use it carry its name. */
 export function addTemplate(name: string, load: () => Promise<{ default: Component }>): void {
   loaders.set(name, load)
