@@ -86,7 +86,9 @@ export const fileMethods = {
     const meta = { type, team: caller.teamId, ...(await belonging(db, caller, type, given.clientId)), createdAt: now() }
     const keys = ['professionalId', 'clientId', 'team'] as const
     if (keys.some((key) => given[key] && given[key] !== meta[key])) throw notAllowed()
-    return expectFile(context, caller, 'Images', { ...checked('Images', file), meta })
+    // Everybody gets to see these, and trainers name such a file after the client who is in it.
+    const name = type === 'landingPhoto' ? 'transformacion' : file.name
+    return expectFile(context, caller, 'Images', { ...checked('Images', file), name, meta })
   }),
 
   /** The photo of somebody who is just accepting an invitation to a team. A new one takes the place of the last. */

@@ -13,16 +13,18 @@ const personalData = { name: 'Laura', business: 'Estudio Gil', subdomain }
 const { db, owner, open } = await browserTeam({ owner: { personalData, paymentsData: { products: [plan] } } })
 
 test('a trainer writes his page, and a visitor sees it change', { timeout: 90_000 }, async () => {
-  const visitor = await open(undefined, `/${subdomain}/landing`)
+  const visitor = await open(undefined, `/${subdomain}/landing`, { width: 1280 })
   await visitor.getByRole('heading', { level: 1, name: 'Estudio Gil' }).waitFor()
+  const anchors = () => visitor.locator('.topnavbar .nav-link').allInnerTexts()
+  expect(await anchors()).toEqual([])
 
-  const page = await open(owner, '/landing-personalizacion', { width: 1280 })
+  const page = await open(owner, '/landing-personalizacion', { width: 1280, expected: /no son válidos/ })
   const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
   await press('Personalizar página')
   await page.fill('#h1', '<b>Fuerte</b>')
   await page.fill('#youtubeURL', 'javascript:alert(1)')
 
-  const photo = { name: 'foto.jpg', mimeType: 'image/jpeg' }
+  const photo = { name: 'Marta Ruiz.jpg', mimeType: 'image/jpeg' }
   await page.setInputFiles('#currentUpload2', { ...photo, buffer: Buffer.alloc(5_485_761) })
   await page.getByText('Error durante la subida: Por favor, sube un archivo de tamaño menor de 5MB').waitFor()
   await press('OK')
@@ -43,6 +45,15 @@ test('a trainer writes his page, and a visitor sees it change', { timeout: 90_00
   await press('Eliminar')
   await press('Mover después')
   expect(await flawsOf(page)).toEqual([])
+
+  // A refused save loses nothing, nor does leaving after it.
+  await page.fill('#h3', 'x'.repeat(30_000))
+  await press('Guardar')
+  await page.getByText('Los datos enviados no son válidos.').waitFor()
+  await page.click('#seePage')
+  await press('Seguir editando')
+  await press('Personalizar página')
+  await page.fill('#h3', '')
   await press('Guardar')
 
   await visitor.getByRole('heading', { level: 1, name: '<b>Fuerte</b>' }).waitFor()
@@ -50,15 +61,31 @@ test('a trainer writes his page, and a visitor sees it change', { timeout: 90_00
     .toEqual(['Tres', 'Chat Tres', 'Dos', 'Chat Dos'])
   await visitor.getByAltText('Transformación 3').waitFor()
   expect(await visitor.locator('#transformationsSection img, .video').count()).toBe(1)
+  const sent = await visitor.request.get(String(await visitor.getByAltText('Transformación 3').getAttribute('src')))
+  expect(sent.headers()['content-disposition']).toBe('inline; filename*=UTF-8\'\'transformacion')
+
+  expect(await anchors()).toEqual(['PLANES Y PRECIOS', 'TRANSFORMACIONES FÍSICAS'])
+  await visitor.getByRole('link', { name: 'Privacidad' }).click()
+  await visitor.getByRole('heading', { level: 1, name: 'Política de privacidad' }).waitFor()
+  expect(await anchors()).toEqual([])
 })
 
 test('the columns lead to the checkout of their plan or product', async () => {
   const page = await openPage({ path: '/vidal/landing' })
   await page.getByRole('link', { name: 'Quiero 3 meses' }).click()
   await page.waitForURL(/\/checkout-form\/vidal\/?\?product=plan2$/)
+  await page.getByText('159 € cada 3 meses').waitFor()
   await page.goBack()
   await page.getByRole('link', { name: 'LO QUIERO' }).click()
   await page.waitForURL(/\/checkout-form\/vidal\/?\?addon=[\w-]+$/)
+  await page.getByText('Valoración inicial').waitFor()
+
+  const [terms] = await Promise.all([
+    page.context().waitForEvent('page'),
+    page.getByRole('link', { name: 'términos y condiciones' }).click(),
+  ])
+  await terms.getByRole('heading', { level: 1, name: 'Términos y condiciones' }).waitFor()
+  await terms.close()
 
   await page.goto('/nadie/landing')
   await page.getByText('Esta página no existe').waitFor()

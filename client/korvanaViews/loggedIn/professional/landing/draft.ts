@@ -41,5 +41,5 @@ export function useDraft(stored: Readonly<Ref<LandingInfo>>) {
 
   const isChanged = () => differ(texts.value, untouched) || differ(pricing.value, stored.value.pricing)
   const columns = computed({ get: () => pricing.value || [], set: (list) => (pricing.value = list) })
-  return { texts, columns, begin, send, isChanged }
+  return { texts, columns, begin, send, isChanged, isUnsent: () => isUnsent }
 }
