@@ -13,6 +13,8 @@ import { query } from '@/server/platform/live/liveQuery'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { brandFields } from './fields'
 import { invitationLetter, joinedLetter, welcomeLetter } from './letters'
+import { emailKey, emailTaken } from './logins'
+import { emailQuestions } from './shared/limits'
 import { addTrainer, newcomer } from './shared/newcomers'
 
 /** Trainers invite clients, and owners collaborators, who join the owner's team. */
@@ -43,6 +45,7 @@ export const invitationMethods = {
     const isPlan = plan === 'invitation'
       || owner?.paymentsData?.products?.some((product) => product.id === plan && !product.removed)
     if (isClient && !isPlan) throw new Refusal('Selecciona un plan')
+    if (!isClient) await expectNoAccount(context, invited.email)
 
     const takeBack = context.limits.count(toRecipient(invited.email.toLowerCase()), ofTeam(caller.teamId))
     const guest: Guest = {
@@ -99,6 +102,13 @@ export const invitationMethods = {
     })
     context.afterAnswer(() => collaboratorEnrollmentEmails(context, guest))
   }),
+}
+
+/** A collaborator joins by signing up, which nobody can do who has an account already. */
+async function expectNoAccount({ db, limits, connection }: Context, email: string): Promise<void> {
+  limits.count(emailQuestions(connection.address))
+  const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles'])
+  if (holder?.roles.length) throw new Refusal(emailTaken)
 }
 
 /** Welcomes the new collaborator, and tells the trainer who invited him. */

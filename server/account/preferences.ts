@@ -14,16 +14,19 @@ export const preferenceMethods = {
   newCustomMetricForProfessional: forTrainers([metric], bodies.newCustomMetricForProfessional),
   deleteCustomMetricForProfessional: forTrainers([id], bodies.deleteCustomMetricForProfessional),
 
-  /** Each client gets those of the owner's metrics that he lacks, and keeps all that he has. */
+  /** Each client gets those of the owner's metrics that he lacks, and keeps his own. Tells how many had no room. */
   updateCustomMetricForAllClients: method('trainer', [], async ({ db, caller: { role, teamId } }) => {
     if (role !== 'professional') throw new Refusal('Sólo el gerente puede editar estas métricas.')
     const { customMetrics = [] } = (await db.professionals.get(teamId, ['customMetrics'])) ?? {}
-    await db.clients.updateAll({ 'subscriptionData.professionalId': teamId }, ({ evolution: { metrics } }) => {
+    const full = new Set<string>()
+    await db.clients.updateAll({ 'subscriptionData.professionalId': teamId }, ({ _id, evolution: { metrics } }) => {
       for (const { id: metricId, name, unit } of customMetrics) {
-        const isLacking = !metrics.some((own) => own.id === metricId)
-        if (isLacking && metrics.length < mostMetrics) metrics.push({ id: metricId, name, unit })
+        if (metrics.some((own) => own.id === metricId)) continue
+        if (metrics.length < mostMetrics) metrics.push({ id: metricId, name, unit })
+        else full.add(_id)
       }
     })
+    return { withoutRoom: full.size }
   }),
 
   changeAppMenu: method('owner', [id, z.enum(['sessions', 'nutrition'])], async (context, accountId, menu) => {

@@ -125,6 +125,7 @@ export const phoneMenus = {
       { text: 'Mis plataformas', pane: 'myPlatforms', only: 'professional' },
       { text: 'Configuración y ajustes', pane: 'settings' },
     ],
+    entries: [{ text: 'Más opciones', route: 'professionalMore' }],
   },
   team: {
     back: 'dashboardProfessional',

@@ -112,3 +112,13 @@ it('An owner invites a collaborator and removes another, whose page is then sign
   await page.getByRole('button', { name: 'Confirmar' }).click()
   await page.locator('#grid-guests').getByText('ALBA MUÑOZ').waitFor()
 })
+
+it('On a phone the profile leads to the options menu, to which its pages lead back', async () => {
+  const page = await open(owner, '/editar-perfil-profesional', { width: 390 })
+  await page.locator('button.topNavMobile-title').click()
+  await page.getByRole('link', { name: 'Más opciones' }).click()
+  await page.getByRole('link', { name: 'Documentos compartidos' }).click()
+  await page.getByRole('button', { name: 'Volver' }).click()
+  await page.getByText('Cerrar sesión').filter({ visible: true }).click()
+  await page.waitForURL('**/login')
+})

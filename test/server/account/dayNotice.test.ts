@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { dayNotice } from '@/server/account/dayNotice'
+import { startJobs } from '@/server/platform/jobs'
+import { testServer } from '../support'
 import { longAgo, testTeam } from '../team'
 
 const wanting = { preferences: { notify: { calEvent: true } } }
@@ -26,4 +28,23 @@ it('tells each client with something to do today, once, where his trainer wants 
   await dayNotice.run(server.services, new Date('2026-06-15T05:30:00.000Z'))
   expect(pushed.map(([phones, { text }]) => `${phones}: ${text}`).sort())
     .toEqual(['Ana: Pierna y Correr', 'Planned in Lima: Torso'])
+})
+
+it.runIf(process.env.TEST_DATABASE_URL)('goes out once, though two servers find it due', async () => {
+  const second = await testServer()
+  onTestFinished(() => second.close())
+  second.services.push.send = server.services.push.send
+  const client = await newClient('Eva')
+  await givePhone(client, 'Once')
+  // Whichever day the last 7:30 fell on, he has a task on it.
+  for (const days of [-2, -1, 0, 1]) {
+    const date = new Date(Date.now() + days * 86_400_000).toISOString()
+    await insert('calEvents', { clientId: client.id, title: 'Tarea', date, completed: false, createdAt: longAgo })
+  }
+  await server.services.database.query(`INSERT INTO jobs VALUES ('dayNotice', $1)`, [longAgo])
+
+  const jobs = { dayNotice: { ...dayNotice, catchUpHours: 25 } }
+  const schedulers = await Promise.all([server, second].map(({ services }) => startJobs(services, jobs)))
+  await Promise.all(schedulers.map((scheduler) => scheduler.close()))
+  expect(pushed.filter(([phones]) => phones.includes('Once'))).toHaveLength(1)
 })

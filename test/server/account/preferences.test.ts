@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import { mostMetrics } from '@/both/evolution/metrics'
 import { longAgo, refused, testTeam } from '../team'
 
-const { server, db, owner, collaborator, stranger, client, absentClient, read } = await testTeam()
+const { server, db, owner, collaborator, stranger, client, newOwner, absentClient, read } = await testTeam()
 
 describe('the own record', () => {
   const metric = { id: 'pulse', name: 'Pulso', unit: 'ppm', date: longAgo }
@@ -46,6 +47,15 @@ describe('the own record', () => {
     await owner.call('updateCustomMetricForAllClients')
     expect((await db.clients.get(clientId))?.evolution.metrics).toEqual([...had, fat])
     expect((await db.clients.get(foreignId))?.evolution.metrics).toEqual([])
+  })
+
+  it('gives no client more metrics than he has room for, and tells of it', async () => {
+    const crowded = await newOwner('Sara', { customMetrics: [metric, { ...metric, id: 'fat' }] })
+    const metrics = Array.from({ length: mostMetrics - 1 }, (_, place) => ({ id: `own${place}`, name: 'Salto' }))
+    const clientId = await absentClient('Nuria', [], { evolution: { metrics } }, crowded)
+    await absentClient('Olga', [], {}, crowded)
+    expect(await crowded.call('updateCustomMetricForAllClients')).toEqual({ withoutRoom: 1 })
+    expect((await db.clients.get(clientId))?.evolution.metrics).toHaveLength(mostMetrics)
   })
 
   it('keeps scripts out of pixel ids', async () => {

@@ -15,6 +15,15 @@ it('gives each collaborator the mean compliance of those who train with him', as
   expect(listed?.subscriptionData.compliance).toEqual({ day: 0, week: 63, month: 50 })
 })
 
+it('invites nobody to the team who could not join it, until his account is gone', async () => {
+  const { id, email } = await newCollaborator('Dora')
+  const invite = () =>
+    owner.call('addGuest', { email: email.toUpperCase(), name: 'Dora', surname: 'Gil', type: 'collaborator' })
+  await expect(invite()).rejects.toMatchObject(refused('Ya existe una cuenta'))
+  await owner.call('deleteCollaborator', id)
+  await expect(invite()).resolves.toHaveProperty('url')
+})
+
 it('keeps a collaborator as long as a client is his', async () => {
   const member = await newCollaborator('Bea')
   const clientId = await absentClient('Eva', [member])

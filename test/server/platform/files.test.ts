@@ -322,3 +322,14 @@ it('removes after a day what was not finished or not taken up', async () => {
   expect(await services.db.Images.get(unclaimed)).toBeUndefined()
   expect((await fetchFile('visitor', `Images/${finished}`)).status).toBe(200)
 })
+
+it('ends the key and the passes of a collaborator who is removed', async () => {
+  const id = await sendDocument(true)
+  const link = `${server.address}/files/Documents/${id}?pass=${await pages.collaborator.call('documentPass', id)}`
+  const statuses = async () =>
+    [(await fetchFile('collaborator', `Documents/${id}`)).status, (await fetch(link)).status]
+  await server.services.db.clients.update(ids.client, (client) => void (client.subscriptionData.collaboratorId = []))
+  expect(await statuses()).toEqual([200, 200])
+  await pages.owner.call('deleteCollaborator', ids.collaborator)
+  await expect.poll(statuses).toEqual([404, 404])
+})

@@ -1,6 +1,7 @@
 import { computed } from 'vue'
+import { mostMetrics } from '@/both/evolution/metrics'
 import { useTrainer } from '@/client/korvanaViews/common/people/trainerContext'
-import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { alertMessage, alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { call } from '@/client/platform/line/calls'
 import type { CustomMetric } from '@/collections/evolution'
 
@@ -21,7 +22,13 @@ export async function deleteMetric({ id }: CustomMetric): Promise<void> {
 
 export async function updateMetricForAllClients(): Promise<void> {
   const text = 'Estas medidas aparecerán disponibles para todos los clientes'
-  const update = () => call('updateCustomMetricForAllClients')
+  let withoutRoom = 0
+  const update = async () => ({ withoutRoom } = await call('updateCustomMetricForAllClients'))
   if (!await confirmWhile({ text, confirmText: 'Si, actualizar' }, update)) return
+  if (withoutRoom) {
+    const some = withoutRoom === 1 ? 'Un cliente no las ha' : `${withoutRoom} clientes no las han`
+    const why = `${some} recibido todas, porque cada uno puede tener hasta ${mostMetrics} métricas.`
+    return alertMessage({ title: 'Métricas actualizadas en parte', text: why, icon: 'warning' })
+  }
   await alertTimed({ title: '¡Genial!', text: 'Estas métricas ya están disponibles para todos' })
 }
