@@ -105,7 +105,7 @@ export const invitationMethods = {
 }
 
 /** A collaborator joins by signing up, which nobody can do who has an account already. */
-async function expectNoAccount({ db, limits, connection }: Context, email: string): Promise<void> {
+async function expectNoAccount({ db, limits, connection }: Context<'trainer'>, email: string): Promise<void> {
   limits.count(emailQuestions(connection.address))
   const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles'])
   if (holder?.roles.length) throw new Refusal(emailTaken)
