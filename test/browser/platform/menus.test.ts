@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, inject, it } from 'vitest'
 import type { Role } from '@/collections/people'
-import { paths, type RouteName, routeTable } from '@/imports/startup/client/routes'
+import { paths, type RouteName } from '@/imports/startup/client/routes'
 import {
   clientFile,
   clientTabs,
@@ -31,8 +31,14 @@ interface Menu {
   behind?: string
 }
 
-const phoneSections = Object.values<PhoneMenu>(phoneMenus).flatMap(({ entries }): Menu[] =>
-  entries?.[0] ? [{ list: '#topNavMobileMenu', entries, at: entries[0].route, behind: '.topNavMobile-title' }] : [])
+const phoneSection = ({ entries = [] }: PhoneMenu, at: RouteName): Menu =>
+  ({ list: '#topNavMobileMenu', entries, at, behind: '.topNavMobile-title' })
+const phoneSections = [
+  phoneSection(phoneMenus.client, 'clientInformation'),
+  phoneSection(phoneMenus.library, 'libraryExercises'),
+  phoneSection(phoneMenus.payments, 'paymentsPlans'),
+  phoneSection(phoneMenus.personalArea, 'editProfileProfessional'),
+]
 const trainersMenus: Record<number, Menu[]> = {
   [phone]: [{ list: '#footerMobileId', entries: trainerTabs, at: 'dashboardProfessional' }, ...phoneSections],
   [desk]: [
@@ -49,12 +55,6 @@ const trainersMenus: Record<number, Menu[]> = {
 }
 const clientsTabs = clientTabs.filter(({ footer }) => footer !== 'sessions')
 const clientsMenus: Menu[] = [{ list: '#footerMobileId', entries: clientsTabs, at: 'dashboardClient' }]
-
-const files = Object.keys(import.meta.glob('/client/korvanaViews/**/*.vue'))
-const routes = Object.values(routeTable).flatMap((group) => Object.values(group))
-/** A route may be there before its screen, which on phones brings the menu of its section. */
-const hasScreen = (path: string) =>
-  routes.some(([pattern, { content }]) => pattern === path && files.some((file) => file.endsWith(`/${content}.vue`)))
 
 async function signIn(page: Page, email: string): Promise<void> {
   await page.locator('form input').first().fill(email)
@@ -75,7 +75,7 @@ async function clientOfBoth(): Promise<string> {
 const pathOf = (route: RouteName, clientId: string) => paths[route]!.replace(':clientId', clientId)
 
 /** Takes every way that the menu offers, and tells where they led. */
-async function walk(page: Page, { list, at, behind }: Menu, clientId: string): Promise<string[]> {
+async function walk(page: Page, { list, at, behind }: Menu, role: Role, clientId: string): Promise<string[]> {
   const links = page.locator(`${list} a`)
   const places: string[] = []
   await page.goto(pathOf(at, clientId))
@@ -85,15 +85,23 @@ async function walk(page: Page, { list, at, behind }: Menu, clientId: string): P
     if (behind) await page.locator(behind).click()
     const way = (await links.nth(index).getAttribute('href'))!
     await links.nth(index).click()
-    await page.waitForURL((url) => decodeURI(url.pathname) === way)
     places.push(way)
+
+    // The payment account is its owner's: a collaborator is led home.
+    if (role === 'collaborator' && way === paths.paymentsHome) {
+      await page.waitForURL(paths.dashboardProfessional!)
+      await page.goto(pathOf(at, clientId))
+      await links.first().waitFor({ state: 'attached' })
+      continue
+    }
+    await page.waitForURL((url) => decodeURI(url.pathname) === way)
 
     // The menu goes on, or the head of another section's screen does.
     const fillsPhone = way === paths.Chat && page.viewportSize()?.width === phone
     if (!fillsPhone && (await links.count())) {
       expect(await page.locator(`${list} [aria-current]`).getAttribute('href')).toBe(way)
     } else {
-      if (hasScreen(way)) await page.locator('header:visible').first().waitFor()
+      await page.locator('header:visible').first().waitFor()
       await page.goBack()
       await links.first().waitFor({ state: 'attached' })
     }
@@ -114,8 +122,7 @@ it.each(journeys)('%s, %s, walks through all menus at %i px', async (_name, role
   await signIn(page, email)
   const clientId = await clientOfBoth()
   for (const menu of role === 'client' ? clientsMenus : trainersMenus[width]!) {
-    if (phoneSections.includes(menu) && !hasScreen(paths[menu.at]!)) continue
     const offered = menu.entries.filter(({ only }) => !only || only === role)
-    expect(await walk(page, menu, clientId)).toEqual(offered.map(({ route }) => pathOf(route, clientId)))
+    expect(await walk(page, menu, role, clientId)).toEqual(offered.map(({ route }) => pathOf(route, clientId)))
   }
 })
