@@ -1,5 +1,7 @@
 import '@/imports/styles/framework.scss'
 import '@/imports/styles/app.scss'
+import '@/imports/templates'
+import '@/client/korvanaViews'
 import '@/imports/startup/client/accounts/Accounts'
 import '@/client/startup'
 import { createApp } from 'vue'

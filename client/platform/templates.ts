@@ -1,29 +1,28 @@
 import { type Component, markRaw, shallowReactive } from 'vue'
 
 /**
- * Layouts, screens, dialogs and partials by their name, which is that of their file. Each is loaded when it is first
- * shown. They begin in lower case, but for the few named here: other files hold the components of which they are made.
+ * Layouts, screens and bundles of dialogs by their name; each is loaded when it is first shown. Whoever adds some
+ * extends this interface by them, so that a name compiles only while a file stands behind it.
  */
-const files = import.meta.glob<{ default: Component }>([
-  '/client/korvanaViews/**/[a-z]*.vue',
-  '/client/korvanaViews/**/{AppRedirect,Billing,Chat}.vue',
-  '/imports/templates/common/layout*.vue',
-])
+export interface Templates {}
 
-const loaders = new Map(Object.entries(files).map(([path, load]) => [path.replace(/^.*\/|\.vue$/g, ''), load]))
-const loaded = shallowReactive(new Map<string, Component>())
+export type TemplateName = keyof Templates
+export type Known<Names extends string[]> = Record<Names[number], true>
 
-/** Makes a template known that lies elsewhere, so that only pages which use it carry its name. */
-export function addTemplate(name: string, load: () => Promise<{ default: Component }>): void {
-  loaders.set(name, load)
+type Loader = () => Promise<{ default: Component }>
+
+const loaders = new Map<string, Loader>()
+const loaded = shallowReactive(new Map<TemplateName, Component>())
+
+/** Gives their names. */
+export function addTemplates<Name extends string>(added: Record<Name, Loader>): Name[] {
+  for (const name in added) loaders.set(name, added[name])
+  return Object.keys(added) as Name[]
 }
 
 /** The template, once it has been loaded. */
-export const template = (name: string | undefined): Component | undefined =>
-  (name === undefined ? undefined : loaded.get(name))
+export const template = (name: TemplateName): Component | undefined => loaded.get(name)
 
-/** Loads a template; a name that no file has gives nothing to draw. */
-export async function loadTemplate(name: string | undefined): Promise<void> {
-  const load = name !== undefined && !loaded.has(name) && loaders.get(name)
-  if (load) loaded.set(name, markRaw((await load()).default))
+export async function loadTemplate(name: TemplateName): Promise<void> {
+  if (!loaded.has(name)) loaded.set(name, markRaw((await loaders.get(name)!()).default))
 }

@@ -1,10 +1,11 @@
 import { type InjectionKey, nextTick, onScopeDispose, shallowReactive, watch } from 'vue'
+import type { DialogId } from './dialogIds'
 import { settleFocus } from './focus'
 import { addLayer } from './layers'
 
 /** What an `AppDialog` does when it is asked to. */
 interface Dialog {
-  id: string
+  id: DialogId
   takeFocus(): void
   dismiss(): unknown
 }
@@ -19,9 +20,11 @@ const open = shallowReactive<Dialog[]>([])
 export const inDialog: InjectionKey<boolean> = Symbol('inDialog')
 
 /** Opens the `AppDialog` with this id, over those already open. Done once its content is on screen. */
-export async function openDialog(id: string): Promise<void> {
-  const dialog = await onPage(id)
-  if (!dialog) return console.warn(`There is no dialog "${id}" on this page`)
+export async function openDialog(id: DialogId): Promise<void> {
+  // What its opener has just changed may be what draws it.
+  await nextTick()
+  const dialog = [...known].find((other) => other.id === id)
+  if (!dialog) throw new Error(`There is no dialog "${id}" on this page`)
   if (open.includes(dialog)) return
 
   if (!open.length) keepRoomOfScrollBar()
@@ -31,7 +34,7 @@ export async function openDialog(id: string): Promise<void> {
 }
 
 /** Closes it without asking; the focus returns to where it was. */
-export async function closeDialog(id: string): Promise<void> {
+export async function closeDialog(id: DialogId): Promise<void> {
   close(open.find((dialog) => dialog.id === id))
   await nextTick()
   settleFocus()
@@ -54,14 +57,6 @@ export function useDialog(dialog: Dialog): { depth(): number; isCovered(): boole
 
 function close(dialog: Dialog | undefined): void {
   if (dialog && open.includes(dialog)) open.splice(open.indexOf(dialog), 1)
-}
-
-/** The page may still be loading its dialogs when one is asked for. */
-async function onPage(id: string): Promise<Dialog | undefined> {
-  const find = () => [...known].find((dialog) => dialog.id === id)
-  await nextTick()
-  for (let tries = 0; tries < 60 && !find(); tries++) await new Promise((resolve) => setTimeout(resolve, 50))
-  return find()
 }
 
 // The page can be used only while no dialog is open.

@@ -60,7 +60,7 @@ export const router = createRouter({
 rememberScrolling(router)
 
 const loadScreen = ({ layout, content, bodyContent }: Partial<Drawn>) =>
-  Promise.all([layout, content, bodyContent].map(loadTemplate))
+  Promise.all([layout, content, bodyContent].map((name) => name && loadTemplate(name)))
 
 /** Loads a screen that is about to be shown; whoever then shows it learns whether that went well. */
 export const prepareScreen = (drawn: Partial<Drawn>): void => void loadScreen(drawn).catch(() => {})

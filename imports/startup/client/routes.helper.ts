@@ -1,18 +1,22 @@
+import type { TemplateName } from '@/client/platform/templates'
+
 /** What a route draws: a layout with the screen in its region `content` and the screen's dialogs in `bodyContent`. */
 export interface Drawn {
   layout: Layout
-  content: string
-  bodyContent?: string
+  content: Screen
+  bodyContent?: Screen
 }
 
-export type Layout = 'layoutPages' | 'layouth' | 'layoutProgram' | 'layoutLibrary' | 'layout'
+type Layout = Extract<TemplateName, `layout${string}`>
+type Screen = Exclude<TemplateName, Layout>
 
-export const renderTemplate = (layout: Layout, content: string, bodyContent?: string): Drawn =>
+export const renderTemplate = (layout: Layout, content: Screen, bodyContent?: Screen): Drawn =>
   ({ layout, content, bodyContent })
 
-export const renderPage = (content: string, dialogs?: string) => renderTemplate('layoutPages', content, dialogs)
-export const renderLayoutH = (content: string, dialogs?: string) => renderTemplate('layouth', content, dialogs)
-export const renderLayoutProgram = (content: string, dialogs?: string) =>
-  renderTemplate('layoutProgram', content, dialogs)
-export const renderLayoutLibrary = (content: string, dialogs?: string) =>
-  renderTemplate('layoutLibrary', content, dialogs)
+export const renderIn = (layout: Layout) => (content: Screen, dialogs?: Screen) =>
+  renderTemplate(layout, content, dialogs)
+
+export const renderPage = renderIn('layoutPages')
+export const renderLayoutH = renderIn('layouth')
+export const renderLayoutProgram = renderIn('layoutProgram')
+export const renderLayoutLibrary = renderIn('layoutLibrary')

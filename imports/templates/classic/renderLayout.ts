@@ -1,8 +1,14 @@
-import { addTemplate } from '@/client/platform/templates'
-import { renderTemplate } from '@/imports/startup/client/routes.helper'
+import { addTemplates } from '@/client/platform/templates'
+import { renderIn } from '@/imports/startup/client/routes.helper'
 
-addTemplate('layout', () => import('./layout.vue'))
-addTemplate('offsidebar', () => import('./offsidebar.vue'))
+const classic = addTemplates({
+  layout: () => import('./layout.vue'),
+  offsidebar: () => import('./offsidebar.vue'),
+})
+
+declare module '@/client/platform/templates' {
+  interface Templates extends Known<typeof classic> {}
+}
 
 /** A screen in the classic layout. With 'offsidebar' as its dialogs it has the settings panel. */
-export const renderLayout = (content: string, dialogs?: string) => renderTemplate('layout', content, dialogs)
+export const renderLayout = renderIn('layout')

@@ -1,6 +1,5 @@
 import { afterAll, expect, inject, it } from 'vitest'
 import { paths, type RouteGroup, type RouteName, routeTable } from '@/imports/startup/client/routes'
-import type { Drawn } from '@/imports/startup/client/routes.helper'
 import { type TestPage, testPage } from '../../server/support'
 import { password } from '../support'
 import { flawsOf } from './flaws'
@@ -18,29 +17,24 @@ const usualMember: Record<RouteGroup, Person> = {
 }
 
 const waysOfAreas = Object.values(import.meta.glob<Ways>('../*/routes.ts', { eager: true, import: 'default' }))
-const templates = Object.keys(import.meta.glob('/client/korvanaViews/**/*.vue'))
 
 interface Visit extends Way {
   name: RouteName
   as: Person
-  /** A route may be there before its screen: then only its layout is looked at. */
-  hasScreen: boolean
 }
 
-const groups = Object.entries(routeTable) as [RouteGroup, Record<string, readonly [string, Drawn]>][]
-const visits = groups.flatMap(([group, routes]) => Object.entries(routes).flatMap(([key, [, { content }]]) => {
+const groups = Object.entries(routeTable) as [RouteGroup, object][]
+const visits = groups.flatMap(([group, routes]) => Object.keys(routes).flatMap((key) => {
   const name = key as RouteName
-  const hasScreen = templates.some((file) => file.endsWith(`/${content}.vue`))
   const ways = waysOfAreas.flatMap((area) => area[name] ?? [])
-  return (ways.length ? ways : [{}]).map((way): Visit =>
-    ({ as: way.as ?? usualMember[group], name, hasScreen, ...(hasScreen && way) }))
+  return (ways.length ? ways : [{}]).map((way): Visit => ({ ...way, as: way.as ?? usualMember[group], name }))
 }))
 
 /** Declares the tests of these people's routes; `-t 'route clients '` runs those of one route. */
 export function walkAs(walking: Person[], widths: number[]): void {
   for (const width of widths) {
     for (const visit of visits.filter(({ as }) => walking.includes(as))) {
-      it(`route ${visit.name} as ${visit.as} at ${width} px${visit.hasScreen ? '' : ', layout only'}`, async (test) => {
+      it(`route ${visit.name} as ${visit.as} at ${width} px`, async (test) => {
         const key = `${visit.as} ${width}`
         const walker = walkers.get(key) ?? await openWalker(people[visit.as], width)
         walkers.set(key, walker)
@@ -50,7 +44,7 @@ export function walkAs(walking: Person[], widths: number[]): void {
         if (visit.state || visit.from) test.onTestFinished(drop)
 
         const end = await travel(walker, visit)
-        if (visit.hasScreen) expect(await walker.page.evaluate(drawnText), 'what the screen says').not.toBe('')
+        expect(await walker.page.evaluate(drawnText), 'what the screen says').not.toBe('')
         expect(await flawsOf(walker.page)).toEqual([])
         expect(await walker.routeName(), 'the route shown in the end').toBe(end)
       })
@@ -99,8 +93,8 @@ async function addressOf(name: RouteName, visit: Visit): Promise<string> {
   const params: Record<string, string> = { subdomain: 'vidal', ...await valueOf(visit.params, visit) }
   if (paths[name]!.includes(':clientId')) params.clientId ??= await martasId()
   const path = paths[name]!.replace(/:(\w+)/g, (_, param: string) => {
-    if (!params[param] && visit.hasScreen) throw new Error(`Give ${param} of ${name} in test/browser/<area>/routes.ts`)
-    return params[param] ?? 'none'
+    if (!params[param]) throw new Error(`Give ${param} of ${name} in test/browser/<area>/routes.ts`)
+    return params[param]
   })
   const query = String(new URLSearchParams(await valueOf(visit.query, visit)))
   return query ? `${path}?${query}` : path

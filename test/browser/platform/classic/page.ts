@@ -2,7 +2,7 @@ import { router } from '@/imports/startup/client/router'
 import { renderLayout } from '@/imports/templates/classic/renderLayout'
 
 /** Comes before the page's start, and gives the classic layout the routes that it does not have. */
-const route = (name: string, path: string, dialogs?: string) => router.addRoute({
+const route = (name: string, path: string, dialogs?: 'offsidebar') => router.addRoute({
   name,
   path,
   component: { render: () => null },

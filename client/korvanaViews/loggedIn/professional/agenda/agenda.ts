@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import { isWithin, wholeDay } from '@/client/korvanaViews/common/calendar/days'
 import { CalEventsProf, LiveSessions } from '@/client/platform/collections'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import type { DialogId } from '@/client/platform/dialogs/dialogIds'
 import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
 import { call } from '@/client/platform/line/calls'
 import type { LiveSession } from '@/collections/sessions'
@@ -63,7 +64,7 @@ const removals = {
 interface Asking {
   text?: string
   /** The one in which it was asked for, which closes when the item is gone. */
-  dialog?: string
+  dialog?: DialogId
 }
 
 /** Asks first, and tells whether the item is gone. */

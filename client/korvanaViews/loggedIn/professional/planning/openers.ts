@@ -1,5 +1,6 @@
 import { type DayRange, isWithin, plannedDay, wholeDay } from '@/client/korvanaViews/common/calendar/days'
 import { CalEvents } from '@/client/platform/collections'
+import type { DialogId } from '@/client/platform/dialogs/dialogIds'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
 import { loadTemplate } from '@/client/platform/templates'
 import type { CalEvent } from '@/collections/calEvents'
@@ -17,7 +18,7 @@ export const eventsOf = (clientId: string, days?: DayRange): CalEvent[] =>
 /** They are not needed to see the month, so they come after it. */
 export const loadDialogs = (): Promise<void> => loadTemplate('planningDialogs')
 
-async function open(dialog: string): Promise<void> {
+async function open(dialog: DialogId): Promise<void> {
   await loadDialogs()
   await openDialog(dialog)
 }
