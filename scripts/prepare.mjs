@@ -17,11 +17,11 @@ const sources = [
   'tsconfig.json',
   'vite.config.ts',
 ]
-const oldestNode = 20
+const oldestNode = '20.19'
 
 /** Installs the packages that are missing. */
 export async function install() {
-  if (Number(process.versions.node.split('.')[0]) < oldestNode) {
+  if (process.versions.node.localeCompare(oldestNode, 'en', { numeric: true }) < 0) {
     fail(`Korvana necesita Node.js ${oldestNode} o posterior; esta es la versión ${process.versions.node}.`)
   }
   if (isInstalled()) return

@@ -9,6 +9,8 @@ await run(async () => {
   const release = settings.DATABASE_URL ? undefined : await takeFolder(settings.DATA_DIR).catch(blame('DATA_DIR'))
   const server = await startServer(settings, { page: fileURLToPath(new URL('../page', import.meta.url)) })
   console.log(`Korvana: ${server.address}`)
+  // That address leads to the clients' login, where nobody can sign up.
+  console.log(`Los entrenadores entran y se registran en ${server.address}/login`)
   return {
     async close() {
       await server.close()
