@@ -3,6 +3,7 @@ import { reportActivity } from '@/client/platform/accounts/activity'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
 import { call } from '@/client/platform/line/calls'
 import { connection } from '@/client/platform/line/page'
+import { mindMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
 import { router } from '@/imports/startup/client/router'
 
@@ -26,12 +27,15 @@ function goTo(data: unknown): void {
 onLogin(() => addPlayerId(currentPlayerId))
 setToastPosition('bottom-right')
 reportActivity()
+mindMissingFiles(router)
 
 void surroundings().then((phone) => {
-  phone.onResume(() => connection.reconnect())
+  // A link brings the app to the front like a resume, on the screen that it was showing.
+  const wake = () => connection.reconnect()
+  phone.onResume(wake)
   const registered = (playerId: string) => {
     currentPlayerId = playerId
     addPlayerId(playerId)
   }
-  return phone.startPush({ registered, opened: goTo })
+  return phone.start({ linked: wake, registered, opened: goTo })
 }).catch(console.error)

@@ -2,12 +2,14 @@
 export interface Phone {
   /** The app comes back to the foreground. */
   onResume(heard: () => void): void
-  /** Starts the push service, where the app has one. */
-  startPush(heard: PushListener): Promise<void>
+  /** Starts what the app's settings name: its own links, and the push service. */
+  start(heard: PhoneListener): Promise<void>
 }
 
-export interface PushListener {
-  /** The service knows this device under an id. */
+export interface PhoneListener {
+  /** One of the app's own links has been followed. */
+  linked(): void
+  /** The push service knows this device under an id. */
   registered(playerId: string): void
   /** Somebody has opened a notice; `data` is what the server has sent along. */
   opened(data: unknown): void
@@ -16,7 +18,7 @@ export interface PushListener {
 /** A browser shows the same page and adds nothing. */
 const browser: Phone = {
   onResume() {},
-  async startPush() {},
+  async start() {},
 }
 
 export const isPhoneApp = () => window.Capacitor?.isNativePlatform() ?? false

@@ -14,7 +14,10 @@ declare global {
 interface Capacitor {
   isNativePlatform(): boolean
   Plugins: {
-    App: { addListener(event: 'resume', heard: () => void): unknown }
+    App: {
+      addListener(event: 'resume', heard: () => void): unknown
+      addListener(event: 'appUrlOpen', heard: (event: { url: string }) => void): unknown
+    }
     /** The app's own settings, which differ from one trainer's app to another's. */
     AppSettings: { get(options: { keys: string[] }): Promise<Record<string, string | undefined>> }
   }
@@ -39,9 +42,10 @@ interface OneSignal {
 export const phoneApp = ({ Plugins: { App, AppSettings } }: Capacitor): Phone => ({
   onResume: (heard) => void App.addListener('resume', heard),
 
-  async startPush({ registered, opened }) {
-    // Links to Korvana need nothing here: the phone brings the app to the front, on the screen that it was showing.
-    const { onesignalappid } = await AppSettings.get({ keys: ['onesignalappid'] })
+  async start({ linked, registered, opened }) {
+    const { onesignalappid, universallink } = await AppSettings.get({ keys: ['onesignalappid', 'universallink'] })
+    if (universallink) App.addListener('appUrlOpen', ({ url }) => url.startsWith(universallink) && linked())
+
     const service = window.plugins?.OneSignal
     if (!onesignalappid || !service) return
 

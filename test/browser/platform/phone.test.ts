@@ -14,13 +14,16 @@ function installShell(): void {
   const shell: Window['shell'] = { calls: [], listeners: {} }
   const addEventListener = (event: string, listener: () => void) => void (shell.listeners[event] = listener)
   const note = (name: string) => (value: unknown) => void shell.calls.push([name, value])
+  const settings: Record<string, string> = { onesignalappid: 'app-of-the-trainer', universallink: 'https://a.example' }
   Object.assign(window, {
     shell,
     Capacitor: {
       isNativePlatform: () => true,
       Plugins: {
         App: { addListener: addEventListener },
-        AppSettings: { get: async () => ({ onesignalappid: 'app-of-the-trainer' }) },
+        AppSettings: {
+          get: async ({ keys }: { keys: string[] }) => Object.fromEntries(keys.map((key) => [key, settings[key]])),
+        },
       },
     },
     plugins: {
@@ -65,6 +68,9 @@ it('In the phone app the server learns the device, and a notice opens the screen
   await open()
   await open({ flowrouter: { route: 'noSuchScreen' } })
   await page.evaluate(() => window.shell.listeners.resume!())
+  await page.evaluate(() => window.shell.listeners.appUrlOpen!({ url: 'https://a.example/equipo' }))
   await open({ flowrouter: { route: 'Chat' } })
   await page.waitForURL('**/chat')
+  // Neither the link nor the notices without a screen have led anywhere.
+  expect(await page.evaluate(() => history.state.back)).toBe('/clientes/somebody/planificacion')
 })
