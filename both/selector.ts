@@ -46,7 +46,7 @@ export const present = new Condition('present')
 /** The list in this field holds the value, or a record with at least these fields. */
 export const containing = (element: Element) => new Condition('containing', element)
 /** The list in this field holds every one of the values; no values ask for nothing. */
-export const containingAll = (values: readonly Scalar[]) => new Condition('all', [...values])
+const containingAll = (values: readonly Scalar[]) => new Condition('all', [...values])
 export const containingAny = (values: readonly Scalar[]) => new Condition('any', [...values])
 /** A filter of tags, which lets everything pass while none is chosen. */
 export const tagged = (tags: readonly string[], combination: 'and' | 'or') =>

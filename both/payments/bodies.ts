@@ -13,12 +13,15 @@ function fieldsOf(form: ProductForm) {
   return { ...form, visibleAllClients: form.visibleAllClients === 'true' }
 }
 
+const gone = 'Este producto ya no existe.'
+
 async function change({ db, caller }: Body, id: string, fields: Partial<Addon>): Promise<Addon> {
   const changed = await db.addons.update(id, (addon) => {
     if (addon.professionalId !== caller.trainerId) throw new Refusal('Solo puedes cambiar tus productos.')
+    if (addon.removed && !fields.removed) throw new Refusal(gone)
     Object.assign(addon, fields, { updatedAt: now() })
   })
-  if (!changed) throw new Refusal('Este producto ya no existe.')
+  if (!changed) throw new Refusal(gone)
   return changed
 }
 

@@ -6,7 +6,7 @@ import { hasNetwork, online } from './online'
 
 const loginKey = 'korvana-login'
 
-export function storedLogin(): Login | undefined {
+function storedLogin(): Login | undefined {
   try {
     return (JSON.parse(localStorage.getItem(loginKey) ?? 'null') as Login | null) ?? undefined
   } catch {

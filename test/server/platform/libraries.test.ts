@@ -84,6 +84,15 @@ describe('documents of a team', () => {
     }
   })
 
+  it.each(changes.filter(([, , , , after]) => !('removed' in after)))(
+    '%s saves nothing into what was removed meanwhile',
+    async (name, collection, args) => {
+      const id = await insert(collection, { removed: true, owner: owner.id, team: owner.id, professionalId: owner.id })
+      await expect(owner.connection.call(name, args(id))).rejects
+        .toHaveProperty('reason', expect.stringMatching(/ya no existe|No encontramos este elemento/))
+    },
+  )
+
   const copies = [
     ['duplicateWorkout', 'workouts'],
     ['duplicateProgramWorkout', 'programs'],
