@@ -26,7 +26,10 @@ export const resultMethods = {
     async (context, eventId, exercises, general, photos) => {
       expectFigures(Object.values(general.time))
       await expectPictures(context, 'resultWorkoutPhoto', photos)
-      await expectPictures(context, 'exercisePhoto', picturesOf(exercises))
+      const own = { _id: eventId, clientId: context.caller.clientId }
+      const planned = await context.db.calEvents.findOne(own, ['type', 'workout.exercises'])
+      const kept = planned?.type === 'workout' && picturesOf(planned.workout.exercises)
+      await expectPictures(context, 'exercisePhoto', picturesOf(exercises), { kept })
       await complete(context, eventId, (event) => {
         if (event.type !== 'workout') throw otherKind()
         event.workout.exercises = exercises

@@ -84,3 +84,27 @@ it('A client answers his questionnaires, which afterwards only show his answers'
   await page.getByText('nunca').waitFor()
   expect(await button('Guardar').count()).toBe(0)
 })
+
+it('Without a line the gym’s screens open and others say why not; one of a former version loads anew', async () => {
+  const page = await open(await newClient('Noa'), '/dashboard-cliente', { expected: /ERR_|404|preload|fetch|CLOS/ })
+  const link = (name: string) => page.getByRole('link', { name })
+  await link('Registrar actividad').waitFor()
+  // Until all that is fetched ahead has come.
+  await page.waitForFunction(() => [...document.querySelectorAll<HTMLLinkElement>('link[href*="/assets/"]')]
+    .every(({ href }) => performance.getEntriesByName(href).length))
+
+  await page.context().setOffline(true)
+  await link('Más').click()
+  await page.getByText('Podrás abrir esta pantalla').waitFor()
+  await link('Registrar actividad').click()
+  await page.getByRole('button', { name: 'Volver' }).click()
+
+  // With the style that could not be fetched before.
+  await page.context().setOffline(false)
+  await link('Más').click()
+  await expect.poll(() => page.locator('.hub').evaluate((hub) => getComputedStyle(hub).display)).toBe('grid')
+
+  await page.route('**/viewDocuments-*.js', (file) => file.fulfill({ status: 404 }), { times: 1 })
+  await Promise.all([page.waitForEvent('load'), link('Documentos compartidos').click()])
+  await page.getByRole('heading', { name: 'Documentos' }).waitFor()
+})

@@ -12,7 +12,7 @@ const exerciseId = await insert('exercises', {
 })
 const thrust = { ...simple('Hip thrust', 2, '10', 60), exerciseId }
 const core = superset(2, ['Plancha', '30 s', 0], ['Dead bug', '', 30])
-const exercises = [block('Fuerza'), thrust, rest(120), thrust, core]
+const exercises = [block('Fuerza máxima del tren inferior, con descansos completos'), thrust, rest(120), thrust, core]
 
 const plan = (clientId: string, day: number, name: string) =>
   insert('calEvents', {
@@ -151,6 +151,9 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await input(page, 0, 0).fill('3')
   await press(page, 'Volver')
   await press(page, 'Pierna')
+  // The second half of a double tap on the entry.
+  await page.getByRole('button', { name: 'Comenzar de nuevo' }).dispatchEvent('click', { detail: 2 })
+  expect(await keptKeys(page)).toHaveLength(2)
   await press(page, 'Comenzar de nuevo')
   await press(page, 'Entrenar ya')
   await openSets(page, 0)
@@ -179,6 +182,8 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await save.click()
   await page.getByText('¡Enhorabuena!').waitFor()
   expect(await db.calEvents.get(eventId)).toMatchObject({ workout: { resultGeneral: general } })
+  await page.getByRole('button', { name: 'Torso' }).waitFor()
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
 
   await press(page, 'Torso')
   await press(page, 'Entrenar ya')

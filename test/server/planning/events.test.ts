@@ -50,6 +50,18 @@ it('A client adds and removes what he did unasked, and no task of his trainer', 
   await expect(owner.call('addEventToClient', activity)).rejects.toMatchObject(noRight)
 })
 
+it('A picture that has left the catalogue since a workout was planned does not refuse its result', async () => {
+  const client = await newClient('Eva')
+  const former = await insert('Images', { meta: { type: 'exercisePhoto' } })
+  const exercises = [{ ...item('completed'), images_provisional: [former] }]
+  const log = (eventId: string) => client.call('setWorkoutResults', eventId, exercises, { comments: '', time }, [])
+  const planned = { clientId: client.id, type: 'workout', date: longAgo, workout: { ...workout('A'), exercises } }
+  const eventId = await insert('calEvents', { ...planned, title: 'A' })
+  await log(eventId)
+  expect(await db.calEvents.get(eventId)).toMatchObject({ completed: true })
+  await expect(log(await plan(client.id))).rejects.toMatchObject(refused('No encontramos la imagen'))
+})
+
 it('A result completes the workout and is told once; a correction keeps the photo', async () => {
   const client = await newClient('Eva')
   const eventId = await plan(client.id)

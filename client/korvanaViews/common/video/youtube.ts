@@ -19,11 +19,13 @@ export function typedVideoId(link: string): string | false {
 export const videoIdOf = (link: string | false | null | undefined): string | false =>
   !!link && (youtube_parser(link) || typedVideoId(link))
 
+export type StillSize = 'mq' | 'hq' | 'maxres'
+
 /** The address of the video's still picture; nothing for a link that leads to no video. */
-export function videoStill(link: string | false | null | undefined, size: 'mq' | 'hq' = 'mq'): string | undefined {
+export function videoStill(link: string | false | null | undefined, size: StillSize = 'mq'): string | undefined {
   const id = videoIdOf(link)
   return id ? `https://img.youtube.com/vi/${encodeURIComponent(id)}/${size}default.jpg` : undefined
 }
 
 export const playerAddress = (id: string, autoplay: boolean): string =>
-  `https://www.youtube-nocookie.com/embed/${encodeURIComponent(id)}?autoplay=${Number(autoplay)}`
+  `https://www.youtube-nocookie.com/embed/${encodeURIComponent(id)}?${autoplay ? 'rel=0&autoplay=1' : 'autoplay=0'}`

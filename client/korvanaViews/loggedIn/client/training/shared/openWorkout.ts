@@ -34,9 +34,12 @@ export function showSummary(eventId: string): Promise<void> {
   return openDialog('workoutViewForClientsModal')
 }
 
+/** What a client opens in the gym, where the line is worst. */
+const gymScreens = ['workoutView', 'dashboardClient', 'cardioView', 'liveSessionViewClient', 'newCustomEventClient']
+
 /** Fetches the screens and alerts that training takes, while there is a line. */
 export function prepareTraining(): void {
   if (!online.value) return
-  for (const name of ['workoutView', 'dashboardClient']) prepareScreen(router.resolve({ name }).meta)
+  for (const name of gymScreens) prepareScreen(router.resolve({ name }).meta)
   import('sweetalert2').catch(console.warn)
 }
