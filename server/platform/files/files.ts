@@ -29,7 +29,7 @@ export function openFiles(services: Services): Files {
     const collection = fileCollectionNames.find((each) => each === name)
     const file = collection && (await db[collection].get(id))
     if (!file) return refuse(response, 404)
-    const forAll = isPublic(file, settings)
+    const forAll = await isPublic(services, file)
     const hasPass = url.searchParams.has('pass')
     const caller = await (hasPass ? callers.bearerOf(url) : callers.callerOf(request.headers.cookie))
     const isMember = caller.kind === 'trainer' || caller.kind === 'client'

@@ -5,16 +5,24 @@ import { containing, matcher, not, oneOf, type Selector } from '@/both/selector'
 import type { Documents } from '@/collections/documents'
 import type { FileCollectionName, ImageMeta, StoredFile } from '@/collections/files'
 import type { ServerStore } from '../database/store'
-import type { Settings } from '../settings'
+import type { Services } from '../services'
 
 /** A file goes to those who may read the records that name it. */
 
 type Member = Trainer | Trainee
 type Picture = StoredFile<ImageMeta>
 
-/** Brands and landing pages are for everybody. */
-export const isPublic = ({ _id, meta }: StoredFile, { LOGO_DEFAULT_ID }: Pick<Settings, 'LOGO_DEFAULT_ID'>): boolean =>
-  _id === LOGO_DEFAULT_ID || ('type' in meta && (meta.type === 'logo' || meta.type === 'landingPhoto'))
+/** Logos are for everybody. So are the photos of a landing page, which show clients, for as long as it names them. */
+export async function isPublic(
+  { db, settings }: Pick<Services, 'db' | 'settings'>,
+  { _id, meta }: StoredFile,
+): Promise<boolean> {
+  if (_id === settings.LOGO_DEFAULT_ID) return true
+  if (!('type' in meta)) return false
+  if (meta.type !== 'landingPhoto' || !meta.professionalId) return meta.type === 'logo'
+  const trainer = await db.professionals.get(meta.professionalId, ['landingInfo'])
+  return Object.values(trainer?.landingInfo?.transformations ?? {}).includes(_id)
+}
 
 /** Trainers see the people of their team, clients themselves and their own trainers. */
 export function profilePhotos(caller: Member): Selector<Picture> {

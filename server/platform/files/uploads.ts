@@ -75,9 +75,7 @@ class Refused extends Error {
 async function finish<K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> {
   const { _id, collection, file } = upload
   const type = typeOf(await startOf(pathOf(services, _id)), file.type)
-  // The photo for an invitation has no use yet.
-  const isOfPerson = collection === 'Images' && (!('type' in file.meta) || file.meta.type === 'bodyPhoto')
-  if (isOfPerson && !isPicture(type)) {
+  if (collection === 'Images' && !isPicture(type)) {
     await removeFile(services, collection, _id)
     throw new Refused(415, 'La foto debe ser una imagen')
   }

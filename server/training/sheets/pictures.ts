@@ -42,7 +42,7 @@ export async function picturesForMail(
     const file = fileId ? await db.Images.get(fileId) : undefined
     if (!file || weight + file.size > heaviest) continue
     if (isPrivate(file.meta, clientId)) continue
-    if (!isPublic(file, settings) && !(await mayRead(db, caller, 'Images', file))) continue
+    if (!(await isPublic(context, file)) && !(await mayRead(db, caller, 'Images', file))) continue
     const cid = `${attachments.length}@korvana`
     const content = await readFile(await publicPathOf(context, file))
     attachments.push({ cid, filename: file.name, contentType: file.type, content })

@@ -3,6 +3,7 @@ import { request } from 'node:http'
 import { join } from 'node:path'
 import { Upload } from 'tus-js-client'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { firstLanding } from '@/both/landing/record'
 import type { FileCollectionName, ImageMeta } from '@/collections/files'
 import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
@@ -105,13 +106,22 @@ async function sendSharedPicture(): Promise<string> {
   return id
 }
 
+async function sendLandingPicture(bytes = png): Promise<string> {
+  const transformation1 = await sendImage('owner', { type: 'landingPhoto' }, bytes)
+  await pages.owner.call('updateLandingPage', { ...firstLanding(), transformations: { transformation1 } })
+  return transformation1
+}
+
+const replaced = (id: string) => sendLandingPicture().then(() => id)
+
 const team: Name[] = ['owner', 'collaborator']
 const wholeTeam: Name[] = [...team, 'client', 'otherClient']
 const members = names.filter((name) => name !== 'visitor')
 
 it.each<[what: string, collection: FileCollectionName, send: () => Promise<string>, seenBy: readonly Name[]]>([
   ['a logo', 'Images', () => sendImage('owner', { type: 'logo' }), names],
-  ['a landing picture', 'Images', () => sendImage('owner', { type: 'landingPhoto' }), names],
+  ['a picture of the landing page', 'Images', sendLandingPicture, names],
+  ['a picture that has left the landing page', 'Images', () => sendLandingPicture().then(replaced), team],
   ["the owner's photo", 'Images', () => sendImage('owner', { type: 'profilePhoto' }), wholeTeam],
   ["a collaborator's photo", 'Images', () => sendImage('collaborator', { type: 'profilePhoto' }), [...team, 'client']],
   ["a client's photo", 'Images', () => sendImage('client', { type: 'profilePhoto' }), [...team, 'client']],
@@ -166,7 +176,7 @@ it.each([
     VoiceNotes: (size: number) =>
       pages.owner.call('uploadVoiceNote', { name: 'a', type: '', size }, { to: ids.client, duration: '00:07' }),
   }[collection]
-  await send('owner', await announce(largest), Buffer.alloc(largest))
+  await send('owner', await announce(largest), Buffer.concat([png], largest))
   await expect(announce(largest + 1)).rejects.toMatchObject({ reason })
   await expect(announce(0)).rejects.toMatchObject({ reason: 'El archivo está vacío' })
 })
@@ -225,17 +235,21 @@ it.each([
   ['a drawing', markup, 'image/svg+xml', 'application/octet-stream', 'attachment'],
   ['a document', markup, 'application/pdf', 'application/pdf', 'attachment'],
 ])('goes by the bytes of %s, whatever is said', async (_, bytes, said, type, disposition) => {
-  const id = await sendImage('owner', { type: 'logo' }, bytes, said)
-  const { headers } = await fetchFile('visitor', `Images/${id}`)
+  const id = await pages.owner.call('uploadVoiceNote', told(bytes, said), { to: ids.client, duration: '00:07' })
+  await send('owner', id, bytes)
+  const { headers } = await fetchFile('client', `VoiceNotes/${id}`)
   expect(headers.get('content-type')).toBe(type)
   expect(headers.get('content-disposition')).toBe(`${disposition}; filename*=UTF-8''Se%C3%B1al%20%221%22.png`)
   expect(headers.get('x-content-type-options')).toBe('nosniff')
   expect(headers.get('content-security-policy')).toMatch(/default-src 'none'.*sandbox/)
 })
 
+it.each(['logo', 'landingPhoto', 'profilePhoto'] as const)('refuses a %s that is no picture', (type) =>
+  expect(sendImage('owner', { type }, markup, 'image/png')).rejects.toThrow('La foto debe ser una imagen'))
+
 it('keeps from visitors where a public picture was taken, and leaves no copy behind', async () => {
   const taken = Buffer.from('\xff\xd8\xff\xfe\0\x08Madrid\xff\xd9', 'latin1')
-  const id = await sendImage('owner', { type: 'landingPhoto' }, taken)
+  const id = await sendLandingPicture(taken)
   expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).toString('hex')).toBe('ffd8ffd9')
   await removeFile(server.services, 'Images', id)
   expect(readdirSync(server.services.files.directory).filter((name) => name.startsWith(id))).toEqual([])
