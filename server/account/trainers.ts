@@ -59,6 +59,10 @@ export const trainerPublications = {
     query('professionals', { _id: caller.teamId }, clientsTrainerFields),
   ]),
 
+  singleProfessionalForCollaborator: publication('trainer', [], ({ caller }) => [
+    query('professionals', { _id: caller.teamId }, managerFields),
+  ]),
+
   singleCollaboratorForClient: publication('client', [], ({ caller }) => [
     query(
       'professionals',

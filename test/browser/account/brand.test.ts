@@ -42,7 +42,7 @@ it.each([
   await expect.poll(look).toEqual(own)
 })
 
-it('A collaborator sees the new colours of the manager after one reload', async () => {
+it('A collaborator sees the new colours of the manager at once', async () => {
   const personalData = { name: 'Laura', colorBackground: '#0f766e', colorText: '#ffffff' }
   const manager = await testMember(server, 'professional', 'Laura', { personalData })
   const mate = await testMember(server, 'collaborator', 'Diego', { subscriptionData: { teamProfessional: manager.id } })
@@ -53,6 +53,5 @@ it('A collaborator sees the new colours of the manager after one reload', async 
 
   await server.services.db.professionals
     .update(manager.id, (stored) => void (stored.personalData.colorBackground = '#7c3aed'))
-  await page.reload()
   await expect.poll(brand).toBe('#7c3aed')
 })

@@ -120,6 +120,7 @@ export const publications: PublicationSamples = {
   profesionalExposedForGuest: { ...brand, args: async (own) => [await invitation(own)] },
   professionalProfile: { by: 'trainer', args: ({ me }) => [me.accountId] },
   singleProfessionalForClient: { by: 'client' },
+  singleProfessionalForCollaborator: { by: 'trainer' },
   singleCollaboratorForClient: { by: 'client' },
   exposedProfessionalBySubdomain: brand,
   profesionalExposedLanding: brand,

@@ -56,6 +56,10 @@ const published: [name: string, to: keyof typeof people, of: 'owner' | 'collabor
     '_id; appFooterType; bookingPreferences: bookSince; paymentsData: products stripe_user_id; '
     + `${brandAndName}; preferences: print`,
   ],
+  [
+    'singleProfessionalForCollaborator', 'collaborator', 'owner',
+    `_id; clientTags; customMetrics; forms; paymentsData: products stripe_user_id; ${brandAndName}`,
+  ],
   ['singleCollaboratorForClient', 'client', 'collaborator', '_id; personalData: images name surname'],
 ]
 

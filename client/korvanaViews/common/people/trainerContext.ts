@@ -1,7 +1,6 @@
 import { computed } from 'vue'
 import { hasRole, userId } from '@/client/platform/accounts/accounts'
 import { fullName, ownTrainer } from '@/client/platform/accounts/people'
-import { Clients } from '@/client/platform/collections'
 import { call } from '@/client/platform/line/calls'
 import type { FormTemplate } from '@/collections/forms'
 import type { Professional } from '@/collections/professionals'
@@ -34,12 +33,8 @@ const colleagues = computed(() =>
 
 const name = computed(() => fullName(ownTrainer.value))
 
-/** The tags of the team's clients. A collaborator's copy of the manager's list is as old as his sign-in. */
-const clientTags = computed<string[]>(() => {
-  const listed = manager.value?.clientTags ?? []
-  if (isOwner.value) return listed
-  return [...new Set([...listed, ...Clients.find().flatMap(({ tags }) => tags ?? [])])].sort()
-})
+/** The tags of the team's clients. */
+const clientTags = computed<string[]>(() => manager.value?.clientTags ?? [])
 
 /** The templates that can be sent to clients: the own ones, then the manager's. */
 const forms = computed<FormTemplate[]>(() => [
@@ -57,7 +52,6 @@ export const useTrainer = () => ({
   hasTeam,
   clientTags,
   forms,
-  namesOf: getStringCollaborators,
 })
 
 /** The trainers with these ids, in their order; those whom the signed-in trainer does not know are left out. */

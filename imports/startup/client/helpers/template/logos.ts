@@ -66,10 +66,12 @@ function forgetColours(): void {
   shellState.colorText = undefined
 }
 
-/** Until now the page wore the colours of the record that the device had kept. */
-function takeManager(manager: Professional | undefined): void {
-  shellState['team-professional'] = manager
-  forgetColours()
+/** A collaborator's device keeps his manager's record, and goes by that until the present one is there. */
+function followManager(): void {
+  const { ready } = subscribe('singleProfessionalForCollaborator', () => (hasRole('collaborator') ? [] : undefined))
+  watch(() => ready.value && Professionals.get(ownTrainer.value?.subscriptionData.teamProfessional), (manager) => {
+    if (manager) shellState['team-professional'] = manager
+  })
 }
 
 let started = false
@@ -84,17 +86,14 @@ export function useBrand(): void {
       return isPublic ? [shellState.subdomain] : undefined
     })
 
-    // Without an answer the device goes by what it knows of the team.
-    watch(() => hasRole('collaborator') && ownTrainer.value?.subscriptionData.teamProfessional, (id) => {
-      if (id) call('findTeamProf', id).then(takeManager, console.warn)
-    }, { immediate: true })
+    followManager()
 
     watch(() => hasRole('professional') && !shellState['team-collaborators'] && userId.value, (id) => {
       if (id) call('allCollaborators', id).then((team) => (shellState['team-collaborators'] = team), console.warn)
     }, { immediate: true })
 
     watch(userId, forgetColours)
-    // Colours that the owner saves reach his own open pages, and those of his clients.
+    // Colours that the owner saves reach his own open pages, and those of his team and his clients.
     watch(() => userId.value && storedColours(ownBrand()), (colours) => colours && forgetColours())
     watch(personalColor, (colours) => {
       if (!colours) return
