@@ -10,12 +10,15 @@ function add({ db, caller, newId }: Body, entry: AgendaEntry): Promise<CalEventP
   return db.calEventsProf.insert({ ...entry, ...authored, _id: newId(), removed: false })
 }
 
+const gone = 'Este evento ya no existe.'
+
 async function change({ db, caller }: Body, id: string, fields: Partial<CalEventProf>): Promise<string> {
   const changed = await db.calEventsProf.update(id, (event) => {
     if (event.team !== caller.teamId) throw new Refusal('Este evento no es de tu equipo.')
+    if (event.removed && !fields.removed) throw new Refusal(gone)
     Object.assign(event, fields, { updatedAt: now() })
   })
-  if (!changed) throw new Refusal('Este evento ya no existe.')
+  if (!changed) throw new Refusal(gone)
   return changed._id
 }
 

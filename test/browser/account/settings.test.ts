@@ -22,7 +22,7 @@ async function told(page: Page, text: string): Promise<void> {
   await page.locator('.swal2-container').waitFor({ state: 'detached' })
 }
 
-it('An owner makes the app his own, and his client sees it at once', { timeout: 90_000 }, async () => {
+it('An owner makes the app his own, and his client sees it at once', async () => {
   const page = await open(owner, '/editar-perfil-profesional', { width: 1280, expected: /ActiveCampaign/ })
   const clientPage = await open(client, '/', { width: 390 })
   await expect.poll(() => brandOf(clientPage)).toBe('#0F766E')
@@ -81,9 +81,12 @@ it('An owner makes the app his own, and his client sees it at once', { timeout: 
   await told(page, 'Preferencias actualizadas')
 
   await page.locator('#printNutriPlan').check()
+  // What another of his devices stores meanwhile is not undone by this save.
+  await owner.call('printConfig', true, false)
+  await page.locator('#printWorkOut:checked').waitFor()
   await page.locator('#savePrintConfig').click()
   await told(page, 'Preferencias actualizadas')
-  expect((await stored()).preferences).toEqual({ print: { workout: false, nutriPlan: true } })
+  expect((await stored()).preferences).toEqual({ print: { workout: true, nutriPlan: true } })
   expect(await flawsOf(page)).toEqual([])
 })
 

@@ -48,6 +48,7 @@ it('On a phone a trainer notes a repeated event, edits one, notes another, and d
   await button('Editar').click()
   await title.fill('Olvidado')
   await page.keyboard.press('Escape')
+  await button('Descartar').click()
   await fillIn('Médico', 3)
   await button('Guardar').click()
   await told(page, 'Evento creado con éxito')
@@ -58,7 +59,7 @@ it('On a phone a trainer notes a repeated event, edits one, notes another, and d
   await button('Si, eliminar').click()
   await told(page, 'El evento se ha eliminado correctamente')
   expect(await page.locator('.agenda-row .list-row-title').allInnerTexts()).toEqual(['Reunión'])
-}, 60_000)
+})
 
 it('A session is planned for those with two tags, booked while it is edited from a calendar, and deleted', async () => {
   const both = await absentClient('Ana', [collaborator], { tags: ['Fuerza', 'Yoga'] })
@@ -105,7 +106,7 @@ it('A session is planned for those with two tags, booked while it is edited from
   await button('Si, eliminar').click()
   await page.getByText('No tienes sesiones programadas').waitFor()
   expect(await stored()).toBeUndefined()
-}, 60_000)
+})
 
 it('A collaborator repeats a session for a tag, seeks his guests, and loses the line while it is saved', async () => {
   await db.professionals.update(owner.id, (record) => void (record.clientTags = ['Fuerza', 'Yoga']))
@@ -127,6 +128,7 @@ it('A collaborator repeats a session for a tag, seeks his guests, and loses the 
     })
   })
   await page.goto('/home-profesional/schedule/week')
+  await button('Añadir nueva tarea').waitFor()
   await expect.poll(async () => (await db.professionals.get(collaborator.id))?.notifications?.task).toBe(false)
   await button('Añadir nueva tarea').click()
   await button(/^Crear Sesión/).click()
@@ -158,7 +160,7 @@ it('A collaborator repeats a session for a tag, seeks his guests, and loses the 
   expect(await db.liveSessions.sorted({ owner: collaborator.id }, 'date', 10))
     .toMatchObject([{ ...made, date: '2031-03-25T17:00:00.000Z' }, { ...made, date: '2031-04-01T16:00:00.000Z' }])
   expect(await db.calEvents.count({ clientId: guest })).toBe(2)
-}, 60_000)
+})
 
 it('Who works alone turns through his past sessions, and can invite clients who are assigned to nobody', async () => {
   const eva = await newOwner('Eva')
@@ -184,4 +186,4 @@ it('Who works alone turns through his past sessions, and can invite clients who 
   await button('Descartar').click()
   await button('Editar Día 12').click()
   await page.getByText('No has invitado a nadie todavía').waitFor()
-}, 60_000)
+})

@@ -12,7 +12,7 @@ const plan = {
 const personalData = { name: 'Laura', business: 'Estudio Gil', subdomain }
 const { db, owner, open } = await browserTeam({ owner: { personalData, paymentsData: { products: [plan] } } })
 
-test('a trainer writes his page, and a visitor sees it change', { timeout: 90_000 }, async () => {
+test('a trainer writes his page, and a visitor sees it change', async () => {
   const visitor = await open(undefined, `/${subdomain}/landing`, { width: 1280 })
   await visitor.getByRole('heading', { level: 1, name: 'Estudio Gil' }).waitFor()
   const anchors = () => visitor.locator('.topnavbar .nav-link').allInnerTexts()
@@ -24,10 +24,16 @@ test('a trainer writes his page, and a visitor sees it change', { timeout: 90_00
   await page.fill('#h1', '<b>Fuerte</b>')
   await page.fill('#youtubeURL', 'javascript:alert(1)')
 
-  const photo = { name: 'Marta Ruiz.jpg', mimeType: 'image/jpeg' }
-  await page.setInputFiles('#currentUpload2', { ...photo, buffer: Buffer.alloc(5_485_761) })
+  // Made in the page: handing five megabytes over to it takes seconds.
+  await page.locator('#currentUpload2').evaluate((input: HTMLInputElement) => {
+    const chosen = new DataTransfer()
+    chosen.items.add(new File([new Uint8Array(5_485_761)], 'grande.jpg'))
+    input.files = chosen.files
+    input.dispatchEvent(new Event('change'))
+  })
   await page.getByText('Error durante la subida: Por favor, sube un archivo de tamaño menor de 5MB').waitFor()
   await press('OK')
+  const photo = { name: 'Marta Ruiz.jpg', mimeType: 'image/jpeg' }
   await page.setInputFiles('#currentUpload3', { ...photo, buffer: readFileSync('public/img/tansformation5_2.jpg') })
   await page.locator('#clearTransformation3').waitFor()
 

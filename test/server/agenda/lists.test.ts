@@ -27,8 +27,13 @@ it('The coming week has public events, the own private ones, and the sessions th
   expect(titles(collaborator, 'liveSessions')).toEqual(['Yoga'])
 
   const meeting = await db.calEventsProf.findOne({ title: 'Reunión', team: owner.id })
-  await owner.call('editCalEventProf', meeting!._id, { ...meeting!, details: '', duration: 0, visibilityPublic: false })
+  const edit = () =>
+    owner.call('editCalEventProf', meeting!._id, { ...meeting!, details: '', duration: 0, visibilityPublic: false })
+  await edit()
   await expect.poll(() => titles(collaborator, 'calEventsProf')).toEqual(['Dentista'])
+
+  await owner.call('deleteCalEventProf', meeting!._id)
+  await expect(edit()).rejects.toMatchObject(refused('Este evento ya no existe.'))
 })
 
 it('A range ends before its last bound and needs both; only past sessions are cut, the newest staying', async () => {

@@ -21,10 +21,10 @@ export function optionsOf(offers: readonly Offer[]): Option[] {
         ...members.map((offer) => ({ value: offer.id, label: `${offer.name} -- ${offer.price}€ ${rhythmOf(offer)}` })),
       ]
     : []
-  return [
-    ...group('PLANES SUSCRIPCIÓN', offers.filter((offer) => !isProduct(offer))),
-    ...group('PAGOS PUNTUALES', offers.filter(isProduct)),
-  ]
+  const plans = group('PLANES SUSCRIPCIÓN', offers.filter((offer) => !isProduct(offer)))
+  const products = group('PAGOS PUNTUALES', offers.filter(isProduct))
+  const gap = products.length ? [{ value: 'empty', label: '', disabled: true }] : []
+  return [...plans, ...gap, ...products]
 }
 
 export const sampleFeatures = [

@@ -38,11 +38,11 @@ const choice = {
 export const questions: { readonly [F in FirstRunField]: Question<FirstRunAnswers[F]> } = {
   name: {
     label: 'Nombre', note: toClients, missing: 'Por favor, indica tu nombre',
-    attributes: { autocomplete: 'given-name', autocapitalize: 'words' },
+    attributes: { autocomplete: 'given-name', autocapitalize: 'words', maxlength: '100' },
   },
   surname: {
     label: 'Apellidos', note: toClients, missing: 'Por favor, indica tus apellidos',
-    attributes: { autocomplete: 'family-name', autocapitalize: 'words' },
+    attributes: { autocomplete: 'family-name', autocapitalize: 'words', maxlength: '100' },
   },
   businessNumber: {
     ...choice, label: '¿Cúantos clientes gestionas?',
@@ -66,7 +66,7 @@ export const questions: { readonly [F in FirstRunField]: Question<FirstRunAnswer
   },
   phone: {
     label: 'Teléfono', note: toNobody, missing: 'Por favor, introduce un teléfono de contacto',
-    type: 'tel', attributes: { autocomplete: 'tel' },
+    type: 'tel', attributes: { autocomplete: 'tel', maxlength: '50' },
   },
   birthdate: {
     label: 'Fecha de nacimiento', note: toNobody, missing: 'Por favor, indica tu fecha de nacimiento',

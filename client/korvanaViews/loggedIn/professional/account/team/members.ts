@@ -30,7 +30,10 @@ export async function removeMember(member: Professional): Promise<void> {
   const question = {
     text: 'Esta accion es irreversible', icon: 'error', confirmText: 'Si, eliminar', danger: true,
   } as const
-  if (!await confirmWhile(question, () => call('deleteCollaborator', member._id))) return
+  // He is refused where the list is behind: another page has removed him, or given him clients.
+  if (!await confirmWhile(question, () => call('deleteCollaborator', member._id))) {
+    return void refreshTeam().catch(console.warn)
+  }
   shellState['team-collaborators'] = shellState['team-collaborators']?.filter(({ _id }) => _id !== member._id)
   await alertTimed({ title: '¡Eliminado!', text: 'El colaborador se ha eliminado correctamente' })
 }
