@@ -1,5 +1,5 @@
 import type { CalEvent } from '@/collections/calEvents'
-import type { Evolution, MeasurementCheck, ProgressPhotoSet } from '@/collections/evolution'
+import type { ClientMetric, Evolution, MeasurementCheck, ProgressPhotoSet } from '@/collections/evolution'
 import { type Instant, now } from '@/collections/types'
 import type { Body } from '../body'
 import { Refusal, type Trainee, type Trainer } from '../caller'
@@ -26,7 +26,7 @@ async function newBodyStats(
     const later = checks.filter((each) => dayOf(each) > dayOf(check))
     for (const metric of evolution.metrics) {
       const current = check.metrics?.[metric.id]
-      const isOutdated = later.some((each) => each.metrics?.[metric.id])
+      const isOutdated = isBeforeStart(check, metric) || later.some((each) => each.metrics?.[metric.id])
       if (current && !isOutdated) Object.assign(metric, { current, updatedAt: now() })
     }
   })
@@ -80,6 +80,13 @@ async function addEntry(
 
 const dayOf = ({ date }: Dated) => date.slice(0, 10)
 
+/** From the midnight UTC at which a day is dated until it has ended in every time zone. */
+const longestDay = 36 * 3_600_000
+
+/** Whether the value with which the metric began, such as the weight given at sign-up, is of a later day. */
+const isBeforeStart = ({ date }: Dated, { data: [start] = [] }: ClientMetric) =>
+  !!start && Date.parse(date) + longestDay < Date.parse(start.t)
+
 const newestFirst = <E extends Dated>(entries: E[]): E[] => entries.sort((a, b) => b.date.localeCompare(a.date))
 
 /**
@@ -104,7 +111,7 @@ async function removeCheckForClient({ db, caller }: MemberBody, clientId: string
     evolution.checks = evolution.checks?.filter((check) => check.date !== date)
     for (const metric of evolution.metrics) {
       if (!metric.current || removed?.metrics?.[metric.id] !== metric.current) continue
-      const newest = evolution.checks?.find((check) => check.metrics?.[metric.id])
+      const newest = evolution.checks?.find((check) => check.metrics?.[metric.id] && !isBeforeStart(check, metric))
       const [start] = metric.data ?? []
       metric.current = newest?.metrics?.[metric.id] ?? start?.y ?? ''
       metric.updatedAt = newest?.date ?? start?.t

@@ -3,3 +3,6 @@ export const bodyWeightId = 'nfdskjnfds83'
 
 /** Of one client. A check has room for a value of each. */
 export const mostMetrics = 200
+
+/** A number with a point, kept as text; the empty text for one that was left blank. */
+export const isFigure = (value: string): boolean => /^(-?\d+(\.\d+)?)?$/.test(value)

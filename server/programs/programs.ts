@@ -20,11 +20,11 @@ const programTask = z.discriminatedUnion('type', [
     session: z.object({
       title: text(500),
       details: description,
-      duration: z.number(),
+      duration: count,
       sessionType: z.enum(['online', 'face2face']),
       source: z.enum(['session', 'live']).optional(),
       joinURL: videoUrl,
-      date: z.string().regex(/^\d{2}:\d{2}$/),
+      date: z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/),
       owner: id,
       removed: flag,
       createtAt: instant,

@@ -38,6 +38,15 @@ it('A trainer uploads a document at the third try, changes it and deletes it; hi
   expect(download.suggestedFilename()).toBe('guía.txt')
   expect(await mate.getByRole('button', { name: /Guardar|Eliminar/ }).count()).toBe(0)
 
+  // The phone app hands the link to a browser in which nobody is signed in.
+  await mate.evaluate(() => Object.assign(window, {
+    Capacitor: { isNativePlatform: () => true },
+    open: (link: string) => void (document.body.dataset.opened = link),
+  }))
+  await mate.getByText('guía.txt').click()
+  const handedOver = await fetch((await mate.locator('body[data-opened]').getAttribute('data-opened'))!)
+  expect(await handedOver.text()).toBe('Duerme ocho horas')
+
   await page.getByLabel('No visible por defecto').check()
   await press('Guardar')
   await page.getByText('Visibilidad: No visible por defecto').waitFor()

@@ -107,8 +107,14 @@ it('The plan that is shown is the one edited, printed and taken away, whatever h
   await press(page, 'Guardar')
   await expect.poll(stored).toEqual(['Volumen 185.00', 'Descanso 740.00'])
 
-  await page.evaluate(() => void (window.print = () => {}))
+  // The browser's own command
   const sheet = page.locator('#printnutritionplan')
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  await shows(sheet, '* Por cada 200gr de AvenaArroz - 60g')
+  await page.evaluate(() => dispatchEvent(new Event('afterprint')))
+  expect(await sheet.count()).toBe(0)
+
+  await page.evaluate(() => void (window.print = () => void dispatchEvent(new Event('beforeprint'))))
   for (const [answer, hasFigures] of [['Si, imprimir', true], ['No, imprimir', false]] as const) {
     await press(page, 'Imprimir o enviar')
     await page.getByRole('menuitem', { name: 'Imprimir plan' }).click()

@@ -94,6 +94,20 @@ it('A weight that was typed by mistake goes with its check', async () => {
   }
 })
 
+it('Checks from before a client joined do not replace the weight with which he did', async () => {
+  // He joins on the evening of 9 March in America.
+  const started = { ...record.evolution.metrics[0]!, data: [{ t: '2026-03-10T03:00:00.000Z', y: '70' }] }
+  const id = await absentClient('Eva', [], { evolution: { metrics: [started] } })
+  const evolution = async () => (await db.clients.get(id))!.evolution
+  for (const [day, value, current] of [['01', '85', '70'], ['09', '71', '71']] as const) {
+    const check = { ...stats, metrics: { [weight]: value } }
+    await owner.call('newBodyStats', id, false, check, `2026-03-${day}T00:00:00.000Z`)
+    expect((await evolution()).metrics[0]!.current).toBe(current)
+  }
+  await owner.call('removeCheckForClient', id, (await evolution()).checks![0]!.date)
+  expect((await evolution()).metrics[0]!.current).toBe('70')
+})
+
 it('A client completes the task that asked for a check: his trainers see it', async () => {
   const today = new Date(new Date().setHours(0, 0, 0, 0)).toISOString()
   const planned = { clientId: client.id, title: 'Medidas', date: today, completed: false, removed: false }

@@ -44,8 +44,9 @@ it('keeps rows in their places when they change, come and go', () => {
   expect(inTheirPlaces([inigo, zoe, ana], now)).toEqual([inigo, { ...ana, month: 100 }, nuria])
 })
 
-it('links the pages around the present one and both ends', () => {
-  expect(pageLinks(1, 3, 1)).toEqual([1, 2, 3])
-  expect(pageLinks(9, 20, 1)).toEqual([1, 0, 8, 9, 10, 0, 20])
-  expect(pageLinks(20, 20, 0)).toEqual([1, 0, 20])
+it('links the pages around the present one, as many at both ends', () => {
+  expect(pageLinks(1, 3, 5)).toEqual([1, 2, 3])
+  expect(pageLinks(2, 20, 5)).toEqual([1, 2, 3, 4, 5])
+  expect(pageLinks(9, 20, 5)).toEqual([7, 8, 9, 10, 11])
+  expect(pageLinks(20, 20, 3)).toEqual([18, 19, 20])
 })

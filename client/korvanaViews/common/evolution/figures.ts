@@ -1,3 +1,4 @@
+import { isFigure } from '@/both/evolution/metrics'
 import type { Rule } from '../fields/rules'
 
 /** Values are stored with a point, and read as they are typed: with a comma. */
@@ -6,4 +7,10 @@ export const written = (value: string | number | undefined) => String(value ?? '
 export const withUnit = (value: string | number | undefined, unit: string) =>
   value === undefined || value === '' ? '–' : `${written(value)} ${unit}`.trim()
 
-export const inHundredths: Rule<string>[] = [[(value) => !/\.\d{3}|e-/.test(value), 'Escribe dos decimales como mucho']]
+/** A field gives a very large or very small number with an exponent. */
+export const storable: Rule<string>[] = [[isFigure, 'Escribe un número con menos cifras']]
+
+export const inHundredths: Rule<string>[] = [
+  ...storable,
+  [(value) => !/\.\d{3}/.test(value), 'Escribe dos decimales como mucho'],
+]

@@ -13,7 +13,7 @@ export interface Field {
 export const fieldsOfForm: InjectionKey<Set<Field>> = Symbol('fields')
 
 /** One of the answers that a field offers. A plain text is its own label. */
-export type Option = string | { value: unknown; label: string; id?: string; disabled?: boolean }
+export type Option = string | { value: unknown; label: string; id?: string; icon?: string; disabled?: boolean }
 
 export const spelledOut = (options: readonly Option[]): Exclude<Option, string>[] =>
   options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option))

@@ -14,6 +14,8 @@ export interface GridColumn<Row> {
   value?(row: Row): string | number | undefined
   /** What the cell says, when it is not the value itself: a day for the instant by which it is sorted. */
   text?(row: Row): string
+  /** Free text, which takes the room that the other columns leave. */
+  prose?: boolean
   /** Left out of the search. */
   unsearched?: boolean
   /** Searched, but never shown. */
@@ -71,9 +73,9 @@ export function inTheirPlaces<Row extends GridRow>(before: readonly Row[], now: 
   return [...stayed, ...left.values()]
 }
 
-/** The numbers of the page links; 0 stands for those left out. */
-export function pageLinks(page: number, count: number, reach: number): number[] {
-  const numbers = Array.from({ length: count }, (_, index) => index + 1)
-  const shown = numbers.filter((number) => number === 1 || number === count || Math.abs(number - page) <= reach)
-  return shown.flatMap((number, index) => (number - (shown[index - 1] ?? 0) > 1 ? [0, number] : [number]))
+/** The numbers of the page links: so many at most, with the current page in their middle where there is room. */
+export function pageLinks(page: number, count: number, most: number): number[] {
+  const length = Math.min(most, count)
+  const first = Math.max(1, Math.min(page - Math.floor(most / 2), count - length + 1))
+  return Array.from({ length }, (_, index) => first + index)
 }

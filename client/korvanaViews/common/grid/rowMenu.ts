@@ -10,5 +10,7 @@ export interface MenuEntry {
   to?: RouteLocationRaw
   /** Opens beside the page. */
   href?: string
+  /** Hears the press on its link, and may take it over. */
+  onFollow?(press: Event): unknown
   run?(): unknown
 }

@@ -1,14 +1,12 @@
 import { h } from 'vue'
 import { ownClient } from '@/client/platform/accounts/people'
 import type { NutritionPlan } from '@/collections/nutrition'
-import { mailSheet, printSheet, type Sheet } from '../sheets/sheets'
+import { mailSheet, type Sheet } from '../sheets/sheets'
 import printBasicNutritionPlan from './printBasicNutritionPlan.vue'
 
-const sheetOf = (plan: NutritionPlan, macros = false): Sheet =>
-  ({ id: 'printnutritionplan', title: plan.name, content: h(printBasicNutritionPlan, { plan, macros }) })
-
-export const printPlanSheet = (plan: NutritionPlan, { macros = false } = {}): Promise<void> =>
-  printSheet(sheetOf(plan, macros))
+/** By default the sheet that a client gets: grams only. */
+export const sheetOf = (plan: NutritionPlan, form: { headed?: boolean; macros?: boolean } = {}): Sheet =>
+  ({ id: 'printnutritionplan', title: plan.name, content: h(printBasicNutritionPlan, { plan, ...form }) })
 
 /** Asks, and mails the plan to the client: a trainer to one of his, a client to himself. */
 export function mailPlanSheet(plan: NutritionPlan, clientId: string): Promise<boolean> {

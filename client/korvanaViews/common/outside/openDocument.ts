@@ -4,11 +4,12 @@ import { isPhoneApp } from '@/client/platform/phone/phone'
 import { openOutside } from './openOutside'
 
 /** For the press on a document's link: the phone app hands it to the phone's browser, where nobody is signed in. */
-export async function openDocument(press: Event, docId: string): Promise<void> {
+export async function openDocument(press: Event, docId: string, { download = false } = {}): Promise<void> {
   if (!isPhoneApp()) return
   press.preventDefault()
   try {
-    openOutside(`${location.origin}/files/Documents/${docId}?pass=${await busyCall('documentPass', docId)}`)
+    const pass = await busyCall('documentPass', docId)
+    openOutside(`${location.origin}/files/Documents/${docId}?pass=${pass}${download ? '&download=true' : ''}`)
   } catch (error) {
     toastError(error)
   }

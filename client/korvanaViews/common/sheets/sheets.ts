@@ -1,5 +1,5 @@
 import './paper.css'
-import { nextTick, render, type VNode } from 'vue'
+import { nextTick, onScopeDispose, render, type VNode } from 'vue'
 import { ownTrainer } from '@/client/platform/accounts/people'
 import { confirm } from '@/client/platform/dialogs/alerts'
 import { busy } from '@/client/platform/dialogs/busy'
@@ -33,28 +33,44 @@ export interface Mailing {
 /** For whom a sheet is made: the signed-in trainer, or the signed-in client's. */
 export const sheetTrainer = () => ownTrainer.value ?? brandTrainer()
 
-/** Takes away the sheet of the last print, of whose end not every browser tells. */
-let endPrint = (): void => {}
+/** While a sheet is laid out: takes it away. Not every browser tells of the end of a print. */
+let endPrint: (() => void) | undefined
 
 export async function printSheet(sheet: Sheet): Promise<void> {
   await busy(inTime(sheet.ready))
-  endPrint()
-  const paper = Object.assign(document.createElement('div'), { id: sheet.id, className: 'sheet' })
-  render(sheet.content, document.body.appendChild(paper))
+  const paper = layOut(sheet)
   await busy(inTime(Promise.allSettled([...paper.querySelectorAll('img')].map((picture) => picture.decode()))))
   await nextTick()
+  print()
+}
 
+/** While the screen is there, the browser's own print command gives this sheet of it, if there is one. */
+export function usePrintedSheet(sheetOf: () => Sheet | undefined): void {
+  function prepare(): void {
+    const sheet = endPrint ? undefined : sheetOf()
+    if (sheet) layOut(sheet)
+  }
+  addEventListener('beforeprint', prepare)
+  onScopeDispose(() => removeEventListener('beforeprint', prepare))
+}
+
+function layOut(sheet: Sheet): HTMLElement {
+  endPrint?.()
+  const paper = Object.assign(document.createElement('div'), { id: sheet.id, className: 'sheet' })
+  render(sheet.content, document.body.appendChild(paper))
   const { title } = document
   document.title = sheet.title
-  // On phones `print` returns before the page has been read.
-  addEventListener('afterprint', endPrint = () => {
-    removeEventListener('afterprint', endPrint)
-    endPrint = () => {}
+
+  function end(): void {
+    removeEventListener('afterprint', end)
+    endPrint = undefined
     if (document.title === sheet.title) document.title = title
     render(null, paper)
     paper.remove()
-  })
-  print()
+  }
+  // On phones `print` returns before the page has been read.
+  addEventListener('afterprint', endPrint = end)
+  return paper
 }
 
 /** Asks, and mails the sheet to the client. Tells whether it has gone. */

@@ -11,7 +11,7 @@ const name: GridColumn<FileForClients> = { id: 'name', header: 'Nombre', value: 
 
 export const documentColumns: GridColumn<FileForClients>[] = [
   name,
-  { id: 'description', header: 'Descripción', value: ({ description }) => description },
+  { id: 'description', header: 'Descripción', value: ({ description }) => description, prose: true },
   {
     id: 'visibility',
     header: 'Visibilidad',
