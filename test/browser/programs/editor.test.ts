@@ -113,4 +113,4 @@ it('A trainer writes a program of every kind of task, copies it and deletes the 
   await choose(mate, 'Otoño', 'Ver')
   expect(await mate.locator('#programName').isEditable()).toBe(false)
   expect(await mate.getByRole('button', { name: /Guardar|Añadir|Eliminar/ }).count()).toBe(0)
-}, 60_000)
+})
