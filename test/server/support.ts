@@ -47,7 +47,8 @@ export function testPage(server: Pick<Server, 'address'>, headers: Record<string
   const connection = new Connection({
     open() {
       sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, { headers }))
-      return sockets.at(-1) as never
+      // As in a browser, a line that fails only closes: a page that outlives its server knocks in vain.
+      return sockets.at(-1)!.on('error', () => {}) as never
     },
     cache,
     login: () => login,

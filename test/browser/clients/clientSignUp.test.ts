@@ -18,7 +18,7 @@ let server: Awaited<ReturnType<typeof startTestServer>>
 
 beforeAll(async () => {
   // With card payment: its pages may use more services than others.
-  server = await startTestServer({ page: 'build/page' }, { STRIPE_KEY: 'pk_test' })
+  server = await startTestServer({ page: 'build/page' }, { STRIPE_KEY: 'pk_test', STORE_IOS: 'https://ios.example' })
 })
 afterAll(() => server.close())
 

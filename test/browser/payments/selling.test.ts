@@ -172,6 +172,10 @@ it('a slow or failing service holds up only what asked it, and a chat mark asks 
   await press(page, 'Más recientes')
   await expectRows(page).toHaveLength(15)
   expect(await page.locator('.page-actions button').allInnerTexts()).toEqual(['Más antiguas'])
+
+  // These pages know less of a client than the list shows.
+  await follow(page, 'Clientes')
+  await page.getByRole('tab', { name: 'Activos 16' }).waitFor()
 }, 60_000)
 
 it('says where card payments are not set up, and sends a collaborator home', async () => {

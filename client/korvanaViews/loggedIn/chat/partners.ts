@@ -37,15 +37,25 @@ const talking = computed(() =>
       return partner ? { ...partner, tab, conversation, isUnread: hasUnread(conversation, ownId.value) } : []
     }))
 
-/** The team is listed whole: a collaborator has no other place to write his first message from. */
-const silentColleagues = computed(() =>
-  Professionals.find(({ _id }) => !!ownTrainer.value && _id !== ownId.value)
+/** Those who look after a client; the owner, while nobody is assigned to him. */
+const clientsTrainerIds = computed(() => {
+  const { collaboratorId = [], professionalId } = ownClient.value?.subscriptionData ?? {}
+  return collaboratorId.length ? collaboratorId : [professionalId]
+})
+
+/** Listed before any message: collaborators and clients have no other place to write their first one from. */
+const silentTrainers = computed(() =>
+  Professionals.find(({ _id }) => (ownTrainer.value ? _id !== ownId.value : clientsTrainerIds.value.includes(_id)))
     .filter(({ _id }) => !talking.value.some((partner) => partner._id === _id))
-    .map((trainer): Partner =>
-      ({ _id: trainer._id, name: fullName(trainer), imgId: trainer.personalData.images?.profileId, tab: 'team' })))
+    .map((trainer): Partner => ({
+      _id: trainer._id,
+      name: fullName(trainer),
+      imgId: trainer.personalData.images?.profileId,
+      tab: ownTrainer.value ? 'team' : 'clients',
+    })))
 
 /** The latest first. */
-export const partners = computed(() => [...talking.value, ...silentColleagues.value])
+export const partners = computed(() => [...talking.value, ...silentTrainers.value])
 
 /** The one with whom the chat is open. A client's file opens it before there is a conversation. */
 export const openPartner = computed((): Partner | undefined => {

@@ -6,15 +6,16 @@ import { Clients, Guests } from '@/client/platform/collections'
 
 const { hasTeam } = useTrainer()
 
-// Of other people's clients a page may know the name alone.
-export const allClients = computed(() => Clients.find(({ subscriptionData }) => subscriptionData !== undefined))
-const current = computed(() => allClients.value.filter(({ subscriptionData }) => !subscriptionData.archived))
+// Of other people's clients a page may know the name alone, and coming from the sales, little more of its own.
+export const allClients = computed(() => Clients.find(({ subscriptionData }) => !!subscriptionData?.compliance))
+export const currentClients = computed(() =>
+  allClients.value.filter(({ subscriptionData }) => !subscriptionData.archived))
 
 /** Who works alone has nobody to assign clients to: all of them are his. */
 export const activeClients = computed(() =>
-  current.value.filter(({ subscriptionData }) => !hasTeam.value || subscriptionData.collaboratorId?.length))
+  currentClients.value.filter(({ subscriptionData }) => !hasTeam.value || subscriptionData.collaboratorId?.length))
 export const awaitingClients = computed(() =>
-  current.value.filter(({ subscriptionData }) => hasTeam.value && !subscriptionData.collaboratorId?.length))
+  currentClients.value.filter(({ subscriptionData }) => hasTeam.value && !subscriptionData.collaboratorId?.length))
 export const archivedClients = computed(() =>
   allClients.value.filter(({ subscriptionData }) => subscriptionData.archived))
 
