@@ -1,7 +1,5 @@
-import { watch } from 'vue'
 import { type Router, START_LOCATION } from 'vue-router'
 import { toast } from './dialogs/toasts'
-import { online } from './line/online'
 
 /**
  * A screen's files are fetched when it is first shown. That fails without a line, and on a page that was opened before
@@ -19,20 +17,7 @@ export function mindMissingFiles(router: Router): void {
     if (answers) location.assign(to.fullPath)
     else toast('Sin conexión. Podrás abrir esta pantalla en cuanto vuelva.', { kind: 'warning' })
   })
-
-  const fetchAgain = noteFailedStyles()
-  watch(online, (now) => now && fetchAgain())
-  router.beforeEach(fetchAgain)
 }
 
 const serverAnswers = (): Promise<boolean> =>
   fetch('/', { method: 'HEAD', cache: 'no-store' }).then(({ ok }) => ok, () => false)
-
-/** The loader asks for a style sheet only once: at the second try its screen would be drawn without it. */
-function noteFailedStyles(): () => void {
-  const failed: HTMLLinkElement[] = []
-  addEventListener('error', ({ target }) => {
-    if (target instanceof HTMLLinkElement && target.rel === 'stylesheet') failed.push(target)
-  }, { capture: true })
-  return () => failed.splice(0).forEach((link) => link.replaceWith(link.cloneNode()))
-}

@@ -99,10 +99,9 @@ it('Without a line the gym’s screens open and others say why not; one of a for
   await link('Registrar actividad').click()
   await page.getByRole('button', { name: 'Volver' }).click()
 
-  // With the style that could not be fetched before.
   await page.context().setOffline(false)
   await link('Más').click()
-  await expect.poll(() => page.locator('.hub').evaluate((hub) => getComputedStyle(hub).display)).toBe('grid')
+  await link('Documentos compartidos').waitFor()
 
   await page.route('**/viewDocuments-*.js', (file) => file.fulfill({ status: 404 }), { times: 1 })
   await Promise.all([page.waitForEvent('load'), link('Documentos compartidos').click()])
