@@ -1,4 +1,4 @@
-import type { SessionVoucher, VoucherRedemption } from '@/collections/clients'
+import type { ClientSubscription, SessionVoucher, VoucherRedemption } from '@/collections/clients'
 import { now } from '@/collections/types'
 import type { Body } from '../body'
 import { Refusal } from '../caller'
@@ -17,10 +17,22 @@ const add = changePurchases((subscription, voucher: SessionVoucher) => {
   subscription.sessionVouchers = [voucher, ...(subscription.sessionVouchers ?? [])]
 })
 
-/** One session more, or without one the last taken back: trainers who do so at once each count. */
-const count = changePurchases(({ sessionVouchers }, voucherId: string, session: NamedSession | false) => {
+function voucherOf({ sessionVouchers }: ClientSubscription, voucherId: string): SessionVoucher {
   const voucher = sessionVouchers?.find(({ id }) => id === voucherId)
   if (!voucher) throw new Refusal('Este bono ya no existe.')
+  return voucher
+}
+
+/** With more sessions used than it has, a voucher could neither be redeemed nor count as used up. */
+function rewrite(voucher: SessionVoucher, change: Partial<SessionVoucher>): void {
+  const { sessions, consumedSessions } = { ...voucher, ...change }
+  if (consumedSessions > Number(sessions)) throw new Refusal('Un bono no puede tener menos sesiones que las canjeadas.')
+  Object.assign(voucher, change, { updatedAt: now() })
+}
+
+/** One session more, or without one the last taken back: trainers who do so at once each count. */
+const count = changePurchases((subscription, voucherId: string, session: NamedSession | false) => {
+  const voucher = voucherOf(subscription, voucherId)
   const { consumedSessions, sessions, redeemDates = [] } = voucher
   if (session) {
     if (consumedSessions >= Number(sessions)) throw new Refusal('Este bono ya no tiene sesiones disponibles.')
@@ -53,10 +65,12 @@ export const voucherBodies = {
       updatedAt: now(),
     }),
 
-  updateVoucher: changePurchases((subscription, voucherId: string, form: VoucherForm) => {
-    const voucher = subscription.sessionVouchers?.find(({ id }) => id === voucherId)
-    if (voucher) Object.assign(voucher, form, { updatedAt: now() })
-  }),
+  updateVoucher: changePurchases((subscription, voucherId: string, form: VoucherForm) =>
+    rewrite(voucherOf(subscription, voucherId), form)),
+
+  /** Sets how many sessions are used, without saying which. */
+  sumOrSubtractSessionVoucherToClient: changePurchases((subscription, voucherId: string, consumedSessions: number) =>
+    rewrite(voucherOf(subscription, voucherId), { consumedSessions })),
 
   removeSessionVoucherToClient: changePurchases((subscription, voucherId: string) => {
     subscription.sessionVouchers = subscription.sessionVouchers?.filter(({ id }) => id !== voucherId)

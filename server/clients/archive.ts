@@ -2,14 +2,16 @@ import { Refusal } from '@/both/caller'
 import { containing, type Selector } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import { type Document, now } from '@/collections/types'
+import { takeOut } from '@/server/agenda/shared/sessions'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import type { ServerStored } from '@/server/platform/database/store'
-import { method } from '@/server/platform/declare'
+import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
-import { transaction, type Whole } from '@/server/platform/transaction'
+import { transaction } from '@/server/platform/transaction'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'
+import { gatherClientTags } from './shared/teamClients'
 
 /** Clients who have left: first archived, then perhaps deleted with everything of theirs. */
 
@@ -42,6 +44,7 @@ export const archiveMethods = {
       await db.accounts.remove(client.userId)
       await removeBelongings(context, client)
       await db.clients.remove(clientId)
+      if (client.tags?.length) await gatherClientTags(context, client.subscriptionData.professionalId)
     })
   }, { unordered: true }),
 }
@@ -50,8 +53,11 @@ function expectArchived({ subscriptionData }: Client): void {
   if (!subscriptionData.archived) throw new Refusal('Archiva primero a este cliente.')
 }
 
-async function removeBelongings(context: Whole, { _id: clientId, subscriptionData }: Client): Promise<void> {
+async function removeBelongings(context: MemberContext, { _id: clientId, subscriptionData }: Client): Promise<void> {
   const { db } = context
+  const his = { team: subscriptionData.professionalId, participants: containing(clientId) }
+  for (const { _id } of await db.liveSessions.find(his, ['team'])) await takeOut(context, _id, clientId)
+
   await removeAll(db.calEvents, { clientId })
   await removeAll(db.recentTasks, { clientId })
   await removeAll(db.conversations, { clientId })
@@ -61,16 +67,6 @@ async function removeBelongings(context: Whole, { _id: clientId, subscriptionDat
   const pictures = await db.Images.find({ 'meta.clientId': clientId })
   for (const { _id } of voiceNotes) await removeFile(context, 'VoiceNotes', _id)
   for (const { _id } of pictures) await removeFile(context, 'Images', _id)
-
-  const sessions = await db.liveSessions.find({
-    team: subscriptionData.professionalId,
-    participants: containing(clientId),
-  })
-  for (const { _id } of sessions) {
-    await db.liveSessions.update(_id, (session) => {
-      session.participants = session.participants.filter((participant) => participant !== clientId)
-    })
-  }
 }
 
 async function removeAll<T extends Document>(collection: ServerStored<T>, selector: Selector<T>): Promise<void> {

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { bodies } from '@/both/clients/bodies'
 import type { SessionForm } from '@/both/clients/vouchers'
-import { flag, id, instant, optional, text } from '@/server/platform/arguments'
+import { count, flag, id, instant, optional, text } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
@@ -24,6 +24,7 @@ export const purchaseMethods = {
   clearUnreadPurchases: forTrainers([id], bodies.clearUnreadPurchases),
   addSessionVoucherToClient: forTrainers([id, voucher], bodies.addSessionVoucherToClient),
   updateVoucher: forTrainers([id, id, voucher], bodies.updateVoucher),
+  sumOrSubtractSessionVoucherToClient: forTrainers([id, id, count], bodies.sumOrSubtractSessionVoucherToClient),
   removeSessionVoucherToClient: forTrainers([id, id], bodies.removeSessionVoucherToClient),
   redeemSessionVoucherToClient: method(
     'trainer',

@@ -1,13 +1,11 @@
 import { z } from 'zod'
-import { isBookable } from '@/both/agenda/booking'
 import { Refusal } from '@/both/caller'
 import { expectPictures } from '@/both/namedFiles'
 import { clientOf } from '@/both/rights'
-import { not } from '@/both/selector'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
-import { changeSession, checkSession, leave } from '@/server/agenda/shared/sessions'
+import { changeSession, checkSession, takeOut } from '@/server/agenda/shared/sessions'
 import { id, instant, optional } from '@/server/platform/arguments'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
 import { changeEvent, eventOf, eventsOf, type KnownEvent } from './eventOf'
@@ -137,14 +135,4 @@ async function remove(context: MemberContext, events: KnownEvent[], keepComplete
   }
   reviewCompliance(context, events.map(({ clientId }) => clientId))
   return count
-}
-
-/** The client gives up his place; a session that was for him alone goes with him. */
-async function takeOut(context: MemberContext, sessionId: string, clientId: string): Promise<void> {
-  if (!(await context.db.liveSessions.count({ _id: sessionId, removed: not(true) }))) return
-  await changeSession(context, sessionId, (session) => {
-    if (!session.participants.includes(clientId)) return
-    leave(session, clientId)
-    session.removed = !session.participants.length && !isBookable(session)
-  })
 }

@@ -1,3 +1,4 @@
+import { isBookable } from '@/both/agenda/booking'
 import { Refusal } from '@/both/caller'
 import { expectWebLink } from '@/both/rules'
 import { not } from '@/both/selector'
@@ -80,4 +81,14 @@ const addCopy = ({ db }: MemberContext, session: LiveSession, clientId: string, 
 
 export function leave(session: LiveSession, clientId: string): void {
   session.participants = session.participants.filter((each) => each !== clientId)
+}
+
+/** The client gives up his place; a session that was for him alone goes with him. */
+export async function takeOut(context: MemberContext, sessionId: string, clientId: string): Promise<void> {
+  if (!(await context.db.liveSessions.count({ _id: sessionId, removed: not(true) }))) return
+  await changeSession(context, sessionId, (session) => {
+    if (!session.participants.includes(clientId)) return
+    leave(session, clientId)
+    session.removed = !session.participants.length && !isBookable(session)
+  })
 }

@@ -89,6 +89,9 @@ describe('The profile editor', () => {
     const page = await openFile(mate, id, /No tienes acceso/)
     await press(page, 'Editar')
     await page.getByLabel('Notas').fill('Entrena de noche')
+    const meanwhile = { _id: id, name: 'Eva', surname: 'Paz', notes: 'De día', phone: '', height: '170' }
+    await owner.call('updateClientAccount', meanwhile)
+    await expect.poll(() => page.getByLabel('Apellido').inputValue()).toBe('PAZ')
     await owner.call('deassignPt', mate.id, id)
     await page.getByText('No encontramos a este cliente').waitFor({ state: 'attached' })
     await press(page, 'Actualizar perfil')

@@ -208,7 +208,12 @@ describe('A client who leaves', () => {
       photos.push(join(files.directory, (await db.Images.insert(photo))._id))
       writeFileSync(photos.at(-1)!, 'a')
     }
-    const session = await db.liveSessions.insert({ team: owner.id, participants: [leaving.id, staying.id] } as never)
+    for (const participants of [[leaving.id, staying.id], [leaving.id]]) {
+      const form = ['public', longAgo, 'Yoga', '', longAgo, 60, 'UTC', participants, ''] as const
+      await owner.call('createMeeting', ...form, 'face2face', undefined, false, 0)
+    }
+    await owner.call('addMultiTagsClient', ['Solo suya'], [leaving.id])
+    await owner.call('updateClientTagsOfProfessional', owner.id)
 
     await db.clients.update(leaving.id, ({ subscriptionData }) => {
       Object.assign(subscriptionData, { stripeSubscription: 'sub', status: 'active' })
@@ -226,8 +231,12 @@ describe('A client who leaves', () => {
       db.messages.count({ 'from._id': clientId }),
       db.Images.count({ 'meta.clientId': clientId }),
     ])
-    expect([await left(leaving.id), await left(staying.id)]).toEqual([[0, 0, 0, 0, 0, 0], [1, 1, 1, 1, 1, 1]])
-    expect((await db.liveSessions.get(session._id))!.participants).toEqual([staying.id])
+    expect([await left(leaving.id), await left(staying.id)]).toEqual([[0, 0, 0, 0, 0, 0], [1, 2, 1, 1, 1, 1]])
+    // The session that was for him alone has gone with him.
+    const shared = { participants: [staying.id] }
+    expect(await db.liveSessions.find({ team: owner.id, removed: false })).toMatchObject([shared])
+    expect(await db.calEvents.find({ clientId: staying.id, type: 'liveSession' })).toMatchObject([{ payload: shared }])
+    expect((await db.professionals.get(owner.id))!.clientTags).not.toContain('Solo suya')
     expect(photos.map(existsSync)).toEqual([false, true])
     await expect(leaving.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
   })

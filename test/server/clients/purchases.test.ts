@@ -31,6 +31,11 @@ const changes: [name: string, args: (id: string) => unknown[], after: object][] 
     (id) => [id, 'voucher', voucher],
     bought({ sessionVouchers: [{ ...voucher, consumedSessions: 2, createdAt: longAgo }] }),
   ],
+  [
+    'sumOrSubtractSessionVoucherToClient',
+    (id) => [id, 'voucher', 5],
+    bought({ sessionVouchers: [{ sessions: '5', consumedSessions: 5 }] }),
+  ],
   ['removeSessionVoucherToClient', (id) => [id, 'voucher'], bought({ sessionVouchers: [] })],
 ]
 
@@ -44,6 +49,14 @@ it.each(changes)('%s: by his own trainers only', async (name, args, after) => {
   await Promise.all([owner.connection.call(name, args(unassigned)), collaborator.connection.call(name, args(assigned))])
   expect(await read('clients', unassigned)).toMatchObject(after)
   expect(await read('clients', assigned)).toMatchObject(after)
+})
+
+it.each([
+  ['gone', '10', 'ya no existe'],
+  ['voucher', '1', 'menos sesiones que las canjeadas'],
+])('The edit of voucher "%s" to %s sessions is refused', async (voucherId, sessions, reason) => {
+  await expect(owner.call('updateVoucher', client.id, voucherId, { ...voucher, sessions }))
+    .rejects.toHaveProperty('reason', expect.stringContaining(reason))
 })
 
 it('A client is not tagged when another one of the call is out of reach', async () => {

@@ -60,7 +60,8 @@ export const methods: MethodSamples = {
   },
   clearUnreadPurchases: onClient,
   addSessionVoucherToClient: { by: 'trainer', args: ({ client }) => [client.id, form] },
-  updateVoucher: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), form], ignores: amongHis },
+  updateVoucher: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), form] },
+  sumOrSubtractSessionVoucherToClient: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), 1] },
   removeSessionVoucherToClient: {
     by: 'trainer',
     args: async (own) => [own.client.id, await voucher(own)],
