@@ -9,7 +9,7 @@ import { before, containingAny, from, matcher, type Selector } from '../selector
 type Places = Pick<LiveSession, 'limit' | 'participants'>
 
 /** A limit that is empty or 0 is no limit. */
-export const freePlaces = ({ limit, participants }: Places): number =>
+const freePlaces = ({ limit, participants }: Places): number =>
   Number(limit) > 0 ? Math.max(Number(limit) - participants.length, 0) : Infinity
 
 export const isFull = (session: Places): boolean => freePlaces(session) === 0

@@ -16,7 +16,7 @@ export type SessionForm = Omit<LiveSession, '_id' | 'owner' | 'team' | 'removed'
 const hour = 3_600_000
 
 /** Whether `day` can be the midnight before `start`, also on the day that has 25 hours. */
-export const isDayOf = (day: Instant, start: Instant): boolean =>
+const isDayOf = (day: Instant, start: Instant): boolean =>
   day <= start && Date.parse(start) - Date.parse(day) < 25 * hour
 
 export function checkSession({ title, joinURL, tags, day, date }: SessionForm): void {

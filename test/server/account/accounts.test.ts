@@ -78,7 +78,8 @@ describe('A login', () => {
     await new Promise((resolve) => setTimeout(resolve, 10))
     page.close()
     await expect(answer).rejects.toMatchObject(refused('conexión'))
-    await expect.poll(async () => (await accountOf(email))?.logins.length).toBe(2)
+    // It comes after a hash, which takes seconds on a busy machine.
+    await expect.poll(async () => (await accountOf(email))?.logins.length, { timeout: 30_000 }).toBe(2)
     await new Promise((resolve) => setTimeout(resolve, 50))
     await expect.poll(followed).toBe(before)
   })
