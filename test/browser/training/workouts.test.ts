@@ -62,6 +62,8 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   await page.getByText('Rellena este campo').waitFor()
   await page.keyboard.press('Escape')
   await button(page, 'Seguir editando').click()
+  const mayReload = await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  expect(mayReload).toBe(false)
   await page.locator('#nameWorkout').fill('Pierna')
   await page.locator('.sets').fill('12')
   await page.keyboard.press('Enter')
