@@ -1,18 +1,19 @@
 import type { Area } from '@/server/platform/area'
 import { NtfGeneric } from '@/server/platform/push'
 import { conversationPublications } from './conversations'
-import { massMethods } from './massMessage'
-import { messageMethods, messagePublications, pairOldMessages } from './messages'
+import { finishDeliveries, massMethods } from './massMessage'
+import { messageMethods, messagePublications } from './messages'
 import { readingMethods } from './reading'
 
 /** Conversations, with clients and within a team. */
 export const chat = {
   indexes: {
     conversations: { fields: ['clientId', 'professionalId', 'collaboratorId', 'managerId'] },
+    deliveries: {},
     messages: { fields: ['from._id', 'to._id'], paired: [['seen', 'pair']], ordered: [['pair', 'createdAt']] },
   },
   methods: { ...messageMethods, ...readingMethods, ...massMethods },
   publications: { ...conversationPublications, ...messagePublications },
   operations: { NtfGeneric },
-  start: pairOldMessages,
+  jobs: { finishDeliveries },
 } satisfies Area

@@ -6,9 +6,11 @@ import { containing, missing, oneOf, type Selector } from '@/both/selector'
 import type { Conversation } from '@/collections/chat'
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
+import { now } from '@/collections/types'
 import { id } from '@/server/platform/arguments'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
+import type { Job } from '@/server/platform/jobs'
 import { transaction, type Whole } from '@/server/platform/transaction'
 import { typed } from './messages'
 
@@ -31,13 +33,25 @@ export const massMethods = {
         throw new Refusal('No puedes escribir a alguno de estos clientes. No se ha enviado ningún mensaje.')
       }
 
-      await context.commit()
-      while (ids.length) {
-        const next = ids.splice(0, atOnce)
-        await transaction(context, (step) => deliver(step, text, trainer, next))
-      }
+      // What is owed is stored whole, so that it reaches everybody even if this process does not live to deliver it.
+      const deliveries = Array.from({ length: Math.ceil(ids.length / atOnce) }, (_, step) => ({
+        _id: newId(), trainerId: trainer._id, text, createdAt: now(),
+        clientIds: ids.slice(step * atOnce, (step + 1) * atOnce),
+      }))
+      await db.deliveries.insertMissing(deliveries)
+      for (const { _id } of deliveries) context.afterCommit(() => deliver(context, _id))
     },
   ),
+}
+
+/** Delivers what a crash or a failure has left over. */
+export const finishDeliveries: Job = {
+  at: '* * * * *',
+  async run(services) {
+    for (const { _id } of await services.db.deliveries.sorted({}, 'createdAt', 1000, [])) {
+      await transaction(services, (context) => deliver(context, _id)).catch(console.error)
+    }
+  },
 }
 
 function audienceOf({ role, teamId, trainerId }: Trainer, { preferences }: Professional): Selector<Client> {
@@ -46,7 +60,17 @@ function audienceOf({ role, teamId, trainerId }: Trainer, { preferences }: Profe
   return reachesAll ? active : { ...active, 'subscriptionData.collaboratorId': containing(trainerId) }
 }
 
-async function deliver({ db }: Whole, text: string, trainer: Professional, ids: string[]): Promise<void> {
+async function deliver(context: Whole, deliveryId: string): Promise<void> {
+  const { db } = context
+  // Held from here: of two who come for it, the second finds it gone.
+  const owed = await db.deliveries.update(deliveryId, () => {})
+  if (!owed) return
+  const trainer = await db.professionals.get(owed.trainerId)
+  if (trainer) await write(context, owed.text, trainer, owed.clientIds)
+  await db.deliveries.remove(deliveryId)
+}
+
+async function write({ db }: Whole, text: string, trainer: Professional, ids: string[]): Promise<void> {
   const clients: Client[] = []
   await db.clients.updateAll({ _id: oneOf(ids) }, (client) => {
     markChat(client)

@@ -4,13 +4,12 @@ import { bodies } from '@/both/chat/bodies'
 import { pairOf, summaryOf } from '@/both/chat/records'
 import { conversationOf, setRead } from '@/both/chat/sides'
 import { recordOf } from '@/both/namedFiles'
-import { missing, not } from '@/both/selector'
+import { not } from '@/both/selector'
 import { count, flag, id, optional, text } from '@/server/platform/arguments'
 import { forMembers } from '@/server/platform/bodies'
 import { method, publication } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
 import { query } from '@/server/platform/live/liveQuery'
-import type { Whole } from '@/server/platform/transaction'
 import { unseen, withMarkOf } from './reading'
 
 /** What people write and say to each other. */
@@ -57,11 +56,6 @@ export const messageMethods = {
 
 /** Not `missing`: the database would expect next to nothing, and sort all of them instead of taking the latest. */
 const between = (one: string, other: string) => ({ pair: pairOf(one, other), removed: not(true) })
-
-/** Messages that were stored before they had a `pair` would be found by nobody. */
-export function pairOldMessages({ db }: Whole): Promise<void> {
-  return db.messages.updateAll({ pair: missing }, (old) => void (old.pair = pairOf(old.from._id, old.to._id)))
-}
 
 const published = ['content', 'type', 'duration', 'from', 'to', 'createdAt', 'seen'] as const
 

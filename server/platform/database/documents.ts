@@ -34,8 +34,17 @@ export interface Upload<K extends FileCollectionName = FileCollectionName> exten
   createdAt: Instant
 }
 
+/** A text for many clients, and some of those who have yet to get it. */
+export interface Delivery extends Document {
+  trainerId: string
+  clientIds: string[]
+  text: string
+  createdAt: Instant
+}
+
 export interface ServerDocuments extends Documents {
   accounts: Account
+  deliveries: Delivery
   orders: Order
   secrets: Secrets
   uploads: Upload

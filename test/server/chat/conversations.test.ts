@@ -1,8 +1,6 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { newMessage } from '@/both/chat/records'
-import { now } from '@/collections/types'
 import { chat } from '@/server/chat'
-import { transaction } from '@/server/platform/transaction'
 import { type Member, refused, testTeam } from '../team'
 
 const { server, db, owner, collaborator, newOwner, newClient, absentClient, pushed, givePhone } = await testTeam()
@@ -91,14 +89,6 @@ it('gives the latest messages in the order in which they were sent, also after a
   expect(shown(client).map(({ content }) => content)).toEqual(['Adelantado', ...texts])
 })
 
-it('shows, after a start, the messages that were stored without their pair', async () => {
-  const client = await newClient('Ana')
-  await db.messages.insert({ ...newMessage('De antes', owner.id, client.id, now()), pair: undefined })
-  await transaction(server.services, chat.start)
-  await client.subscribe('allMessagesOfId', owner.id, 100)
-  expect(shown(client)).toMatchObject([{ content: 'De antes' }])
-})
-
 it('refuses what is empty or huge, and a trainer with whom a client has never had to do', async () => {
   const client = await newClient('Ana', [collaborator])
   await expect(client.call('addMessage', '', owner.id)).rejects.toMatchObject(refused('No has escrito nada'))
@@ -147,4 +137,19 @@ it('writes to many clients, each once and in his own conversation, or to none', 
 
   await db.professionals.update(trainer.id, (stored) => void (stored.preferences = { chat: { withAll: 'no' } }))
   await expect(send(absent)).rejects.toMatchObject(refused('No puedes escribir'))
+})
+
+it('finishes a message to many that broke off in the middle, and gives it to nobody twice', async () => {
+  const trainer = await newOwner('Sara')
+  const clients = await Promise.all(Array.from({ length: 50 }, () => absentClient('Bea', [], {}, trainer)))
+  const receivers = async () => (await db.messages.find({ 'from._id': trainer.id })).map(({ to }) => to._id).sort()
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  // The first forty are as good as written to when their transaction fails.
+  const storing = vi.spyOn(Object.getPrototypeOf(db.deliveries), 'remove').mockRejectedValueOnce(new Error('Apagón'))
+  await trainer.call('addMessageToMultipleClients', 'Cerramos', 'clients', clients.map((_id) => ({ _id })))
+  for (const spy of [logged, storing]) spy.mockRestore()
+  expect(await receivers()).toHaveLength(10)
+
+  await Promise.all([1, 2].map(() => chat.jobs.finishDeliveries.run(server.services, new Date())))
+  expect(await receivers()).toEqual(clients.toSorted())
 })
