@@ -19,6 +19,8 @@ export interface Order extends Document {
   payer?: { name: string; email: string }
   /** Of a visitor, until then too. His order keeps a place for him. */
   newcomer?: { answers: FirstAnswers; hasMadeAccount: boolean }
+  /** Of a client whose plan had ended, or who was archived: his order keeps a place for him too. */
+  isReturning?: true
 
   goods: Goods
   coupon?: Coupon

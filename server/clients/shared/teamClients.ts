@@ -64,11 +64,16 @@ export const teamCounts = async ({ db }: Pick<Services, 'db'>, teamId: string): 
   activeClientsGuest: await db.clients.count({ ...ofTeam(teamId), ...guests }),
 })
 
+export const holdsPlace = async ({ db }: Pick<Services, 'db'>, clientId: string): Promise<boolean> =>
+  (await db.clients.count({ _id: clientId, anyOf: [paying, guests] })) > 0
+
 export async function hasFreePlace({ db }: Pick<Services, 'db'>, owner: Professional): Promise<boolean> {
   const places = owner.paymentsData?.maxActiveClients ?? -1
   if (places < 0) return true
-  // A visitor who is paying has his place. Those are counted first: one who finishes meanwhile is then not missed.
-  const kept = await db.orders.count({ teamId: owner._id, state: 'open', newcomer: present })
+  // Whoever is paying to get in has his place. Those are counted first: one who finishes meanwhile is then not missed.
+  const kept = await db.orders.count({
+    teamId: owner._id, state: 'open', anyOf: [{ newcomer: present }, { isReturning: true }],
+  })
   return kept + (await db.clients.count({ ...ofTeam(owner._id), anyOf: [paying, guests] })) < places
 }
 

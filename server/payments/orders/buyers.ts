@@ -5,15 +5,18 @@ import type { FirstAnswers } from '@/collections/clients'
 import type { Goods, Order } from '@/collections/orders'
 import { emailKey, holdAccount, newAccount, provenAccount } from '@/server/account/shared/payers'
 import { expectFreePlace, ownerOf } from '@/server/clients/shared/enrolment'
+import { holdsPlace } from '@/server/clients/shared/teamClients'
 import type { Context } from '@/server/platform/declare'
 import type { Whole } from '@/server/platform/transaction'
 import { isRunning } from '../clientPlans'
+import { knowsCustomer } from '../service/charging'
+import type { Seller } from '../service/line'
 
 /** Who may buy from a team: its own clients, and visitors who become that by it. */
 
 export type SignUp = FirstAnswers & { email: string; password: string }
 
-type Admitted = Pick<Order, 'accountId' | 'payer' | 'newcomer' | 'customer'>
+type Admitted = Pick<Order, 'accountId' | 'payer' | 'newcomer' | 'isReturning' | 'customer'>
 
 export interface Buyer {
   /** The same for all his pages. */
@@ -21,28 +24,40 @@ export interface Buyer {
   /** His account, if he has one so far. */
   accountId(): Promise<string | undefined>
   /** Gives the last check, for the transaction that stores the order: it holds what his purchase will need. */
-  prepare(goods: Goods): Promise<(context: Whole) => Promise<Admitted>>
+  prepare(goods: Goods, seller: Seller): Promise<(context: Whole) => Promise<Admitted>>
 }
 
 export function buyerOf(context: Context, teamId: string, signUp?: SignUp): Buyer {
   const { caller } = context
-  if (caller.kind === 'client' && caller.teamId === teamId) return client(caller.accountId, caller.clientId)
+  if (caller.kind === 'client' && caller.teamId === teamId) {
+    return client(context, teamId, caller.accountId, caller.clientId)
+  }
   if (caller.kind !== 'visitor') throw new Refusal('Con esta cuenta no puedes comprar a este entrenador.')
   if (!signUp) throw new Refusal('Completa primero el formulario de registro.')
   return visitor(context, teamId, signUp)
 }
 
-const client = (accountId: string, clientId: string): Buyer => ({
+const client = (context: Context, teamId: string, accountId: string, clientId: string): Buyer => ({
   name: accountId,
   accountId: async () => accountId,
-  prepare: async (goods) => async ({ db }) => {
-    const held = await db.clients.update(clientId, () => {})
-    if (!held) throw new Refusal('No encontramos tu perfil.')
-    const { personalData: { email }, subscriptionData } = held
-    if (goods.kind === 'plan' && isRunning(subscriptionData)) {
-      throw new Refusal('Ya tienes un plan en marcha. Habla con tu entrenador si quieres cambiarlo.')
+  async prepare(goods, seller) {
+    const record = await context.db.clients.get(clientId, ['subscriptionData.stripeCustomer'])
+    const former = record?.subscriptionData?.stripeCustomer
+    const gone = former && !(await knowsCustomer(seller, former)) ? former : undefined
+    return async (whole) => {
+      const isPlan = goods.kind === 'plan'
+      if (isPlan) await whole.lock(`places ${teamId}`)
+      const held = await whole.db.clients.update(clientId, () => {})
+      if (!held) throw new Refusal('No encontramos tu perfil.')
+      const { personalData: { email }, subscriptionData } = held
+      if (isPlan && isRunning(subscriptionData)) {
+        throw new Refusal('Ya tienes un plan en marcha. Habla con tu entrenador si quieres cambiarlo.')
+      }
+      const isReturning = (isPlan && !(await holdsPlace(whole, clientId))) || undefined
+      if (isReturning) await expectFreePlace(whole, await ownerOf(whole, teamId))
+      const customer = subscriptionData.stripeCustomer === gone ? undefined : subscriptionData.stripeCustomer
+      return { accountId, payer: { name: fullName(held), email }, customer, isReturning }
     }
-    return { accountId, payer: { name: fullName(held), email }, customer: subscriptionData.stripeCustomer }
   },
 })
 

@@ -81,7 +81,7 @@ async function orderOf(context: Context, buyer: Buyer, wish: Wish): Promise<stri
   if (earlier) return earlier
 
   const quote = await wish.quote(seller)
-  const admit = await buyer.prepare(quote.goods)
+  const admit = await buyer.prepare(quote.goods, seller)
   await step(context, async (whole) => {
     const admitted = await admit(whole)
     // Asked again now that he is held: another process may have sold it to him meanwhile.

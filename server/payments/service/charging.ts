@@ -34,6 +34,12 @@ export async function confirmedCard(seller: Seller, setupId: string): Promise<Co
     : undefined
 }
 
+/** A trainer can delete a customer at the service. */
+export async function knowsCustomer(seller: Seller, id: string): Promise<boolean> {
+  const found = await ask(seller, (stripe, options) => stripe.customers.retrieve(id, {}, options)).catch(unlessMissing)
+  return !!found && !found.deleted
+}
+
 export async function createCustomer(seller: Seller, order: Order): Promise<Pick<Order, 'customer'>> {
   const { id } = await ask(seller, (stripe, options) =>
     stripe.customers.create({ ...order.payer, preferred_locales: ['es'] }, options), keyOf(order, 'customer'))

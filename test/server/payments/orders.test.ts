@@ -10,6 +10,8 @@ import { testCards, testStripe } from './stripe'
 
 /** Whatever happens, a purchase ends with one charge on the service's ledger and one purchase, or with neither. */
 
+vi.mock('@/server/account/passwords', () => import('./quickPasswords'))
+
 const stripe = await testStripe()
 const { server, db, newShop, newClient, visitor, hear, planOf, collaborator, client: foreignClient } =
   await payingTeam(stripe, { STRIPE_TIMEOUT: '2' })
@@ -140,7 +142,10 @@ describe('An order that was left open', () => {
   ])('by %s after the charge is not known, until it is swept', async (_, how) => {
     quiet()
     const { buy, outcome } = await scene('product', 'visitor')
-    trouble(/pay$/, 'after', how)
+    // The package asks twice, and one time-out is enough to wait for.
+    let tries = 0
+    stripe.trouble(({ name }) =>
+      (name.endsWith('/pay') ? { when: 'after', how: how === 'hangs' && !tries++ ? 'cuts' : how } : undefined))
     expect(await buy()).toBe('pending')
     expect(await outcome()).toMatchObject({ charges: [4990], purchases: 0 })
     stripe.trouble()
@@ -225,10 +230,31 @@ describe('An order that was left open', () => {
       .toMatchObject([{ text: expect.stringContaining(email) as string }])
   })
 
-  it('ends if the service no longer knows its customer', async () => {
+  it('is not left by a client whom the service no longer knows: he becomes a new customer', async () => {
     const shop = await newShop()
     const client = await newClient('Eva', [], { subscriptionData: { stripeCustomer: 'cus_gone' } }, shop.owner)
-    await expect(shop.buy(client, 'plan')).rejects.toMatchObject(refused('no ha aceptado'))
+    expect(await shop.buy(client, 'plan')).toBe('active')
+    expect(await planOf(client)).toMatchObject({ stripeCustomer: shop.desk().all('customer')[0]!.id })
+  })
+
+  it('ends if its customer is deleted half-way', async () => {
+    const { shop, buy } = await scene('plan', 'client')
+    const { books } = shop.desk()
+    stripe.trouble(({ name }) => {
+      if (name.endsWith('/attach')) books.records = books.records.filter(({ object }) => object !== 'customer')
+      return undefined
+    })
+    await expect(buy()).rejects.toMatchObject(refused('no ha aceptado'))
+  })
+
+  it.each([{ archived: true }, { status: 'canceled' }])('takes a place for a client who had none: %o', async (left) => {
+    const shop = await newShop()
+    const comeBack = () => newClient('Eva', [], { subscriptionData: left }, shop.owner)
+    const [first, second, guest] = [await comeBack(), await comeBack(), await newClient('Ana', [], {}, shop.owner)]
+    await shop.owner.call('modifyMaxActiveClients', '2')
+    expect(await shop.buy(first, 'plan', { card: testCards.asksTheBank })).toHaveProperty('confirm')
+    await expect(shop.buy(second, 'plan')).rejects.toMatchObject(refused('plazas libres'))
+    expect([await shop.buy(second, 'product'), await shop.buy(guest, 'plan')]).toEqual(['paid', 'active'])
   })
 
   it('holds no password and no secret', async () => {

@@ -60,6 +60,9 @@ export async function openShop(stripe: StandIn, { services: { db } }: Server, ow
 
 /** A team whose server talks to the stand-in. Its events wait until a test lets them through with `hear`. */
 export async function payingTeam(stripe: StandIn, environment: Record<string, string> = {}) {
+  // The package still asks a second time, but without its half second in between.
+  const { default: Stripe } = await import('stripe')
+  Stripe.prototype.getInitialNetworkRetryDelay = () => 0
   const team = await testTeam({}, () => testServer({ ...stripe.environment, ...environment }))
   const route = `${team.server.address}/api/stripe`
   return {

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { endPeriod } from '@/server/demo/payments/standIn/subscriptions'
 import { monthsAfter } from '@/server/payments/periods'
@@ -6,6 +6,8 @@ import type { Mail } from '@/server/platform/mail/mailer'
 import { refused } from '../team'
 import { payingTeam, quiet } from './shop'
 import { testCards, testStripe } from './stripe'
+
+vi.mock('@/server/account/passwords', () => import('./quickPasswords'))
 
 const stripe = await testStripe()
 const { server, db, newShop, newClient, hear, planOf, route, givePhone, pushed } = await payingTeam(stripe)
@@ -63,6 +65,15 @@ describe('A subscription', () => {
     expect(await planOf(client)).toMatchObject({ status: 'canceled', canceledBy: 'Cliente' })
     await expect(client.call('stripeReactivateSubscription', ...ids)).rejects.toMatchObject(refused('ya ha terminado'))
     expect(charges()).toEqual([2495, 4990])
+  })
+
+  it('that is overdue is taken anew with another card, by way of being a guest', async () => {
+    const { client, owner, ids, plan, setCard, endPeriod, buy, charges } = await subscribed()
+    setCard(testCards.refusedAtCharge)
+    await endPeriod()
+    await owner.call('stripeChangeToGuest', ...ids)
+    await owner.call('sendPlanToActiveGuest', client.id, plan.id)
+    expect([await buy(client, 'plan'), charges()]).toEqual(['active', [4990, 4990]])
   })
 
   it('has its renewal switched off in the caller\'s name, and on again', async () => {
