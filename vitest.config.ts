@@ -3,6 +3,9 @@ import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config
 
 const madrid = { TZ: 'Europe/Madrid' }
 
+/** An embedded database that lives for seconds is not worth optimising: that would take more time than it runs. */
+const shortLived = ['--liftoff-only']
+
 const project = (test: TestProjectInlineConfiguration['test']): TestProjectInlineConfiguration => ({
   extends: './vite.config.ts',
   test,
@@ -18,6 +21,7 @@ const projects = [
     // No address: the embedded database.
     env: { ...madrid, TEST_DATABASE_URL: '' },
     globalSetup: 'test/server/emptyDatabase.ts',
+    execArgv: shortLived,
     testTimeout: 60_000,
     hookTimeout: 60_000,
   }),
@@ -35,12 +39,13 @@ const projects = [
     include: ['test/browser/**/*.test.ts'],
     env: madrid,
     globalSetup: 'test/browser/setup.ts',
+    execArgv: shortLived,
     // A road is long; each of its steps has a limit of its own.
     testTimeout: 120_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 5000 } },
     // Each test file has pages that draw: after the others, and with cores to spare.
-    maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
+    maxWorkers: Math.max(1, Math.floor(availableParallelism() * 3 / 4)),
     sequence: { groupOrder: 1 },
   }),
 ]

@@ -4,9 +4,11 @@ import { delimiter, join } from 'node:path'
 
 /** Finds the programs that the tests need, and installs them where that is ours to do: on Debian, as root. */
 
+/** The first has no windows and toolbars to make for every page, and takes a quarter less time. */
+const chromiums = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome']
+
 export const findChromium = () =>
-  process.env.CHROMIUM
-  || found('Chromium', 'chromium', () => inPath('chromium') ?? inPath('chromium-browser') ?? inPath('google-chrome'))
+  process.env.CHROMIUM || found('Chromium', 'chromium-headless-shell', () => chromiums.map(inPath).find(Boolean))
 
 export const findPostgres = () => ({
   initdb: found('PostgreSQL', 'postgresql', () => inPath('initdb') ?? newestOfDebian('initdb')),

@@ -23,12 +23,26 @@ const demo = inject('address')
 /** Everybody's in the demonstration, whose people are in server/demo/people.ts. */
 export const password = inject('password')
 
+const browserArguments = [
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--no-first-run',
+  // A microphone that beeps, and somebody who allows its use.
+  '--use-fake-device-for-media-stream',
+  '--use-fake-ui-for-media-stream',
+  // Pages reach nothing but this machine.
+  '--no-proxy-server',
+  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
+]
+
 let browser: Browser
 let faults: string[] = []
 const lastingContexts = new WeakSet<BrowserContext>()
 
+// A browser for each file: in a common one they would all wait for its one main thread.
 beforeAll(async () => {
-  browser = await chromium.connect(inject('chromium'))
+  browser = await chromium.launch({ executablePath: inject('chromium'), args: browserArguments })
 })
 afterAll(() => browser.close())
 

@@ -110,7 +110,6 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
   const client = await newClient('Bea', [trainer], {}, trainer)
   await client.call('addMessage', 'Hola', trainer.id)
   const page = await open(trainer, '/chat', { ...desk, expected: /413|Payload/ })
-  await page.context().grantPermissions(['microphone'])
   const tracks = await page.evaluateHandle(() => {
     const given: MediaStreamTrack[] = []
     const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)

@@ -91,7 +91,7 @@ test('dragged days are deleted only by the buttons of both questions, and no day
   expect(await entries(page)).toHaveLength(5)
   await press(page, 'No, mantener completados')
   await page.getByText('¡Eliminados!').waitFor()
-  expect(await entries(page)).toEqual(['Día 9', 'Hecho', 'Día 13'])
+  await expect.poll(() => entries(page)).toEqual(['Día 9', 'Hecho', 'Día 13'])
 
   await dragAndAsk()
   await press(page, 'Si, borrar completados')
@@ -109,6 +109,7 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
   )
 
   const page = await openNextMonth(id, 390)
+  await expect.poll(() => entries(page)).toEqual(['Pilates', 'Correr'])
   await cell(page, 15).tap({ position: { x: 20, y: 10 } })
   const list = page.locator('#clientDayEvents')
   await expect.poll(() => list.locator('li').allInnerTexts()).toEqual(['Pilates PRESENCIAL', 'Correr'])
@@ -127,7 +128,7 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
   await press(page, 'Eliminar')
   await press(page, 'Si, eliminar')
   await list.getByText('Programa un evento o una sesión para tus clientes.').waitFor()
-  expect(await entries(page)).toEqual(['Pilates'])
+  await expect.poll(() => entries(page)).toEqual(['Pilates'])
 
   await press(page, 'Añadir nueva tarea')
   expect(await page.locator('#newEventModal #date').inputValue()).toBe(dayText(15))
