@@ -37,3 +37,5 @@ export class Refusal extends Error {
     super(reason)
   }
 }
+
+export const notAllowed = () => new Refusal('No tienes permiso para hacer esto.')

@@ -4,7 +4,7 @@ import { z } from 'zod'
 const webAddress = z.url({ protocol: /^https?$/, error: 'una dirección http o https' })
 const text = z.string()
 
-function isTimeZone(timeZone: string): boolean {
+export function isTimeZone(timeZone: string): boolean {
   try {
     return !!new Intl.DateTimeFormat('es', { timeZone })
   } catch {
