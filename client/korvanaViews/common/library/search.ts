@@ -17,6 +17,8 @@ export const pageSize = 24
 export const newSearch = (): Search =>
   ({ keyword: '', withCatalogue: true, tags: [], combination: 'or', limit: pageSize })
 
+export const isNarrowed = ({ keyword, tags }: Search): boolean => keyword.trim() !== '' || tags.length > 0
+
 type Item = Pick<LibraryItem, '_id' | 'name' | 'public' | 'removed'> & { tags?: string[]; createdAt?: string }
 
 /** The cache also holds what earlier searches and other screens have brought, so the page asks as the server does. */
