@@ -6,6 +6,7 @@ import { WebSocketServer } from 'ws'
 import { longestMessage } from '@/both/messages'
 import { indexes, jobs, methods, operations, publications, routes, starts } from './declarations'
 import { addressOf } from './platform/address'
+import { Background } from './platform/background'
 import { Connection, type Declarations } from './platform/connection'
 import { Changes } from './platform/database/changes'
 import { openDatabase } from './platform/database/database'
@@ -28,7 +29,7 @@ import { transaction } from './platform/transaction'
 export interface Server {
   address: string
   services: Services
-  /** Lets the calls under way finish, then ends. */
+  /** Lets the calls under way finish, and the mails that they have left behind, then ends. */
   close(): Promise<void>
 }
 
@@ -73,6 +74,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     mail: openMailer(settings),
     push: openPush(settings),
     files: folderOfFiles,
+    background: new Background(),
   }
 
   // The port is open already: whoever knocks meanwhile waits for this, and is answered then.
@@ -116,6 +118,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
       await files.close()
       await Promise.all([...connections].map((connection) => connection.finish()))
       await scheduler?.close()
+      await services.background.finish()
       http.closeAllConnections()
       limits.close()
       await database.close()

@@ -1,4 +1,5 @@
 import type { FileStore } from '@tus/file-store'
+import type { Background } from './background'
 import type { Operations } from './bodies'
 import type { Changes } from './database/changes'
 import type { Database } from './database/database'
@@ -21,4 +22,5 @@ export interface Services {
   secretKey: SecretKey
   files: FileStore
   operations: Operations
+  background: Background
 }

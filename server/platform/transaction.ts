@@ -63,7 +63,7 @@ export class Unit {
     const { db, database, changes, mail, push } = services
     const session = (this.session = new Session(database, changes))
     const later = (kind: keyof Awaiting) => (work: Step) => {
-      if (this.isOver) void logged(work)
+      if (this.isOver) services.background.add(logged(work))
       else this.uncommitted[kind].push(work)
     }
     const own: Omit<Whole, keyof Services> & Pick<Services, 'db' | 'database' | 'mail' | 'push'> = {
@@ -112,7 +112,7 @@ export class Unit {
       for (const followUp of followUps) await logged(() => this.step(followUp))
       // What is still running of failed work must not begin to write by itself.
       this.isOver = !hasFailed || background.length > 0
-      for (const each of background) void logged(each)
+      for (const each of background) this.services.background.add(logged(each))
     }
   }
 

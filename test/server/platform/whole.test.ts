@@ -299,3 +299,23 @@ describe('a call whose answer was lost', () => {
     own.close()
   })
 })
+
+it('A server that closes lets what nobody waits for finish, with its database still there', async () => {
+  const closing = await startTestServer({ declarations })
+  const own = testPage(closing)
+  const begun = gate()
+  const done: string[] = []
+  await call((context) => context.afterAnswer(async () => {
+    await begun.opened
+    context.afterAnswer(async () => {
+      // Each of them takes a turn of its own, in which a server that does not wait goes on closing.
+      for (let reads = 0; reads < 20; reads++) await pause(5).then(() => context.db.leads.count({}))
+      done.push('mail')
+    })
+  }), own)
+  own.close()
+  const closed = closing.close().then(() => done.push('closed'))
+  begun.open()
+  await closed
+  expect(done).toEqual(['mail', 'closed'])
+})
