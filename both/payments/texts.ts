@@ -1,3 +1,5 @@
 export const notSetUp = 'Los pagos con tarjeta no están configurados en esta plataforma.'
 
 export const paymentUnderWay = 'Ya hay un pago tuyo en curso. Espera unos minutos antes de volver a intentarlo.'
+
+export const invalidCoupon = 'El cupón introducido no es válido'

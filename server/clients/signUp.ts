@@ -24,8 +24,15 @@ export const clientSignUpMethods = {
     return !account?.roles.length
   }),
 
-  checkVacancies: method('anyone', [id], async (context, professionalId) =>
-    hasFreePlace(context, await ownerOf(context, professionalId))),
+  /** Who was paying for the last place, and begins again after a reload, is not turned away by his own order. */
+  checkVacancies: method('anyone', [id, optional(emailAddress)], async (context, professionalId, email) => {
+    const { db, limits, connection } = context
+    if (await hasFreePlace(context, await ownerOf(context, professionalId))) return true
+    if (!email) return false
+    limits.count(emailQuestions(connection.address))
+    const payer = await db.accounts.findOne({ emailKey: email.trim().toLowerCase(), isPaying: true }, [])
+    return !!payer && (await db.orders.count({ teamId: professionalId, openFor: payer._id })) > 0
+  }),
 
   /** Remembers whom the trainer had no place for, once. */
   saveLead: method(

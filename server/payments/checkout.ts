@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { centsOf, isPrice, planCents, productPrice } from '@/both/payments/prices'
+import { invalidCoupon } from '@/both/payments/texts'
 import type { Addon, Coupon } from '@/collections/payments'
 import { signUpAnswers } from '@/server/clients/shared/enrolment'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
@@ -28,6 +29,16 @@ const setupResult = z.object({
   setupIntent: z.object({ id: z.string().regex(/^\w{1,200}$/), client_secret: optional(text(400)) }),
 })
 
+/** What a page has shown of a coupon. A trainer changes one by deleting it and making it anew under the same code. */
+const couponTerms = z.object({
+  amount_off: optional(z.number()),
+  percent_off: optional(z.number()),
+  duration: text(20),
+  duration_in_months: optional(z.number()),
+})
+const isAsShown = (coupon: Coupon, shown: z.output<typeof couponTerms>) =>
+  couponTerms.keyof().options.every((term) => coupon[term] === shown[term])
+
 /** Their answers may hold secrets, and an order is what makes a repeated call count once. */
 const paying = { ...waiting, anew: true }
 
@@ -37,7 +48,7 @@ async function sellerWith(context: Context, account: string): Promise<Seller> {
   return sellerOf(context, owner._id)
 }
 
-const badCoupon = () => new Refusal('El cupón introducido no es válido')
+const badCoupon = () => new Refusal(invalidCoupon)
 
 /** Without how often it was used, which is the trainer's business. Only wrong codes count towards the limit. */
 async function validCoupon({ limits, connection }: Context, seller: Seller, typed: string): Promise<Coupon> {
@@ -71,12 +82,13 @@ export const checkoutMethods = {
   /** A removed plan stays payable through the links and offers that were given out. */
   createSubscriptionIntent: method(
     'anyone',
-    [z.object({ id }), id, signUp, setupResult, optional(code)],
-    (context, { id: goodsId }, teamId, answers, { setupIntent }, typed) => {
+    [z.object({ id }), id, signUp, setupResult, optional(code), optional(couponTerms)],
+    (context, { id: goodsId }, teamId, answers, { setupIntent }, typed, shown) => {
       const quote: Wish['quote'] = async (seller) => {
         const plan = (await plansOf(context, teamId)).find((each) => each.id === goodsId)
         if (!plan) throw new Refusal('Este plan ya no existe.')
         const coupon = typed === undefined ? undefined : await validCoupon(context, seller, typed)
+        if (coupon && shown && !isAsShown(coupon, shown)) throw badCoupon()
         return { goods: { kind: 'plan', ...plan }, coupon, cents: planCents(plan.price, coupon) }
       }
       return buy(context, { teamId, goodsId, setup: setupIntent, signUp: answers, quote }, 'active' as const)
@@ -98,9 +110,10 @@ export const checkoutMethods = {
         const coupon = chosen && (await validCoupon(context, seller, chosen.id))
         if (coupon?.duration === 'repeating') throw badCoupon()
         const cents = centsOf(productPrice(price, coupon))
-        if (cents !== centsOf((coupon && couponPrice) ?? productPrice(shown.price, coupon))) {
+        if (cents !== centsOf(productPrice(shown.price, coupon))) {
           throw new Refusal('El precio de este producto ha cambiado. Revísalo antes de pagar.')
         }
+        if (coupon && couponPrice && cents !== centsOf(couponPrice)) throw badCoupon()
         return { goods: { kind: 'product', id: goodsId, name, description, price }, coupon, cents }
       }
       return buy(context, { teamId, goodsId, setup: setupIntent, signUp: answers, quote }, 'paid' as const)

@@ -21,6 +21,9 @@ interface Choice extends Question {
   denyText: string
 }
 
+/** Their code is fetched when the first is shown. A screen that must be able to speak without a line asks earlier. */
+export const loadAlerts = async () => (await import('sweetalert2')).default
+
 /** Says something and waits for the person to press the button. */
 export async function alertMessage(message: string | Message): Promise<void> {
   await show(typeof message === 'string' ? { text: message } : message)
@@ -108,7 +111,7 @@ async function show(message: Message, options: SweetAlertOptions = {}): Promise<
   const layer = { dismiss: () => Swal?.isLoading() || close(), end: isQuestion ? close : undefined }
   const removeLayer = options.timer ? undefined : addLayer(layer)
   try {
-    Swal = (await import('sweetalert2')).default
+    Swal = await loadAlerts()
     return isWanted ? await draw(Swal, message, options) : {}
   } finally {
     removeLayer?.()

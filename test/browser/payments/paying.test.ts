@@ -4,7 +4,8 @@ import { notSetUp } from '@/both/payments/texts'
 import { openShop } from '../../server/payments/shop'
 import { testCards, testStripe } from '../../server/payments/stripe'
 import { unique } from '../../server/support'
-import { answer, fillAccount, press } from '../clients/wizard'
+import { answer, fillAccount } from '../clients/wizard'
+import { press } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 import { applyCode, payWith, typeCard } from './cardPage'
@@ -35,7 +36,7 @@ const reportedPurchases = (page: Page) =>
   page.evaluate(() => JSON.stringify(window.fbq?.queue).split('Purchase').length - 1)
 
 it('A visitor pays a plan once: after refused cards, with a double press, and on going back', async () => {
-  const { subdomain, plan, charges } = await newShop()
+  const { owner, subdomain, plan, charges } = await newShop()
   const page = await open(undefined, `/checkout-pay/${subdomain}/?product=${plan.id}`)
   const email = await signUp(page)
   await page.getByRole('heading', { name: 'Suscribirse a Online' }).waitFor()
@@ -43,14 +44,27 @@ it('A visitor pays a plan once: after refused cards, with a double press, and on
   await page.getByText('Es necesario introducir el nombre de la tarjeta').waitFor()
   expect(await flawsOf(page)).toEqual([])
 
-  await payWith(page, testCards.refusedAtOnce)
+  // The page can tell of a card without fetching anything, as it must when the line is lost.
+  await typeCard(page, testCards.refusedAtOnce)
+  await page.route('**/*.js', (request) => request.abort())
+  await press(page, 'Suscribirse')
   await page.getByRole('dialog').getByText('rechazada').waitFor()
+  await page.unrouteAll()
   await press(page, 'OK')
   await payWith(page, testCards.refusedAtCharge)
   await page.getByText('No se ha cobrado nada').waitFor()
   expect([charges(), await planOf(email)]).toEqual([[], undefined])
 
-  await typeCard(page, testCards.pays)
+  // A coupon that is made anew under the open page is not charged by its new terms, and leaves the page.
+  await owner.call('addCouponToStripe', { id: 'MITAD', percent_off: 50, duration: 'once' })
+  await applyCode(page, 'mitad')
+  await page.getByText('24.95€').waitFor()
+  await owner.call('stripeCouponDelete', 'MITAD')
+  await owner.call('addCouponToStripe', { id: 'MITAD', percent_off: 5, duration: 'once' })
+  await payWith(page, testCards.pays)
+  await page.getByText('El cupón introducido no es válido').waitFor()
+  await page.getByText('24.95€').waitFor({ state: 'detached' })
+
   await page.getByRole('button', { name: 'Suscribirse' }).dblclick()
   await page.getByText('Pago realizado con éxito').waitFor()
   await page.getByText(`Usuario: ${email}`).waitFor()

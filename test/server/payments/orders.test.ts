@@ -257,6 +257,16 @@ describe('An order that was left open', () => {
     expect([await shop.buy(second, 'product'), await shop.buy(guest, 'plan')]).toEqual(['paid', 'active'])
   })
 
+  it('for the last place turns others away, but not its visitor when he begins again', async () => {
+    const { shop, page, signUp, buy, outcome } = await scene('plan', 'visitor')
+    await shop.owner.call('modifyMaxActiveClients', '1')
+    await buy({ card: testCards.asksTheBank })
+    const findsPlace = (email: string) => page.call('checkVacancies', shop.owner.id, email)
+    expect([await findsPlace(newSignUp().email), await findsPlace(signUp!.email.toUpperCase())]).toEqual([false, true])
+    expect(await buy()).toBe('active')
+    expect(await outcome()).toEqual(once)
+  })
+
   it('holds no password and no secret', async () => {
     const { fillIn, signUp } = await scene('plan', 'visitor')
     const press = await fillIn({ card: testCards.asksTheBank })
@@ -328,6 +338,15 @@ describe('Before any money moves', () => {
     addCoupon(shop.desk(), { id: 'CODIGO', percent_off: 10, duration: 'once', ...terms })
     return buy({ coupon: 'CODIGO' })
   }
+  /** The page has shown an earlier coupon of the same code. */
+  const remade = (kind: 'plan' | 'product', shown?: object) => async ({ shop, page, signUp, fillIn }: Scene) => {
+    const terms = { percent_off: 10, duration: 'once' } as const
+    const { id } = addCoupon(shop.desk(), { id: 'CODIGO', ...terms })
+    const { setup } = await fillIn()
+    return kind === 'plan'
+      ? page.call('createSubscriptionIntent', shop.plan, shop.owner.id, signUp, setup, id, { ...terms, ...shown })
+      : page.call('createInvoiceAddonIntent', shop.product, shop.owner.id, setup, { id }, '24.95', signUp)
+  }
 
   it.each<[string, (at: Scene) => Promise<unknown>, string]>([
     ['a trainer', ({ shop }) => shop.buy(collaborator, 'product'), 'Con esta cuenta'],
@@ -353,6 +372,9 @@ describe('Before any money moves', () => {
     ['a repeating coupon', couponed({ duration: 'repeating', duration_in_months: 2 }), 'cupón'],
     ['an expired coupon', couponed({ redeem_by: 1 }), 'cupón'],
     ['a used-up coupon', couponed({ max_redemptions: 1, times_redeemed: 1 }), 'cupón'],
+    ['a plan\'s coupon that takes off less than was shown', remade('plan', { percent_off: 50 }), 'cupón'],
+    ['a plan\'s coupon that ends sooner than was shown', remade('plan', { duration: 'forever' }), 'cupón'],
+    ['a product\'s coupon that takes off less than was shown', remade('product'), 'cupón'],
     ['a code that is a path', ({ buy }) => buy({ coupon: '..' }), 'cupón'],
     ['a card that was never confirmed', async ({ shop, page, signUp }) => {
       const { client_secret } = await page.call('createPaymentIntent', shop.account)

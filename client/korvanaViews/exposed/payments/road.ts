@@ -28,8 +28,8 @@ export function usePaymentRoad(goods: 'product' | 'addon') {
       : alertMessage(`${trouble}\n\n${pendingNote}`)
     const { path } = router.resolve(to)
     if (!loadsAnew(path)) return void (await router.replace(to))
-    // The alert would end with this document.
-    await told
+    // The alert would end with this document. One that cannot be shown must not look like a failed payment.
+    await told.catch(console.warn)
     location.replace(path)
   }
 

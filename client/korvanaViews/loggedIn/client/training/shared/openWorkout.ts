@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import { choose } from '@/client/platform/dialogs/alerts'
+import { choose, loadAlerts } from '@/client/platform/dialogs/alerts'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
 import { online } from '@/client/platform/line/online'
 import type { WorkoutEvent } from '@/collections/calEvents'
@@ -41,5 +41,5 @@ const gymScreens = ['workoutView', 'dashboardClient', 'cardioView', 'liveSession
 export function prepareTraining(): void {
   if (!online.value) return
   for (const name of gymScreens) prepareScreen(router.resolve({ name }).meta)
-  import('sweetalert2').catch(console.warn)
+  loadAlerts().catch(console.warn)
 }
