@@ -33,7 +33,7 @@ it('The hub follows what the client has, and leads to his videos', async () => {
   await expect.poll(shown).toMatch(/Plan: Online.*se cancelará el 01 Marzo 2030/s)
 
   await page.getByRole('link', { name: 'Sesiones en video' }).click()
-  const videos = () => page.locator('.videos h2').allTextContents()
+  const videos = () => page.locator('.found h2').allTextContents()
   const search = page.getByPlaceholder('Busca sesiones por nombre')
   await search.fill('a (')
   await expect.poll(videos).toEqual(['YOGA (suave)'])

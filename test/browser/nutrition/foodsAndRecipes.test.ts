@@ -80,7 +80,7 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   await page.getByText('Receta creada con éxito').waitFor()
 
   const phone = await open(client, '/nutricion')
-  const cards = phone.locator('.recipes h2')
+  const cards = phone.locator('.found h2')
   await phone.getByText('Acceder al libro de recetas').click()
   await expect.poll(() => cards.count()).toBe(2)
   await phone.locator('#selectFindTags').click()
