@@ -23,7 +23,7 @@ function weekFrom(today: Instant) {
 }
 
 const row = [
-  'type', 'title', 'date', 'completed',
+  'type', 'title', 'date', 'completed', 'createdAt',
   'workout.name', 'workout.resultGeneral.rpe', 'workout.resultGeneral.compliance', 'workout.resultGeneral.time',
 ] as const
 

@@ -35,7 +35,8 @@ export function tieLayersTo(router: Router): void {
   })
 
   router.beforeEach(() => {
-    if (!pressedBack() || !layers.size) return true
+    // A blocked page holds too: nobody could answer what its screen asks before it is left.
+    if (!pressedBack() || !(layers.size || isBusy.value)) return true
     dismissTopmost()
     return false
   })

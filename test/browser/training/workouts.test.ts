@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import type { WorkoutItem } from '@/collections/workouts'
 import { longAgo } from '../../server/team'
+import { button } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -18,7 +19,6 @@ const simple = (name: string): WorkoutItem => ({
   sets: 3, target: '', rest: '480', status: 'pending',
 })
 const stored = (name: string) => db.workouts.findOne({ name })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const names = (page: Page) => page.locator('.exercise-name').allTextContents()
 const pick = (page: Page, name: string) => page.getByRole('button', { name: `Añadir ${name}` }).click()
 
@@ -151,6 +151,36 @@ it('the page of a workout asks before a link or Back loses what was written, and
   await button(page, 'Seguir editando').click()
   await page.waitForURL('/libreria/workouts/new')
   expect(await page.locator('#nameWorkout').inputValue()).toBe('El último')
+})
+
+it('the history waits while a workout is saved on a bad line, and asks nothing that cannot be answered', async () => {
+  const id = await insert('workouts', { ...authored(owner), name: 'Lento', exercises: [simple('Remo')] })
+  const page = await open(owner, `/libreria/workouts/${id}`, { width: 1280 })
+  let mend = () => {}
+  const mended = new Promise<void>((resolve) => (mend = resolve))
+  await page.routeWebSocket(/socket/, (socket) => {
+    const server = socket.connectToServer()
+    socket.onMessage(async (message) => {
+      if (String(message).includes('"updateWorkout"')) await mended
+      server.send(message)
+    })
+  })
+  await page.reload()
+  await page.getByRole('link', { name: 'Clientes' }).first().click()
+  await page.getByRole('heading', { name: 'Tus clientes' }).waitFor()
+  await page.goBack()
+  await page.locator('#nameWorkout').fill('Sin prisa')
+  await button(page, 'Guardar').click()
+  await page.locator('.page-busy').waitFor()
+
+  await page.evaluate(() => new Promise((moved) => {
+    addEventListener('popstate', moved, { once: true })
+    history.forward()
+  }))
+  await page.waitForFunction((path) => location.pathname === path, `/libreria/workouts/${id}`)
+  expect(await page.getByText('¿Descartar los cambios?').count()).toBe(0)
+  mend()
+  await page.waitForURL('/libreria/workouts')
 })
 
 it('a workout is planned for weeks, and changed from one of them on; what the client has done stays', async () => {

@@ -9,6 +9,7 @@ function planned(_id: string, day: number, hoursEast = 0): CalEvent {
 }
 
 const events = [
+  { ...planned('added later', 11), createdAt: '2030-04-01T00:00:00.000Z' },
   planned('tomorrow', 11), planned('here', 10), planned('east', 10, 7), planned('west', 10, -7),
   planned('long ago', 1), planned('yesterday, west', 9, -7),
 ]
@@ -18,6 +19,7 @@ test.each([0, 23])('at %s o\'clock a day holds what was planned for it in any zo
     agendaDays(events, mode, todayBegins(new Date(2030, 2, 10, hour, 30)))
       .map(({ day, eventsOfDateGroup }) => [day, ...eventsOfDateGroup.map(({ _id }) => _id)])
 
-  expect(listed('next')).toEqual([['2030-03-10', 'east', 'here', 'west'], ['2030-03-11', 'tomorrow']])
+  expect(listed('next'))
+    .toEqual([['2030-03-10', 'east', 'here', 'west'], ['2030-03-11', 'tomorrow', 'added later']])
   expect(listed('past')).toEqual([['2030-03-09', 'yesterday, west'], ['2030-03-01', 'long ago']])
 })

@@ -15,12 +15,15 @@ export interface DayEventGroup {
 export const todayBegins = (now = new Date()): Instant =>
   dayjs(now).subtract(1, 'day').hour(12).startOf('hour').toISOString()
 
+const plannedAt = ({ createdAt }: CalEvent) => Date.parse(createdAt)
+
 /** The days from today on, or from yesterday back. An event that has come without its date is on neither side. */
 export function agendaDays(events: CalEvent[], mode: AgendaMode, today: Instant): DayEventGroup[] {
   const way = mode === 'next' ? 1 : -1
   const listed = events
     .filter(({ date }) => (mode === 'next' ? date >= today : date < today))
-    .toSorted((a, b) => way * (Date.parse(a.date) - Date.parse(b.date)))
+    // Within a day as they were planned: the order in which they have come depends on the screens seen before.
+    .toSorted((a, b) => way * (Date.parse(a.date) - Date.parse(b.date)) || plannedAt(a) - plannedAt(b))
 
   const days = new Map<string, CalEvent[]>()
   for (const event of listed) {
