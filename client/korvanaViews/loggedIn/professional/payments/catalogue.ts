@@ -1,6 +1,7 @@
 import { onScopeDispose, type Ref, ref, watch } from 'vue'
 import type { MenuEntry } from '@/client/korvanaViews/common/grid/rowMenu'
-import { alertMessage, alertTimed, confirm, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { alertMessage, confirm } from '@/client/platform/dialogs/alerts'
+import { confirmRemoval } from '@/client/platform/dialogs/removal'
 import { toast, toastError } from '@/client/platform/dialogs/toasts'
 import { paymentsState } from './state'
 
@@ -22,8 +23,7 @@ export const removalEntry = (texts: { warning: string; done: string }, remove: (
   icon: 'trash-can',
   danger: true,
   async run() {
-    if (!await confirmWhile({ text: texts.warning, confirmText: 'Si, eliminar', danger: true }, remove)) return
-    await alertTimed({ title: '¡Eliminado!', text: texts.done })
+    await confirmRemoval(remove, texts)
   },
 })
 

@@ -1,4 +1,4 @@
-import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { confirmRemoval } from '@/client/platform/dialogs/removal'
 import { call } from '@/client/platform/line/calls'
 
 /** Both ask first, and tell whether the plan is gone. */
@@ -8,9 +8,9 @@ export const removePlan = (planId: string) => removing(() => call('removeNutriti
 export const unassignPlan = (clientId: string, planId: string) =>
   removing(() => call('removeNutritionPlanToClient', clientId, planId))
 
-async function removing(remove: () => Promise<unknown>): Promise<boolean> {
-  const text = 'No podrás recuperar este plan una vez eliminado'
-  if (!await confirmWhile({ text, confirmText: 'Si, eliminar', danger: true }, remove)) return false
-  void alertTimed({ title: '¡Eliminado!', text: 'El plan se ha eliminado correctamente' })
-  return true
+function removing(remove: () => Promise<unknown>): Promise<boolean> {
+  return confirmRemoval(remove, {
+    warning: 'No podrás recuperar este plan una vez eliminado',
+    done: 'El plan se ha eliminado correctamente',
+  })
 }

@@ -1,11 +1,10 @@
-import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { confirmRemoval } from '@/client/platform/dialogs/removal'
 import { call } from '@/client/platform/line/calls'
 
 /** Asks first; tells whether the workout was removed. */
-export async function removeWorkout(id: string): Promise<boolean> {
-  const text = 'No podrás recuperar este workout una vez eliminado'
-  const question = { text, confirmText: 'Si, eliminar', danger: true }
-  if (!await confirmWhile(question, () => call('removeWorkout', id))) return false
-  void alertTimed({ title: '¡Eliminado!', text: 'El workout se ha eliminado correctamente' })
-  return true
+export function removeWorkout(id: string): Promise<boolean> {
+  return confirmRemoval(() => call('removeWorkout', id), {
+    warning: 'No podrás recuperar este workout una vez eliminado',
+    done: 'El workout se ha eliminado correctamente',
+  })
 }
