@@ -1,5 +1,6 @@
 import { onLogin } from '@/client/platform/accounts/accounts'
 import { reportActivity } from '@/client/platform/accounts/activity'
+import { loadAlerts } from '@/client/platform/dialogs/alerts'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
 import { call } from '@/client/platform/line/calls'
 import { connection } from '@/client/platform/line/page'
@@ -25,6 +26,8 @@ function goTo(data: unknown): void {
 }
 
 onLogin(() => addPlayerId(currentPlayerId))
+// While there is a line: a member's first question or refusal may come when there is none.
+onLogin(() => void loadAlerts().catch(console.warn))
 setToastPosition('bottom-right')
 reportActivity()
 mindMissingFiles(router)

@@ -21,7 +21,7 @@ interface Choice extends Question {
   denyText: string
 }
 
-/** Their code is fetched when the first is shown. A screen that must be able to speak without a line asks earlier. */
+/** Their code is fetched when the first is shown. What must be able to speak without a line asks earlier. */
 export const loadAlerts = async () => (await import('sweetalert2')).default
 
 /** Says something and waits for the person to press the button. */

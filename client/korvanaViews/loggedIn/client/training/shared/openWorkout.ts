@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import { choose, loadAlerts } from '@/client/platform/dialogs/alerts'
+import { choose } from '@/client/platform/dialogs/alerts'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
 import { online } from '@/client/platform/line/online'
 import type { WorkoutEvent } from '@/collections/calEvents'
@@ -37,9 +37,8 @@ export function showSummary(eventId: string): Promise<void> {
 /** What a client opens in the gym, where the line is worst. */
 const gymScreens = ['workoutView', 'dashboardClient', 'cardioView', 'liveSessionViewClient', 'newCustomEventClient']
 
-/** Fetches the screens and alerts that training takes, while there is a line. */
+/** Fetches the screens that training takes, while there is a line. */
 export function prepareTraining(): void {
   if (!online.value) return
   for (const name of gymScreens) prepareScreen(router.resolve({ name }).meta)
-  loadAlerts().catch(console.warn)
 }
