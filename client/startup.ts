@@ -7,6 +7,7 @@ import { connection } from '@/client/platform/line/page'
 import { mindMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
 import { router } from '@/imports/startup/client/router'
+import { isRouteName, linkTo } from '@/imports/startup/client/routes'
 
 /** What runs once when the page is there, whoever is signed in and whatever is on screen. */
 
@@ -22,7 +23,7 @@ export function addPlayerId(playerId: string | null): void {
 function goTo(data: unknown): void {
   const notice = data as { flowrouter?: { route?: string; params?: Record<string, string> } } | null
   const { route, params } = notice?.flowrouter ?? {}
-  if (route && router.hasRoute(route)) void router.push({ name: route, params })
+  if (route && isRouteName(route)) void router.push(linkTo(route, params))
 }
 
 onLogin(() => addPlayerId(currentPlayerId))

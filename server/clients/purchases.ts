@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { bodies } from '@/both/clients/bodies'
 import type { SessionForm } from '@/both/clients/vouchers'
+import { dayInWords } from '@/server/agenda/shared/zones'
 import { count, flag, id, instant, optional, text } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
@@ -48,7 +49,7 @@ async function sendReceipt(
   const voucher = client?.subscriptionData.sessionVouchers?.find(({ id }) => id === voucherId)
   if (!client || !voucher) return
   const brand = await brandOfTeam(services, client.subscriptionData.professionalId)
-  const day = new Date(session.sessionDate).toLocaleDateString('es', { dateStyle: 'long', timeZone: 'UTC' })
+  const day = dayInWords('UTC', session.sessionDate)
   const redeemed = `Sesión ${voucher.consumedSessions} de ${voucher.sessions}, ${day}`
   const letter = receiptLetter(
     brand,

@@ -1,9 +1,8 @@
+import { inEuros } from '@/both/numbers'
 import type { Order } from '@/collections/orders'
 import type { SubscriptionPlan } from '@/collections/payments'
 import type { Brand } from '@/server/platform/mail/brand'
 import { type Letter, letter, proper } from '@/server/platform/mail/letter'
-
-const euros = (price: number) => price.toLocaleString('es', { style: 'currency', currency: 'EUR' })
 
 /** To a guest whom his trainer offers a plan. */
 export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, link: string): Letter =>
@@ -11,7 +10,7 @@ export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, 
     subject: `${brand.name} te propone un plan`,
     greeting: `¡Hola, ${proper(name)}!`,
     paragraphs: [
-      `Te proponemos el plan «${plan.name}», por ${euros(plan.price)} ${
+      `Te proponemos el plan «${plan.name}», por ${inEuros(plan.price)} ${
         plan.frecuency === '1' ? 'al mes' : `cada ${plan.frecuency} meses`}.`,
       plan.description,
     ],
@@ -34,7 +33,7 @@ export const lostOrderLetter = (brand: Brand, { payer, goods, cents }: Order, li
     greeting: '¡Hola!',
     paragraphs: [
       `Tu cuenta de pagos se desconectó mientras ${payer?.name} (${payer?.email}) pagaba «${goods.name}», por ${
-        euros(cents / 100)}. No podemos saber si se le llegó a cobrar, y la compra no consta en la plataforma.`,
+        inEuros(cents / 100)}. No podemos saber si se le llegó a cobrar, y la compra no consta en la plataforma.`,
       'Compruébalo en esa cuenta. Si se le cobró, devuélvele el importe o entrégale lo que compró; '
       + 'si hay una suscripción en marcha, cancélala allí.',
     ],

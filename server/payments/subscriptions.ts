@@ -3,6 +3,7 @@ import { planCents } from '@/both/payments/prices'
 import { clientOf } from '@/both/rights'
 import type { ClientSubscription } from '@/collections/clients'
 import { type Instant, now } from '@/collections/types'
+import { dayInWords } from '@/server/agenda/shared/zones'
 import { changeClient } from '@/server/clients/shared/change'
 import { id, optional } from '@/server/platform/arguments'
 import { Turns } from '@/server/platform/database/turns'
@@ -103,7 +104,7 @@ async function tellStart(services: Services, clientId: string, periodEnd: Instan
   const client = await db.clients.get(clientId, ['personalData.name', 'personalData.email', 'subscriptionData'])
   if (!client) return
   const { personalData: { name, email }, subscriptionData: { professionalId, plan_name } } = client
-  const day = new Date(periodEnd).toLocaleDateString('es', { dateStyle: 'long', timeZone: TIME_ZONE })
+  const day = dayInWords(TIME_ZONE, periodEnd)
   const brand = await brandOfTeam(services, professionalId)
   await mail.send({ to: email, ...startLetter(brand, name, plan_name, day, `${ROOT_URL}/login-clientes`) })
 }

@@ -3,7 +3,8 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { testCards, testStripe } from '../server/payments/stripe'
 import { startTestServer } from '../server/support'
-import { answer, fillAccount, password, press } from './clients/wizard'
+import { answer, fillAccount, password } from './clients/wizard'
+import { follow, press, sees } from './gestures'
 import { payWith } from './payments/cardPage'
 import { openPage, signIn } from './support'
 
@@ -228,14 +229,14 @@ async function readsTheDiet(nora: Page) {
 
 async function measuresHerself(nora: Page, hugo: Page) {
   await follow(hugo, 'Evolución')
-  await sees(hugo, 'Peso corporal actual: 80,6 kg')
+  await sees(hugo, 'Peso corporal actual: 80.6 kg')
 
   await tab(nora, 'Métricas')
   await follow(nora, 'Añadir medidas')
   await nora.getByRole('textbox', { name: 'Peso corporal' }).fill('79,4')
   await press(nora, 'Guardar')
 
-  await sees(hugo, 'Peso corporal actual: 79,4 kg')
+  await sees(hugo, 'Peso corporal actual: 79.4 kg')
 }
 
 async function writesToHim(nora: Page, hugo: Page) {
@@ -288,6 +289,4 @@ async function write(page: Page, text: string) {
   await page.getByPlaceholder('Escribe aquí...').press('Enter')
 }
 
-const follow = (page: Page, name: string) => page.getByRole('link', { name, exact: true }).click()
 const tab = (page: Page, name: string) => page.getByRole('navigation', { name: 'Menú' }).getByText(name).click()
-const sees = (page: Page, text: string) => page.getByText(text).first().waitFor()

@@ -3,7 +3,7 @@ import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/
 import { rememberScrolling, scrollBehavior } from '@/client/platform/scroll'
 import { settings } from '@/client/platform/settings'
 import { loadTemplate } from '@/client/platform/templates'
-import { paths, type RouteGroup, type RouteName, routeTable } from './routes'
+import { linkTo, paths, type RouteGroup, type RouteName, routeTable } from './routes'
 import type { Drawn } from './routes.helper'
 import { shellState } from './state'
 
@@ -69,13 +69,13 @@ router.beforeEach(async (to) => {
   // Whose home it is, the server has yet to say: most people are clients.
   if (isSigningIn()) prepareScreen((to.name === '/' ? router.resolve({ name: 'dashboardClient' }) : to).meta)
   await rolesReady
-  if (to.name === '/') return { name: home() }
+  if (to.name === '/') return linkTo(home())
   const { group } = to.meta
   // An unknown address leaves the screen as it is.
   if (!group) return false
   for (const trigger of triggers[group]) {
     const instead = trigger(to)
-    if (instead) return { name: instead, replace: true }
+    if (instead) return { ...linkTo(instead), replace: true }
   }
   // The screen shown stays until the next one is there.
   await loadScreen(to.meta)

@@ -1,3 +1,4 @@
+import type { RouteParamsRawGeneric, RouteRecordInfo } from 'vue-router'
 import {
   renderLayoutH as main,
   renderLayoutLibrary as library,
@@ -115,6 +116,19 @@ export const routeTable = {
 export type RouteGroup = keyof typeof routeTable
 export type RouteName = { [G in RouteGroup]: keyof (typeof routeTable)[G] }[RouteGroup] | '/'
 
+/** A link to a name that the table lacks does not compile. */
+declare module 'vue-router' {
+  interface TypesConfig {
+    RouteNamedMap: { [Name in RouteName]: RouteRecordInfo<Name> }
+  }
+}
+
+type Link<Name extends RouteName> = { [One in Name]: { name: One; params?: RouteParamsRawGeneric } }[Name]
+
+/** For a link that is kept in a variable, or whose name is: the compiler cannot follow those as plain objects. */
+export const linkTo = <Name extends RouteName>(name: Name, params?: RouteParamsRawGeneric): Link<Name> =>
+  ({ name, params })
+
 /** The paths as browsers spell them, which is what the router compares. */
 export const paths: Record<string, string> = {
   '/': '/',
@@ -123,3 +137,5 @@ export const paths: Record<string, string> = {
       Object.entries(routes).map(([name, [path]]) => [name, encodeURI(path)])),
   ),
 }
+
+export const isRouteName = (name: string): name is RouteName => Object.hasOwn(paths, name)

@@ -3,26 +3,23 @@ import timezone from 'dayjs/plugin/timezone.js'
 import utc from 'dayjs/plugin/utc.js'
 import type { Instant } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
+import { isTimeZone } from '@/server/platform/settings'
 
 /** Days and hours as they are where a page stands, which need not be where the server does. */
 
 dayjs.extend(utc)
 dayjs.extend(timezone)
 
-function isKnown(timeZone: string): boolean {
-  try {
-    return !!new Intl.DateTimeFormat('es', { timeZone })
-  } catch {
-    return false
-  }
-}
-
 /** A device may name a zone that is newer than the server. */
-export const timeZone = text(100).transform((name) => (isKnown(name) ? name : 'Europe/Madrid'))
+export const timeZone = text(100).transform((name) => (isTimeZone(name) ? name : 'Europe/Madrid'))
 
 /** The moment at "HH:mm", so many calendar days after "YYYY-MM-DD". */
 export const momentIn = (zone: string, date: string, daysLater: number, time = '00:00'): Instant =>
   dayjs.tz(`${dayjs.utc(date).add(daysLater, 'day').format('YYYY-MM-DD')} ${time}`, zone).toISOString()
+
+/** "3 de mayo de 2027" */
+export const dayInWords = (zone: string, moment: Instant): string =>
+  new Date(moment).toLocaleDateString('es', { timeZone: zone, dateStyle: 'long' })
 
 /** "lunes, 3 de mayo, 18:30" */
 export const inWords = (zone: string, moment: Instant): string =>

@@ -41,7 +41,7 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await page.getByText('Escribe un número').waitFor()
   await page.getByLabel('Cintura').fill('80')
   await press(page, 'Guardar')
-  await page.getByRole('row', { name: 'Peso corporal 68,4 kg 65 kg -3,4 kg' }).waitFor()
+  await page.getByRole('row', { name: 'Peso corporal 68.4 kg 65 kg -3.4 kg' }).waitFor()
 
   await page.getByRole('link', { name: 'Añadir medidas' }).click()
   await page.getByLabel('Fecha').fill('2021-03-05')
@@ -114,7 +114,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await press(page, 'Editar')
   await page.getByLabel('Pulso objetivo:').fill('58,5')
   await save('Objetivo actualizado con éxito')
-  await page.getByText('Pulso objetivo: 58,5 ppm').waitFor()
+  await page.getByText('Pulso objetivo: 58.5 ppm').waitFor()
 
   await press(page, 'Borrar para este cliente')
   await press(page, 'Si, eliminar')

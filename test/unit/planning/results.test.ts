@@ -19,7 +19,7 @@ test('a set counts with its repetitions or its weight', () => {
 test.each([
   [{ timeSecond: '40' }, []],
   [{ timeHour: '1', timeMinute: '30', distance: '' }, ['1 h 30 min']],
-  [{ distance: '5', calories: '300', timeMinute: '25', timeSecond: '3' }, ['5 Km', '300 Cal', '25 min 3 sec']],
+  [{ distance: '5.2', calories: '300', timeMinute: '25', timeSecond: '3' }, ['5,2 Km', '300 Cal', '25 min 3 sec']],
 ])('the free activity %o tells %o', (payload, values) => {
   expect(activityFacts(payload).map(({ value }) => value)).toEqual(values)
 })

@@ -37,7 +37,8 @@ export function optionsOf(points: Point[], unit: string): ChartOptions<'line'> {
   const isLong = last - first > 300 * day
 
   return {
-    locale: 'es-ES',
+    // For the numbers of the axis, which have a point like those of the tables. Dates come from dayjs.
+    locale: 'en',
     animation: false,
     maintainAspectRatio: false,
     layout: { padding: { top: 6, right: 8 } },
@@ -60,7 +61,7 @@ export function optionsOf(points: Point[], unit: string): ChartOptions<'line'> {
         grace: '10%',
         border: { display: false },
         grid: { color: page.getPropertyValue('--line') },
-        ticks: { maxTicksLimit: 6 },
+        ticks: { maxTicksLimit: 6, format: { useGrouping: false } },
       },
     },
     plugins: {

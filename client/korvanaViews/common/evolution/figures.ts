@@ -1,11 +1,8 @@
 import { isFigure } from '@/both/evolution/metrics'
 import type { Rule } from '../fields/rules'
 
-/** Values are stored with a point, and read as they are typed: with a comma. */
-export const written = (value: string | number | undefined) => String(value ?? '').replace('.', ',')
-
 export const withUnit = (value: string | number | undefined, unit: string) =>
-  value === undefined || value === '' ? '–' : `${written(value)} ${unit}`.trim()
+  value === undefined || value === '' ? '–' : `${value} ${unit}`.trim()
 
 /** A field gives a very large or very small number with an exponent. */
 export const storable: Rule<string>[] = [[isFigure, 'Escribe un número con menos cifras']]

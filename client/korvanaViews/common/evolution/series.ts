@@ -1,3 +1,4 @@
+import { withPoint } from '@/both/numbers'
 import type { ClientMetric, MeasurementCheck } from '@/collections/evolution'
 import type { Instant } from '@/collections/types'
 import { localDay } from './entryDay'
@@ -41,7 +42,7 @@ export const pointsOf = (series: Series, checks: MeasurementCheck[]): Point[] =>
     .toReversed()
 
 const pointOf = (date: Instant, value = ''): Point =>
-  ({ x: localDay(date).getTime(), y: parseFloat(value.replace(',', '.')) })
+  ({ x: localDay(date).getTime(), y: parseFloat(withPoint(value)) })
 
 /** Where it began and where it stands: a metric says so itself, of a body measurement the checks tell. */
 export function endsOf({ metric, valueIn }: Series, checks: MeasurementCheck[]): { first?: string; current?: string } {

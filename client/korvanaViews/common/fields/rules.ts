@@ -1,3 +1,4 @@
+import { withComma } from '@/both/numbers'
 import { isEmail } from '@/both/rules'
 
 /** What can be wrong with an answer. */
@@ -85,4 +86,4 @@ function rulesOfType({ type, min, max, integer }: Omit<Demands<unknown>, 'rules'
 }
 
 const spoken = (bound: number | string = '') =>
-  String(bound).replace(/^(\d{4})-(\d\d)-(\d\d)T?/, '$3/$2/$1 ').replace('.', ',').trim()
+  withComma(bound).replace(/^(\d{4})-(\d\d)-(\d\d)T?/, '$3/$2/$1 ').trim()

@@ -1,6 +1,7 @@
 import { computed, type Ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ownTrainer } from '@/client/platform/accounts/people'
+import { linkTo, type RouteName } from '@/imports/startup/client/routes'
 
 interface Editor<Item> {
   /** The parameter of the route that holds the item's id, or "new". */
@@ -9,7 +10,7 @@ interface Editor<Item> {
   fetch(id: Readonly<Ref<string | undefined>>): Readonly<Ref<boolean>>
   find(id: string): Item | undefined
   /** The route of the list, where an address that names nothing leads. */
-  list: string
+  list: RouteName
 }
 
 /** The item that an editor's address names, as it was when it arrived: it is read once for each address. */
@@ -27,7 +28,7 @@ export function useOpenedItem<Item>({ param, fetch, find, list }: Editor<Item>) 
     if (!id || !trainer || id === opened.value?.id || (id !== 'new' && !isReady)) return
     const stored = find(id)
     if (id === 'new' || stored) opened.value = { id, stored }
-    else void router.replace({ name: list })
+    else void router.replace(linkTo(list))
   }, { immediate: true })
 
   return opened

@@ -1,7 +1,6 @@
-import '@/imports/startup/client/helpers/template/date-time'
-import dayjs from 'dayjs'
 import type { ClientSubscription } from '@/collections/clients'
 import { type Instant, now } from '@/collections/types'
+import { formatShortMonth } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What a trainer reads of a client's plan, in one or two lines. */
 export interface StatusLine {
@@ -34,7 +33,7 @@ const inTrouble: Partial<Record<string, StatusLine[]>> = {
 
 export function clientStatus(plan: Partial<ClientSubscription>, at: Instant = now()): StatusLine[] {
   const { status, current_period_end: end } = plan
-  const lastDay = end ? dayjs(end).format('DD MMM') : ''
+  const lastDay = end ? formatShortMonth(end) : ''
   const start = plan.planActive ? [] : [toStart]
 
   if (status === 'activeGuest') {

@@ -1,6 +1,7 @@
 import { minutesOf } from '@/both/agenda/times'
 import { isWebLink } from '@/both/rules'
 import type { SessionOutline } from '@/collections/sessions'
+import { getDurationString } from '@/imports/startup/client/helpers/template/date-time'
 
 /** A live session as it is typed. */
 export interface SessionDraft {
@@ -25,10 +26,7 @@ export const newSession = (given?: Partial<SessionDraft>): SessionDraft =>
   ({ title: '', details: '', time: '00:00', duration: '00:00', sessionType: '', link: '', ...given })
 
 /** A device with a clock of twelve hours shows a duration of 45 minutes as "12:45 a. m.". */
-export function durationInWords(duration: string): string {
-  const minutes = minutesOf(duration)
-  return minutes < 60 ? `${minutes} min` : `${Math.floor(minutes / 60)} h ${minutes % 60} min`
-}
+export const durationInWords = (duration: string): string => getDurationString(minutesOf(duration))
 
 export function outlineOf(draft: SessionDraft): SessionOutline {
   const { title, details, duration, sessionType, source, video, link } = draft

@@ -4,6 +4,7 @@ import { checkoutState } from '@/client/korvanaViews/exposed/clients/shared/stat
 import { userId } from '@/client/platform/accounts/accounts'
 import { alertMessage, alertTimed } from '@/client/platform/dialogs/alerts'
 import { loadsAnew } from '@/client/platform/outside/documentPolicy'
+import { linkTo } from '@/imports/startup/client/routes'
 import type { Outcome } from './cardPayment'
 
 const pendingNote = 'Si el cobro se confirma, tu compra aparecerá en unos minutos. Compruébalo antes de volver a pagar.'
@@ -33,5 +34,5 @@ export function usePaymentRoad(goods: 'product' | 'addon') {
     location.replace(path)
   }
 
-  return { hasBuyer, goodsId, leave, completed: { name: 'checkoutCompleted', params }, hub: { name: 'clientMore' } }
+  return { hasBuyer, goodsId, leave, completed: linkTo('checkoutCompleted', params), hub: linkTo('clientMore') }
 }

@@ -3,7 +3,7 @@ import { hasRole, isTrainer, onLogout } from '@/client/platform/accounts/account
 import { reportActivity } from '@/client/platform/accounts/activity'
 import { busy } from '@/client/platform/dialogs/busy'
 import { prepareScreen, router } from '../router'
-import type { RouteGroup } from '../routes'
+import { linkTo, type RouteGroup, type RouteName } from '../routes'
 import { shellState } from '../state'
 
 /** Where people go after signing in and after signing out. */
@@ -29,9 +29,10 @@ export async function mySubmitFunc(state: AccountFormState): Promise<void> {
 }
 
 /** The controls that sign out keep in `rol` who it was. */
-const loginOfRole = { professional: 'loginKorvana', collaborator: 'loginKorvana', client: 'loginClientsKorvana' }
+const loginOfRole =
+  { professional: 'loginKorvana', collaborator: 'loginKorvana', client: 'loginClientsKorvana' } as const
 /** A login can end without them, on another device: then nobody stays on a page that needs it. */
-const loginOfGroup: Partial<Record<RouteGroup, string>> = {
+const loginOfGroup: Partial<Record<RouteGroup, RouteName>> = {
   loggedIn: 'loginKorvana',
   professionals: 'loginKorvana',
   clients: 'loginClientsKorvana',
@@ -41,6 +42,6 @@ function myLogoutFunc(): void {
   const role = shellState.rol
   const { group } = router.currentRoute.value.meta
   const name = role ? loginOfRole[role] : group && loginOfGroup[group]
-  if (name) void busy(router.push({ name }))
+  if (name) void busy(router.push(linkTo(name)))
 }
 onLogout(myLogoutFunc)

@@ -1,3 +1,4 @@
+import { withComma } from '@/both/numbers'
 import { pdf } from '@/server/demo/documents/pdf'
 import type { Answer } from './api'
 import { newId } from './books'
@@ -23,7 +24,7 @@ const page = (title: string, links: Record<string, string> = {}): Answer => ({
 
 const redirect = (to: string): Answer => ({ status: 303, headers: { Location: to } })
 
-const euros = (cents: number) => `${(cents / 100).toFixed(2).replace('.', ',')} euros`
+const euros = (cents: number) => `${withComma((cents / 100).toFixed(2))} euros`
 
 export const pages: Record<string, Page> = {
   'GET /v3': () => ({ status: 200, headers: { 'Content-Type': 'text/javascript; charset=utf-8' }, body: cardField }),

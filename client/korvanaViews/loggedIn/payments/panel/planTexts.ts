@@ -1,9 +1,8 @@
-import '@/imports/startup/client/helpers/template/date-time'
-import dayjs from 'dayjs'
 import type { StatusLine } from '@/client/korvanaViews/common/people/clientStatus'
 import { periodText } from '@/client/korvanaViews/exposed/clients/shared/plans'
 import type { ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
+import { formatShortMonth } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What the subscription panel says of a client's plan and of those that he could have. */
 
@@ -18,7 +17,7 @@ const troubles: Partial<Record<string, string>> = {
 export function statusHelper({ status, cancel_at_period_end, current_period_end }: Held): StatusLine {
   if (status === 'active' || status === 'trialing') {
     if (!cancel_at_period_end) return { text: 'Activo', style: 'subscriptionStatusActive' }
-    return { text: `Finaliza ${dayjs(current_period_end).format('DD MMM')}`, style: 'subscriptionStatus1' }
+    return { text: `Finaliza ${formatShortMonth(current_period_end)}`, style: 'subscriptionStatus1' }
   }
   const trouble = status && troubles[status]
   return trouble ? { text: trouble, style: 'subscriptionStatus2' } : { text: status ?? '' }

@@ -1,17 +1,15 @@
-import dayjs from 'dayjs'
 import { addDays, type DayRange } from '@/client/korvanaViews/common/calendar/days'
 import { alertTimed, choose, confirm } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import { busyCall } from '@/client/platform/line/calls'
-import type { Instant } from '@/collections/types'
+import { formatLocalDate } from '@/imports/startup/client/helpers/template/date-time'
 import { eventsOf } from './openers'
-
-const written = (day: Instant) => dayjs(day).format('DD-MM-YYYY')
 
 /** Asks twice, and removes the events of these days. Tells whether that is settled: else it can be asked again. */
 export async function removeDays(clientId: string, days: DayRange): Promise<boolean> {
   const isSure = await confirm({
-    text: ` Desea borrar todos los eventos desde ${written(days.start)} hasta ${written(addDays(days.end, -1))}`,
+    text: ` Desea borrar todos los eventos desde ${formatLocalDate(days.start)} `
+      + `hasta ${formatLocalDate(addDays(days.end, -1))}`,
     cancelText: 'No, atras',
     confirmText: 'Si, borrar eventos',
     danger: true,

@@ -4,6 +4,7 @@ import { openDialog } from '@/client/platform/dialogs/dialogs'
 import { online } from '@/client/platform/line/online'
 import type { WorkoutEvent } from '@/collections/calEvents'
 import { prepareScreen, router } from '@/imports/startup/client/router'
+import { type RouteName } from '@/imports/startup/client/routes'
 import { traineeState } from '../../planning/shared/state'
 import { dropWorkingCopy, startOf } from './workingCopy'
 
@@ -35,7 +36,8 @@ export function showSummary(eventId: string): Promise<void> {
 }
 
 /** What a client opens in the gym, where the line is worst. */
-const gymScreens = ['workoutView', 'dashboardClient', 'cardioView', 'liveSessionViewClient', 'newCustomEventClient']
+const gymScreens: RouteName[] =
+  ['workoutView', 'dashboardClient', 'cardioView', 'liveSessionViewClient', 'newCustomEventClient']
 
 /** Fetches the screens that training takes, while there is a line. */
 export function prepareTraining(): void {

@@ -3,16 +3,14 @@ import type { GridColumn } from '@/client/korvanaViews/common/grid/grid'
 import { getStringCollaborators } from '@/client/korvanaViews/common/people/trainerContext'
 import { fullName } from '@/client/platform/accounts/people'
 import type { Client } from '@/collections/clients'
-import type { Instant } from '@/collections/types'
+import { formatLocalDate } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What the lists of clients say of each; `ClientGrid` draws the cells for which text is not enough. */
-
-export const dayOf = (instant: Instant) => dayjs(instant).format('DD-MM-YYYY')
 
 function lastActivityOf({ subscriptionData: { compliance } }: Client): string {
   const last = compliance.lastCalEventCompleted
   if (!last) return 'Nunca'
-  return dayjs(last).isSame(dayjs(), 'day') ? 'Hoy' : dayOf(last)
+  return dayjs(last).isSame(dayjs(), 'day') ? 'Hoy' : formatLocalDate(last)
 }
 
 export const clientColumns = {
@@ -31,7 +29,7 @@ export const clientColumns = {
     id: 'createdAt',
     header: 'Activación',
     value: ({ createdAt }) => createdAt,
-    text: ({ createdAt }) => dayOf(createdAt),
+    text: ({ createdAt }) => formatLocalDate(createdAt),
     unsearched: true,
     phone: 'none',
   },

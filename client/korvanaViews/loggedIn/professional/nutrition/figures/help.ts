@@ -1,6 +1,6 @@
+import { withComma } from '@/both/numbers'
 import { activityLevels } from './estimate'
 
-const spoken = (factor: number) => String(factor).replace('.', ',')
 const formula = 'IMB = (altura en centímetros x 6,25) + (peso en kilogramos x 9,99) - (edad x 4,92)'
 
 /** What the two estimates are. */
@@ -20,7 +20,9 @@ export const help = {
       'Estima las calorías que una persona quema a lo largo del día.',
       'Es el IMB multiplicado por un coeficiente según la actividad o el ejercicio diarios, y sirve para fijar las '
       + 'calorías que hay que comer para alcanzar los objetivos deportivos.',
-      activityLevels.map(({ name, woman, man }) => `-${name}: ${spoken(woman)} Muj. / ${spoken(man)} Hom.`).join('\n'),
+      activityLevels
+        .map(({ name, woman, man }) => `-${name}: ${withComma(woman)} Muj. / ${withComma(man)} Hom.`)
+        .join('\n'),
     ],
   },
 }

@@ -1,6 +1,7 @@
+import { withComma } from '@/both/numbers'
 import type { FreeActivityPayload } from '@/collections/calEvents'
 
-const withUnit = (value: string | undefined, unit: string) => (value ? `${value} ${unit}` : '')
+const withUnit = (value: string | undefined, unit: string) => (value ? `${withComma(value)} ${unit}` : '')
 
 /** The figures that a client gave of a free activity. Seconds alone are no time. */
 export function activityFacts({ distance, calories, timeHour, timeMinute, timeSecond }: Partial<FreeActivityPayload>) {

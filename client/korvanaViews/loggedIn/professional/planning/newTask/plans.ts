@@ -1,4 +1,3 @@
-import dayjs from 'dayjs'
 import { dayOf, midnightBefore, ownTimeZone, startOf } from '@/both/agenda/times'
 import { type CardioDraft, cardioTaskOf } from '@/client/korvanaViews/common/tasks/cardio'
 import { oneCallEach } from '@/client/korvanaViews/common/tasks/oneCallEach'
@@ -8,6 +7,7 @@ import { wholeWorkout } from '@/client/korvanaViews/loggedIn/professional/traini
 import { Programs } from '@/client/platform/collections'
 import { confirm } from '@/client/platform/dialogs/alerts'
 import { busyCall } from '@/client/platform/line/calls'
+import { formatDate3 } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What each section of the new-task dialog asks of the server. A refusal is thrown. */
 
@@ -80,7 +80,7 @@ export async function planProgram({ clientId, day }: Occasion, programId?: strin
   const isMeant = program && await confirm({
     icon: 'info',
     text: `Vas a asignar el programa "${program.name}" (${program.weeksCounter} semanas), `
-      + `comenzando el ${dayjs(day).format('DD/MM/YYYY')}`,
+      + `comenzando el ${formatDate3(day)}`,
     cancelText: 'No, atras',
     confirmText: 'Si, planificar',
   })
