@@ -1,4 +1,5 @@
 import type { default as SweetAlert, SweetAlertIcon, SweetAlertOptions, SweetAlertResult } from 'sweetalert2'
+import { dropSecondTap } from '../doubleTap'
 import { addLayer } from './layers'
 import { toastError } from './toasts'
 
@@ -134,11 +135,6 @@ function draw(Swal: typeof SweetAlert, { title, text, icon }: Message, options: 
     didRender: (popup) => popup.parentElement?.addEventListener('click', dropSecondTap, { capture: true }),
     ...options,
   })
-}
-
-/** A question comes up under the finger: the second half of the double tap that asked it must not answer it. */
-function dropSecondTap(event: MouseEvent): void {
-  if (event.detail > 1) event.stopPropagation()
 }
 
 /** Texts stay what they are, with their line breaks: a name that looks like markup does not become some. */
