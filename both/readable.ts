@@ -5,7 +5,7 @@ export function readableText(background: string, text: string): string {
 }
 
 /** Contrast of two hex colours, from 1 (the same) to 21 (black on white). */
-export function contrast(one: string, other: string): number {
+function contrast(one: string, other: string): number {
   const [dark, light] = [luminance(one), luminance(other)].sort((a, b) => a - b) as [number, number]
   return (light + 0.05) / (dark + 0.05)
 }

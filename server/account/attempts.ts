@@ -1,3 +1,4 @@
+import { Turns } from '@/server/platform/database/turns'
 import type { Context } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { isPasswordOf } from './passwords'
@@ -8,6 +9,9 @@ const reason = 'Demasiados intentos.'
 const inAMinute = limit('passwords of an account in a minute', { most: 5, per: 'minute', reason })
 const inADay = limit('passwords of an account in a day', { most: 30, per: 'day', reason })
 const onAnyAccount = limit('passwords', { most: 60, per: 'hour', reason })
+
+/** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
+const turns = new Turns()
 
 type Trying = Pick<Context, 'limits' | 'connection'>
 
@@ -23,7 +27,7 @@ export function tryPassword(
 ): Promise<boolean> {
   const { limits, connection } = context
   const failure = [...onAccount(context, emailKey), onAnyAccount(connection.address)]
-  return inTurn(connection.address, async () => {
+  return turns.run([connection.address], async () => {
     limits.check(...failure)
     const isRight = await isPasswordOf(stored, password)
     if (isRight) forgive(context, emailKey)
@@ -34,13 +38,3 @@ export function tryPassword(
 
 /** Whoever has shown that the account is his starts afresh. */
 export const forgive = (context: Trying, emailKey: string) => context.limits.forget(...onAccount(context, emailKey))
-
-const turns = new Map<string, Promise<unknown>>()
-
-/** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
-function inTurn<T>(address: string, work: () => Promise<T>): Promise<T> {
-  const result = (turns.get(address) ?? Promise.resolve()).then(work)
-  const done: Promise<unknown> = result.catch(() => {}).then(() => turns.get(address) === done && turns.delete(address))
-  turns.set(address, done)
-  return result
-}

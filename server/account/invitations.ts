@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
+import { notAllowed, Refusal } from '@/both/caller'
 import { isEmail } from '@/both/rules'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
@@ -40,7 +40,7 @@ export const invitationMethods = {
   addGuest: method('trainer', [invitation], async (context, { plan = 'invitation', ...invited }) => {
     const { db, caller, settings, mail } = context
     const isClient = invited.type === 'client'
-    if (!isClient && caller.role !== 'professional') throw new Refusal('No tienes permiso para hacer esto.')
+    if (!isClient && caller.role !== 'professional') throw notAllowed()
     const owner = await db.professionals.get(caller.teamId)
     const isPlan = plan === 'invitation'
       || owner?.paymentsData?.products?.some((product) => product.id === plan && !product.removed)

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
+import { notAllowed, Refusal } from '@/both/caller'
 import { isEmail, isPassword, passwordRule } from '@/both/rules'
 import { now } from '@/collections/types'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
@@ -172,7 +172,7 @@ export const loginMethods = {
     'account',
     [id, text(1000), text(50), text(100)],
     async ({ db, caller }, accountId, userAgent, appVersion, timeZone) => {
-      if (accountId !== caller.accountId) throw new Refusal('No tienes permiso para hacer esto.')
+      if (accountId !== caller.accountId) throw notAllowed()
       const at = now()
       await db.accounts.update(accountId, (account) => {
         account.lastActivity = { at, userAgent, appVersion, timeZone }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
+import { notAllowed, Refusal } from '@/both/caller'
 import { bodies } from '@/both/clients/bodies'
 import { now } from '@/collections/types'
 import { id, optional, tags, text } from '@/server/platform/arguments'
@@ -53,7 +53,7 @@ export const clientProfileMethods = {
   /** Gathers the tags of the team's clients, by which lists are filtered. To be called after a change of tags. */
   updateClientTagsOfProfessional: method('trainer', [optional(id)], async (context, teamId) => {
     const { caller } = context
-    if (teamId && teamId !== caller.teamId) throw new Refusal('No tienes permiso para hacer esto.')
+    if (teamId && teamId !== caller.teamId) throw notAllowed()
     await gatherClientTags(context, caller.teamId)
   }),
 }

@@ -5,7 +5,7 @@ import type { CalEvent } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import type { MemberContext } from '@/server/platform/declare'
 
-export const eventGone = () => new Refusal('Este evento ya no existe.')
+const eventGone = () => new Refusal('Este evento ya no existe.')
 
 const known = ['clientId', 'type', 'title', 'date', 'payload._id'] as const
 

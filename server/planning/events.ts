@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
+import { notAllowed, Refusal } from '@/both/caller'
 import { expectPictures } from '@/both/namedFiles'
 import { clientOf } from '@/both/rights'
 import { picturesOf } from '@/both/training/items'
@@ -17,8 +17,6 @@ import { checkRepetition, markNewTasks } from './shared/planned'
 /** Trainers plan, change and remove the tasks of their clients; a client adds and removes what he did unasked. */
 
 const eventIds = z.array(id).max(10_000)
-
-const notAllowed = () => new Refusal('No tienes permiso para hacer esto.')
 
 export const eventMethods = {
   /** The event, and one more like it on each of the further days. Gives the id of the first. */

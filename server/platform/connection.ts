@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
+import { notAllowed, Refusal } from '@/both/caller'
 import { longestMessage, longestOfVisitor, tooLong } from '@/both/messages'
 import type { Account } from './database/documents'
 import { newId, Taken } from './database/store'
@@ -156,7 +156,7 @@ export class Connection {
     const { caller } = this.identity
     const run = (whole: Whole) => {
       if (!method) throw new Refusal('Esta operación no existe.')
-      if (!admits(method.who, caller)) throw new Refusal('No tienes permiso para hacer esto.')
+      if (!admits(method.who, caller)) throw notAllowed()
       const context = Object.assign(whole, { caller, connection: this, newId: ids(seed) })
       return method.run(context, ...(check(method.args, args) as never[]))
     }

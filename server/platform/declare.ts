@@ -1,5 +1,5 @@
 import type { z } from 'zod'
-import { type Caller, type Newcomer, Refusal, type Trainee, type Trainer, type Visitor } from '@/both/caller'
+import { type Caller, type Newcomer, notAllowed, type Trainee, type Trainer, type Visitor } from '@/both/caller'
 import type { Connection } from './connection'
 import type { Query } from './live/liveQuery'
 import type { Services } from './services'
@@ -104,5 +104,5 @@ export const visitor: Visitor = { kind: 'visitor' }
 
 /** Pages name whose record they want; it has to be the one that the login allows. */
 export function expectOwn(named: string | undefined, own: string): void {
-  if (named !== undefined && named !== own) throw new Refusal('No tienes permiso para hacer esto.')
+  if (named !== undefined && named !== own) throw notAllowed()
 }

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { Refusal } from '@/both/caller'
+import { Turns } from '@/server/platform/database/turns'
 import type { Settings } from '@/server/platform/settings'
 
 /** The e-mail-marketing service, as far as Korvana speaks to it. */
@@ -35,21 +36,16 @@ export function expectAddress({ ACTIVECAMPAIGN_HOSTS }: Pick<Settings, 'ACTIVECA
   if (!isAllowed) throw new Refusal(wrongAddress)
 }
 
-/** The last run that has been asked for, by account: runs take turns, so that together they keep the pace too. */
-const runs = new Map<string, Promise<unknown>>()
+/** The runs of an account take turns, so that together they keep the pace too. */
+const runs = new Turns()
 
 /** Creates or renews the contacts. Gives those that the service will not have; any other failure ends the run. */
 export function syncContacts(account: MarketingAccount, contacts: Contact[]): Promise<Contact[]> {
-  const run = Promise.resolve(runs.get(account.address)).then(async () => {
+  return runs.run([account.address], async () => {
     const declined: Contact[] = []
     for (const contact of contacts) if (!(await syncContact(account, contact))) declined.push(contact)
     return declined
   })
-  const over: Promise<unknown> = run
-    .catch(() => {})
-    .then(() => runs.get(account.address) === over && runs.delete(account.address))
-  runs.set(account.address, over)
-  return run
 }
 
 async function syncContact(account: MarketingAccount, contact: Contact): Promise<boolean> {

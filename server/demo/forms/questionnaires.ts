@@ -7,7 +7,7 @@ import { daysFromNow } from '../days'
 const template = (name: string, automatic: boolean, ...questions: string[]): FormTemplate =>
   ({ name, automatic, questions: questions.map((question) => ({ question })) })
 
-export const habits = template(
+const habits = template(
   'Hábitos',
   true,
   '¿Cuántas horas duermes?',

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { Refusal, type Trainee, type Trainer } from '@/both/caller'
+import { notAllowed, Refusal, type Trainee, type Trainer } from '@/both/caller'
 import { recordOf } from '@/both/namedFiles'
 import { oneOf, type Selector } from '@/both/selector'
 import { type FileCollectionName, type ImageMeta, sizeProblem, type StoredFile } from '@/collections/files'
@@ -28,8 +28,6 @@ function checked(collection: FileCollectionName, file: z.output<typeof described
   if (problem) throw new Refusal(problem)
   return file
 }
-
-const notAllowed = () => new Refusal('No tienes permiso para hacer esto.')
 
 /** Pictures of a trainer, by the record that they belong to: the trainer's own, or that of the team. */
 const trainerPictures = {

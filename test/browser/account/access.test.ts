@@ -1,23 +1,19 @@
-import type { Page, WebSocketRoute } from 'playwright-core'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import type { WebSocketRoute } from 'playwright-core'
+import { afterAll, describe, expect, it } from 'vitest'
 import { mailsTo } from '../../mails'
 import { startTestServer, testMember, testPage, unique } from '../../server/support'
+import { path } from '../gestures'
 import { openAs, openPage, signIn } from '../support'
 
 const password = 'entrenar'
-let server: Awaited<ReturnType<typeof startTestServer>>
-
-beforeAll(async () => {
-  server = await startTestServer({ page: 'build/page' }, {
-    FACEBOOK_PIXEL: '123',
-    STORE_ANDROID: 'https://android.example/korvana',
-  })
+const server = await startTestServer({ page: 'build/page' }, {
+  FACEBOOK_PIXEL: '123',
+  STORE_ANDROID: 'https://android.example/korvana',
 })
 afterAll(() => server.close())
 
 const open = (path: string, width?: number) => openPage({ address: server.address, path, width })
 const newEmail = () => `${unique('eva')}@example.com`
-const path = (page: Page) => new URL(page.url()).pathname
 const lastMail = (email: string) => mailsTo(email, server.folder).at(-1)!
 
 /** Somebody who has signed up already, on a page without a window. */

@@ -1,11 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
 import { openAs, openPage, signIn } from '../support'
 
-let server: Awaited<ReturnType<typeof startTestServer>>
-beforeAll(async () => {
-  server = await startTestServer({ page: 'build/page' })
-})
+const server = await startTestServer({ page: 'build/page' })
 afterAll(() => server.close())
 
 const korvana = { colours: ['#0b5c46', '#e6ff85'], title: expect.stringMatching(/^Korvana - /) }

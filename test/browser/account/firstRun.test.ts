@@ -1,18 +1,14 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { startTestServer, unique } from '../../server/support'
+import { path, press } from '../gestures'
 import { openPage } from '../support'
 
-let server: Awaited<ReturnType<typeof startTestServer>>
-beforeAll(async () => {
-  server = await startTestServer({ page: 'build/page' })
-})
+const server = await startTestServer({ page: 'build/page' })
 afterAll(() => server.close())
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const choosePicture = (page: Page, label: string, file: string) =>
   page.getByLabel(label).setInputFiles(`server/demo/pictures/${file}`)
-const path = (page: Page) => new URL(page.url()).pathname
 const brand = (page: Page) =>
   page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--brand'))
 

@@ -1,6 +1,6 @@
-import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
+import { press } from '../gestures'
 import { openAs } from '../support'
 
 type Member = Awaited<ReturnType<typeof testMember>>
@@ -37,8 +37,6 @@ const open = (trainer: Member, path: string, width?: number) =>
 
 /** The machine may have much else to do. */
 const inTime = { timeout: 5000 }
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 it('The home page names the clients who need the trainer, and follows them', async () => {
   const { db } = server.services

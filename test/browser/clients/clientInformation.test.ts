@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
+import { press } from '../gestures'
 import { openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -56,8 +57,6 @@ const stored = async (id: string) => (await server.services.db.clients.get(id))!
 
 const openFile = (trainer: Member, clientId: string, expected?: RegExp): Promise<Page> =>
   openAs(trainer, { address: server.address, path: `/clientes/${clientId}/informacion`, expected })
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 const told = (page: Page, text: string) => page.getByText(text).waitFor()
 

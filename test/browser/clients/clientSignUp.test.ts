@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, describe, expect, it } from 'vitest'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
+import { press } from '../gestures'
 import { openPage, signIn } from '../support'
-import { answer, fillAccount, password, press } from './wizard'
+import { answer, fillAccount, password } from './wizard'
 
 const plan = {
   id: 'mensual',
@@ -14,12 +15,10 @@ const plan = {
   stripeProduct: '',
   removed: true,
 }
-let server: Awaited<ReturnType<typeof startTestServer>>
 
-beforeAll(async () => {
-  // With card payment: its pages may use more services than others.
-  server = await startTestServer({ page: 'build/page' }, { STRIPE_KEY: 'pk_test', STORE_IOS: 'https://ios.example' })
-})
+// With card payment: its pages may use more services than others.
+const settings = { STRIPE_KEY: 'pk_test', STORE_IOS: 'https://ios.example' }
+const server = await startTestServer({ page: 'build/page' }, settings)
 afterAll(() => server.close())
 
 const newEmail = () => `${unique('nora')}@example.com`

@@ -1,13 +1,11 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeEach, expect, it } from 'vitest'
 import { mailsTo } from '../../mails'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
+import { press } from '../gestures'
 import { openAs, openPage, signIn } from '../support'
 
-let server: Awaited<ReturnType<typeof startTestServer>>
-beforeAll(async () => {
-  server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
-})
+const server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
 afterAll(() => server.close())
 
 type Member = Awaited<ReturnType<typeof testMember>>
@@ -50,7 +48,6 @@ beforeEach(async () => {
 
 const openList = (member: Member, width: number): Promise<Page> =>
   openAs(member, { address: server.address, path: '/clientes', width })
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
 const open = (page: Page, tab: string) => page.getByRole('tab', { name: tab }).click()
 const boxOf = (page: Page, name: string) => page.getByRole('row', { name: `${name} Sanz` }).getByLabel('Seleccionar')
 

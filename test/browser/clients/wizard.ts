@@ -1,10 +1,9 @@
 import type { Page } from 'playwright-core'
+import { press } from '../gestures'
 
 /** A visitor's way through the sign-up. */
 
 export const password = 'entrenar'
-
-export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 export async function fillAccount(page: Page, email: string): Promise<void> {
   await page.getByLabel('Nombre').fill('Nora')

@@ -2,13 +2,13 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { oats, writtenPlan } from '../../server/nutrition/writtenPlan'
+import { press } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const { server, db, owner, collaborator, absentClient, open } = await browserTeam()
 await completeCatalogue(server.services)
 
-const press = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true }).click()
 const shows = (place: Locator, text: string) => expect.poll(() => place.textContent()).toContain(text)
 
 async function addFood(page: Page, meal: number, typed: string, name: string): Promise<void> {

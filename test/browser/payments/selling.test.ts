@@ -4,6 +4,7 @@ import { notSetUp } from '@/both/payments/texts'
 import { newSignUp, openShop } from '../../server/payments/shop'
 import { testStripe } from '../../server/payments/stripe'
 import { testPage } from '../../server/support'
+import { follow, press, sees } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -12,9 +13,6 @@ const { db, server, owner, collaborator, newOwner, open } = await browserTeam({}
 const withoutCards = await browserTeam()
 
 const desk = { width: 1280, height: 900 }
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-const follow = (page: Page, name: string) => page.getByRole('link', { name, exact: true }).click()
-const sees = (page: Page, text: string) => page.getByText(text).first().waitFor()
 
 const expectRows = (page: Page) => expect.poll(() => page.locator('tbody tr').evaluateAll((rows) =>
   rows.map((row) => [...row.children].map(({ textContent }) => textContent.trim()).filter(Boolean).join(' | '))))

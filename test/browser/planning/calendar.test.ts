@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { simple } from '@/server/demo/training/items'
 import { longAgo } from '../../server/team'
+import { press } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -26,7 +27,6 @@ async function openNextMonth(clientId: string, width: number, height?: number): 
 
 const cell = (page: Page, day: number) => page.locator(`#calendar [data-date="${dayText(day)}"]`)
 const entries = (page: Page) => page.locator('.calendar-entry .name').allTextContents()
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 test('a result shows in the open dialog as the client saves it, and month and scroll stay', async () => {
   const marta = await newClient('Marta')

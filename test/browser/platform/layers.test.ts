@@ -1,14 +1,10 @@
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
+import { button, path } from '../gestures'
 import { openAs, openPage } from '../support'
 
-let server: Awaited<ReturnType<typeof startTestServer>>
-
-beforeAll(async () => {
-  server = await startTestServer({ page: 'build/page' })
-})
-
+const server = await startTestServer({ page: 'build/page' })
 afterAll(() => server.close())
 
 /** The home page of a trainer with so many archived clients, from "Ana 00" on, and one who trains. */
@@ -37,8 +33,6 @@ async function openList(width: number, archived?: number, height?: number): Prom
 }
 
 const tab = (page: Page) => page.getByRole('tab', { name: 'Archivados' })
-const button = (page: Page | Locator, name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const path = (page: Page) => new URL(page.url()).pathname
 const back = (page: Page) => page.evaluate(() => history.back())
 const holdsFocus = (place: Locator) => place.evaluate((element) => element.contains(document.activeElement))
 

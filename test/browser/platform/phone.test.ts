@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { startTestServer, testPage } from '../../server/support'
 import { openPage, signIn } from '../support'
 
@@ -37,10 +37,7 @@ function installShell(): void {
   })
 }
 
-let server: Awaited<ReturnType<typeof startTestServer>>
-beforeAll(async () => {
-  server = await startTestServer({ page: 'build/page' })
-})
+const server = await startTestServer({ page: 'build/page' })
 afterAll(() => server.close())
 
 it('In the phone app the server learns the device, and a notice opens the screen that it names', async () => {

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { rest } from '@/server/demo/training/items'
 import { longAgo } from '../../server/team'
+import { button } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -12,7 +13,6 @@ await insert('workouts', {
   team: owner.id, public: false, removed: false, createdAt: longAgo, updatedAt: longAgo,
 })
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const tasksOn = (page: Page, day: number) => page.locator(`[data-day="${day}"] .program-task`).allTextContents()
 
 async function choose(page: Page, program: string, action: string): Promise<void> {

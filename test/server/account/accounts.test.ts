@@ -1,14 +1,10 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, describe, expect, it } from 'vitest'
 import { mailsTo } from '../../mails'
 import { type TestPage, testPage, testServer, unique } from '../support'
 
 const password = 'entrenar'
 const pages: TestPage[] = []
-let server: Awaited<ReturnType<typeof testServer>>
-
-beforeAll(async () => {
-  server = await testServer()
-})
+const server = await testServer()
 afterAll(async () => {
   pages.forEach((page) => page.close())
   await server.close()

@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished } from 'vitest'
 import { dayNotice } from '@/server/account/dayNotice'
+import { daysFromNow } from '@/server/demo/days'
 import { startJobs } from '@/server/platform/jobs'
 import { testServer } from '../support'
 import { longAgo, testTeam } from '../team'
@@ -38,7 +39,7 @@ it.runIf(process.env.TEST_DATABASE_URL)('goes out once, though two servers find 
   await givePhone(client, 'Once')
   // Whichever day the last 7:30 fell on, he has a task on it.
   for (const days of [-2, -1, 0, 1]) {
-    const date = new Date(Date.now() + days * 86_400_000).toISOString()
+    const date = daysFromNow(days)
     await insert('calEvents', { clientId: client.id, title: 'Tarea', date, completed: false, createdAt: longAgo })
   }
   await server.services.database.query(`INSERT INTO jobs VALUES ('dayNotice', $1)`, [longAgo])

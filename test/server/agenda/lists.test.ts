@@ -1,13 +1,13 @@
 import { expect, it, vi } from 'vitest'
 import { Refusal } from '@/both/caller'
+import { daysFromNow } from '@/server/demo/days'
 import { type Member, refused, testTeam } from '../team'
 
 const notifications = { chat: true, task: true }
 const { db, owner, collaborator, insert, newOwner } = await testTeam({ owner: { notifications } })
 
-const inDays = (days: number) => new Date(Date.now() + days * 24 * 3_600_000).toISOString()
 const record = (title: string, days: number, by: Member, more: object = {}) =>
-  ({ title, date: inDays(days), owner: by.id, team: owner.id, removed: false, ...more })
+  ({ title, date: daysFromNow(days), owner: by.id, team: owner.id, removed: false, ...more })
 const titles = ({ cache }: Member, collection: 'liveSessions' | 'calEventsProf') =>
   cache.collection(collection).find().map(({ title }) => title).sort()
 
@@ -57,8 +57,8 @@ it('A range ends before its last bound and needs both; only past sessions are cu
 
 it('A repeated event is stored whole or not at all', async () => {
   const eva = await newOwner('Eva')
-  const entry = { title: 'Reunión', details: '', date: inDays(1), duration: 30, visibilityPublic: true }
-  const further = [inDays(8), inDays(15)]
+  const entry = { title: 'Reunión', details: '', date: daysFromNow(1), duration: 30, visibilityPublic: true }
+  const further = [daysFromNow(8), daysFromNow(15)]
   const stored = async () => (await db.calEventsProf.sorted({ owner: eva.id }, 'date', 10)).map(({ date }) => date)
 
   let tried = 0

@@ -1,3 +1,4 @@
+import { daysFromNow } from '@/server/demo/days'
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { longAgo } from '../team'
 
@@ -38,7 +39,6 @@ export const methods: MethodSamples = {
   deleteCalEventProf: { by: 'trainer', args: async ({ team }) => [await ownEvent(team)] },
 }
 
-const daysFromNow = (days: number) => new Date(Date.now() + days * 24 * 3_600_000).toISOString()
 const tomorrow = fixture(async (own) => {
   await own.db.liveSessions.update(await session(own), (stored) => void (stored.date = daysFromNow(1)))
   const eventId = await ownEvent(own)

@@ -2,6 +2,7 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
+import { daysFromNow } from '@/server/demo/days'
 import { pathOf } from '@/server/platform/files/folder'
 import { memberPassword, unique } from '../support'
 import { longAgo, refused, testTeam } from '../team'
@@ -81,7 +82,7 @@ it("The answer to a call is not given to somebody who repeats another's call", a
 
 it('Every night the compliance of a client who has stopped training is counted anew', async () => {
   const clientId = await absentClient('Parada')
-  const date = new Date(Date.now() - 3 * 24 * 3_600_000).toISOString()
+  const date = daysFromNow(-3)
   await insert('calEvents', { clientId, type: 'workout', date, completed: false, createdAt: longAgo })
   await jobs.recountCompliance.run(server.services, new Date())
   expect((await db.clients.get(clientId))?.subscriptionData.compliance).toEqual({ day: 100, week: 0, month: 0 })

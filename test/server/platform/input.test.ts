@@ -1,13 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import WebSocket from 'ws'
 import { tooLong } from '@/both/messages'
-import type { Server } from '@/server/server'
 import { testServer } from '../support'
 
-let server: Server
-beforeAll(async () => {
-  server = await testServer()
-})
+const server = await testServer()
 afterAll(() => server.close())
 
 const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
 import { z } from 'zod'
 import { inOrder } from '@/both/order'
 import { before, between, containingAny, from, matcher, searching, type Selector, tagged } from '@/both/selector'
@@ -15,8 +15,7 @@ const publications = {
   ]),
 }
 
-let server: Awaited<ReturnType<typeof startTestServer>>
-beforeAll(async () => void (server = await startTestServer({ declarations: { methods, publications } })))
+const server = await startTestServer({ declarations: { methods, publications } })
 afterAll(() => server.close())
 
 const add = (team: string, name: string, more: object = {}) =>

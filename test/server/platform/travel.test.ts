@@ -17,8 +17,7 @@ const publications = {
 const declarations = { methods, publications }
 
 type TestServer = Awaited<ReturnType<typeof startTestServer>>
-let server: TestServer
-beforeAll(async () => void (server = await startTestServer({ declarations })))
+const server = await startTestServer({ declarations })
 afterAll(() => server.close())
 
 const largeClient = ({ services }: TestServer, length: number) => services.db.clients.insert({

@@ -49,7 +49,7 @@ export interface Own extends Pick<Services, 'db'> {
 export const ownToken = 'testigo'
 const hashes = { own: await hashPassword(memberPassword), other: await hashPassword('otra contraseña') }
 
-export const secretOf = (tag: string) => `secreto${tag}`
+const secretOf = (tag: string) => `secreto${tag}`
 
 let count = 0
 const idWith = (tag: string, kind: string) => `${tag}-${kind}${count++}`

@@ -2,6 +2,7 @@ import { readdir, readFile, rm } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startTestServer } from '../../../server/support'
+import { press } from '../../gestures'
 import { openPage } from '../../support'
 import { buildClassicPage } from './build'
 
@@ -30,7 +31,6 @@ const unfolded = (page: Page) =>
   expect.poll(() => page.locator('.sidebar .show').evaluateAll((parts) => parts.map(({ id }) => id)))
 const stored = (page: Page) => page.evaluate(() => localStorage.getItem('jq-toggleState'))
 const group = (page: Page, id: string) => page.locator(`.sidebar a[href="#${id}"]`)
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 test('the menu opens one part at a time, and floats its lists when collapsed', async () => {
   const page = await open('/classic', 1280)
