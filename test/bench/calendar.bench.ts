@@ -1,34 +1,14 @@
-import { rmSync } from 'node:fs'
-import { chromium } from 'playwright-core'
-import { loggedWorkout } from '@/server/demo/planning/results'
-import { simple } from '@/server/demo/training/items'
-import { catalogue } from '@/server/training/catalogue'
-import { findChromium } from '../programs'
-import { memberPassword, startTestServer, testMember } from '../server/support'
-import { appearance, median, tell } from './figures'
+import { startBrowser, timeToShow } from './browser'
+import { median, tell } from './figures'
+import { startStudio } from './studio'
 
 /** A client's calendar of two years, as his trainer's browser gets it. */
 
-const server = await startTestServer({ page: 'build/page' }, { DATABASE_URL: '' })
-const { db } = server.services
-const trainer = await testMember(server, 'professional', 'Laura')
-const client = await testMember(server, 'client', 'Marta', { subscriptionData: { professionalId: trainer.id } })
+const { server, trainer, newClient, addHistory, close } = await startStudio()
+const client = await newClient()
+await addHistory(client.id, 750)
 
-const ago = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
-const workout = await db.workouts.insert({
-  name: 'Pierna y glúteo', description: '', ownerName: 'Laura', team: trainer.id, public: false, removed: false,
-  exercises: catalogue.slice(0, 16).map(({ name, description }) => simple(name, 4, '10 reps', 60, description)),
-  createdAt: ago(0), updatedAt: ago(0),
-})
-for (let days = 0; days < 750; days++) {
-  await db.calEvents.insert({
-    clientId: client.id, type: 'workout', title: workout.name, workout: loggedWorkout(workout, days % 100),
-    date: ago(days), completed: true, commented: true, removed: false, createdAt: ago(days),
-  })
-}
-
-const browser = await chromium.launch({ executablePath: findChromium() })
-const login = JSON.stringify(await trainer.signIn(trainer.email, memberPassword))
+const browser = await startBrowser(server)
 const visits: Awaited<ReturnType<typeof visit>>[] = []
 for (let i = 0; i < 5; i++) visits.push(await visit())
 
@@ -39,14 +19,10 @@ tell('a month turned', median(visits.flatMap(({ turns }) => turns)), ' ms')
 tell('calls for 12 months turned', Math.max(...visits.map(({ calls }) => calls)))
 
 await browser.close()
-trainer.close()
-client.close()
-await server.close()
-rmSync(server.folder, { recursive: true, force: true })
+await close()
 
 async function visit() {
-  const origins = [{ origin: server.address, localStorage: [{ name: 'korvana-login', value: login }] }]
-  const page = await browser.newPage({ viewport: { width: 1280, height: 900 }, storageState: { cookies: [], origins } })
+  const page = await browser.newPage('desk', trainer)
   let [bytes, calls] = [0, 0]
   page.on('websocket', (socket) => {
     socket.on('framereceived', ({ payload }) => (bytes += Buffer.byteLength(payload)))
@@ -54,8 +30,7 @@ async function visit() {
   })
   const inspector = await page.context().newCDPSession(page)
   await inspector.send('Performance.enable', { timeDomain: 'threadTicks' })
-  await page.goto(`${server.address}/clientes/${client.id}/planificacion`, { waitUntil: 'commit' })
-  const shown = await appearance(page, '.calendar-entry')
+  const shown = await timeToShow(page, `/clientes/${client.id}/planificacion`, '.calendar-entry')
   const { metrics } = await inspector.send('Performance.getMetrics')
   const work = 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
 

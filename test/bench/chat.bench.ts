@@ -2,14 +2,12 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { watch } from 'vue'
 import { newMessage } from '@/both/chat/records'
 import type { Client } from '@/collections/clients'
-import { startTestServer, testMember } from '../server/support'
-import { median, tell } from './figures'
+import { median, medianOf, tell, timeOf } from './figures'
+import { startStudio } from './studio'
 
 /** How quick the chat is in a studio of 2,000 clients, of whom 500 have it open. */
 
-const server = await startTestServer({}, { DATABASE_URL: '' })
-const { db } = server.services
-const trainer = await testMember(server, 'professional', 'Laura')
+const { db, trainer, newClient, close } = await startStudio()
 const subscriptionData = { professionalId: trainer.id, collaboratorId: [trainer.id], status: 'activeGuest' }
 
 const online = []
@@ -30,11 +28,10 @@ await oneMessage()
 await opening('opening a conversation of 100 messages', short!, 100)
 await opening('opening a conversation of 20000 messages', long!, 20_000)
 
-for (const page of [trainer, large, ...online]) page.close()
-await server.close()
+await close()
 
 async function chatting(record = {}) {
-  const client = await testMember(server, 'client', 'Marta', { subscriptionData, ...record })
+  const client = await newClient({ subscriptionData, ...record })
   await client.subscribe('clientProfileByUserIdBasic', client.accountId)
   await client.subscribe('allConversationsClients')
   await client.subscribe('allMessagesOfId', trainer.id, 100)
@@ -42,12 +39,6 @@ async function chatting(record = {}) {
 }
 
 type Chatting = Awaited<ReturnType<typeof chatting>>
-
-async function timeOf(act: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await act()
-  return performance.now() - start
-}
 
 /** From the call until the other page's cache has it. */
 async function delivery(to: Chatting, text: string): Promise<number> {
@@ -91,13 +82,10 @@ async function opening(name: string, client: Chatting, length: number): Promise<
     return { ...newMessage(`Mensaje ${index}`, from, to, at), _id: `${client.id}-${index}`, seen: true }
   }))
 
-  const times = []
-  for (let count = 0; count < 31; count++) {
-    times.push(await timeOf(async () => {
-      const reading = trainer.call('readMessage', client.id, trainer.id)
-      const [close] = await Promise.all([trainer.subscribe('allMessagesOfId', client.id, 100), reading])
-      close()
-    }))
+  const open = async () => {
+    const reading = trainer.call('readMessage', client.id, trainer.id)
+    const [leave] = await Promise.all([trainer.subscribe('allMessagesOfId', client.id, 100), reading])
+    leave()
   }
-  tell(name, median(times), ' ms')
+  tell(name, await medianOf(31, () => timeOf(open)), ' ms')
 }

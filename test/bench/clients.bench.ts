@@ -1,26 +1,19 @@
-import { rmSync } from 'node:fs'
-import { chromium } from 'playwright-core'
 import { bodyWeightId } from '@/both/evolution/metrics'
 import type { New } from '@/both/store'
 import type { Client } from '@/collections/clients'
-import { findChromium } from '../programs'
-import { startTestServer, testMember, type TestPage, testPage } from '../server/support'
-import { appearance, median, tell } from './figures'
+import { memberPassword, type TestPage, testPage } from '../server/support'
+import { startBrowser, timeToShow } from './browser'
+import { median, medianOf, tell, timeOf } from './figures'
+import { startStudio } from './studio'
 
 /** What a studio of 2,000 clients costs: to whoever opens it, and to all who have it open. */
 
-const server = await startTestServer({ page: 'build/page' }, { DATABASE_URL: '' })
-const { db } = server.services
-const personalData = { name: 'Laura', surname: 'Vidal', phone: '600 123 456' }
-const trainer = await testMember(server, 'professional', 'Laura', { personalData })
-const { email } = (await db.accounts.get(trainer.accountId))!
+const { server, db, trainer, close } = await startStudio()
 const clients = await Promise.all(Array.from({ length: 2000 }, (_, index) => db.clients.insert(client(index))))
 
 await firstRows()
 await changes()
-trainer.close()
-await server.close()
-rmSync(server.folder, { recursive: true, force: true })
+await close()
 
 /** Somebody who has trained here for a year. */
 function client(index: number): New<Client> {
@@ -50,24 +43,20 @@ function client(index: number): New<Client> {
 }
 
 async function firstRows(): Promise<void> {
-  const browser = await chromium.launch({ executablePath: findChromium() })
+  const browser = await startBrowser(server)
   const signIns: number[] = []
   const returns: number[] = []
   for (let i = 0; i < 7; i++) {
-    const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
-    const page = await context.newPage()
-    await page.goto(`${server.address}/login`)
-    await appearance(page, 'input[type=password]')
-    const loaded = performance.now()
-    await page.getByLabel('Nombre de usuario o email').fill(email)
-    await page.getByLabel('Contraseña', { exact: true }).fill('contraseña')
-    await page.keyboard.press('Enter')
-    await appearance(page, '[data-row-id]')
-    signIns.push(performance.now() - loaded)
-
-    await page.goto(`${server.address}/clientes`, { waitUntil: 'commit' })
-    returns.push(await appearance(page, '[data-row-id]'))
-    await context.close()
+    const page = await browser.newPage('phone')
+    await timeToShow(page, '/login', 'input[type=password]')
+    signIns.push(await timeOf(async () => {
+      await page.getByLabel('Nombre de usuario o email').fill(trainer.email)
+      await page.getByLabel('Contraseña', { exact: true }).fill(memberPassword)
+      await page.keyboard.press('Enter')
+      await page.waitForFunction(() => document.querySelector('[data-row-id]'))
+    }))
+    returns.push(await timeToShow(page, '/clientes', '[data-row-id]'))
+    await page.close()
   }
   await browser.close()
   tell('a sign-in to the first of 2000 clients', median(signIns), ' ms')
@@ -77,31 +66,23 @@ async function firstRows(): Promise<void> {
 /** The worst case: all who are online see the client that is changed. */
 async function changes(): Promise<void> {
   let count = 0
-  const change = async () => {
+  const change = () => {
     const { _id } = clients[count++ % clients.length]!
-    const start = performance.now()
-    await trainer.call('addMultiTagsClient', [`Nueva ${count}`], [_id])
-    return performance.now() - start
+    return timeOf(() => trainer.call('addMultiTagsClient', [`Nueva ${count}`], [_id]))
   }
   const open = (page: TestPage) => page.subscribe('allClientsIncludingArchivedOnlyPersonalData')
   await open(trainer)
-  await repeat(200, change)
-  const alone = await repeat(300, change)
+  await medianOf(200, change)
+  const alone = await medianOf(300, change)
 
   const others = Array.from({ length: 49 }, () => testPage(server))
-  const { accountId, token } = await trainer.signIn(email, 'contraseña')
+  const { accountId, token } = await trainer.signIn(trainer.email, memberPassword)
   await Promise.all(others.map(async (page) => {
     await page.call('resume', accountId, token)
     await open(page)
   }))
-  const together = await repeat(300, change)
+  const together = await medianOf(300, change)
   tell('a change of a client with one trainer online', alone, ' ms')
   tell('a change of a client with 50 trainers online', together, ' ms')
   for (const page of others) page.close()
-}
-
-async function repeat(times: number, act: () => Promise<number>): Promise<number> {
-  const values = []
-  for (let i = 0; i < times; i++) values.push(await act())
-  return median(values)
 }

@@ -1,4 +1,3 @@
-import { rmSync } from 'node:fs'
 import { performance } from 'node:perf_hooks'
 import { setTimeout as pause } from 'node:timers/promises'
 import { computed } from 'vue'
@@ -9,7 +8,7 @@ import type { Client } from '@/collections/clients'
 import { type Method, method, type Publication, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { startTestServer, testPage } from '../server/support'
-import { median, tell } from './figures'
+import { median, medianOf, tell, timeOf } from './figures'
 
 /** What the ground costs, each figure beside a bare one of the same run. */
 const publications: Record<string, Publication> = {
@@ -87,31 +86,22 @@ async function writes(): Promise<void> {
     await written
     return time
   }
-  const write = async (seed?: string) => {
-    const start = performance.now()
-    await page.connection.call('tag', [_id, String(count++)], seed)
-    return performance.now() - start
-  }
-  const repeat = async (times: number, act: () => Promise<number>) => {
-    const values = []
-    for (let i = 0; i < times; i++) values.push(await act())
-    return median(values)
-  }
+  const write = (seed?: string) => timeOf(() => page.connection.call('tag', [_id, String(count++)], seed))
   const crowd = Array.from({ length: 20 }, () => testPage(server))
   const subscribe = (each: number, from: number) =>
     Promise.all(crowd.flatMap((one, index) =>
       Array.from({ length: each }, (_, i) => open(one, 'team', `${index}-${from + i}`))))
   await subscribe(25, 0)
-  tell('a write in another page with 500 other subscriptions', await repeat(500, arrival), ' ms')
+  tell('a write in another page with 500 other subscriptions', await medianOf(500, arrival), ' ms')
   await subscribe(75, 25)
-  const crowded = await repeat(1000, write)
+  const crowded = await medianOf(1000, write)
   // The bare figure comes last: code that has run for a while is quicker.
   for (const one of crowd) one.close()
   const watchers = server.services.changes.watchers('clients')
   for (let i = 0; watchers.size > 1 && i < 300; i++) await pause(10)
-  const alone = await repeat(1000, write)
+  const alone = await medianOf(1000, write)
   tell('a write', alone, ' ms')
-  const remembered = await repeat(1000, () => write(`seedofacall${count}`))
+  const remembered = await medianOf(1000, () => write(`seedofacall${count}`))
   tell('a write that is remembered, as those of pages are', remembered, ' ms')
   tell('slower by 2000 subscriptions that it does not touch', (crowded / alone - 1) * 100, ' %')
   other.close()
@@ -137,4 +127,3 @@ await writes()
 cachedQuery()
 page.close()
 await server.close()
-rmSync(server.folder, { recursive: true, force: true })

@@ -8,7 +8,7 @@ import { query } from '@/server/platform/live/liveQuery'
 import { megabytesIn, noise } from '../server/load'
 import { slowLine } from '../server/slowLine'
 import { startTestServer, type TestPage, testPage } from '../server/support'
-import { median, tell } from './figures'
+import { median, medianOf, tell, timeOf } from './figures'
 
 /** Large records, large libraries and slow lines, on the embedded database in a folder. */
 const publications = {
@@ -35,12 +35,6 @@ const open = ({ connection }: TestPage, name: string, ...args: unknown[]) =>
     const close = connection.open(name, args, () => resolve(close))
   })
 
-async function timed(act: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await act()
-  return performance.now() - start
-}
-
 const largeClient = (kilobytes: number) => db.clients.insert({
   userId: noise(10),
   evolution: { checks: Array.from({ length: kilobytes }, () => ({ notes: noise(1000) })) },
@@ -54,9 +48,8 @@ async function searches(): Promise<void> {
   }
   const cases = [['a word', 'extension', []], ['nothing', '', []], ['tags', 'a', ['t1', 't2']]] as const
   for (const [name, typed, tags] of cases) {
-    const times = []
-    for (let i = 0; i < 100; i++) times.push(await timed(async () => (await open(page, 'search', typed, tags))()))
-    tell(`the first 20 of 2000 exercises, searched by ${name}`, median(times), ' ms')
+    const time = await medianOf(100, () => timeOf(async () => (await open(page, 'search', typed, tags))()))
+    tell(`the first 20 of 2000 exercises, searched by ${name}`, time, ' ms')
   }
 }
 
@@ -71,7 +64,7 @@ async function marks(): Promise<void> {
   const standing = (async () => {
     // The wait counts from when the call was due: the bystander shares this thread.
     const call = () => pause(20).then(() => bystander.connection.call('read', []))
-    while (!burst.isOver) waits.push((await timed(call)) - 20)
+    while (!burst.isOver) waits.push((await timeOf(call)) - 20)
   })()
   for (let round = 0; round < 6; round++) {
     await Promise.all(Array.from({ length: 500 }, (_, i) => page.connection.call('mark', [_id, `${round}.${i}`])))
@@ -89,7 +82,7 @@ async function slowly(): Promise<void> {
   const { _id } = await largeClient(2200)
   const line = await slowLine(server, 50_000)
   const far = testPage(line)
-  const time = await timed(() => Promise.race([open(far, 'record', _id), pause(90_000)]))
+  const time = await timeOf(() => Promise.race([open(far, 'record', _id), pause(90_000)]))
   tell('a subscription of 2.2 MB at 400 kbit/s', time / 1000, ' s')
   tell('lines given up meanwhile', far.sockets().length - 1)
   far.close()

@@ -1,20 +1,14 @@
-import { rmSync } from 'node:fs'
-import { chromium } from 'playwright-core'
 import { portionOf } from '@/both/nutrition/planFigures'
 import { folded } from '@/both/texts'
 import { catalogue } from '@/server/nutrition/catalogue'
-import { findChromium } from '../programs'
 import { writtenPlan } from '../server/nutrition/writtenPlan'
-import { memberPassword, startTestServer, testMember } from '../server/support'
+import { startBrowser, timeToAnswer } from './browser'
 import { median, tell } from './figures'
+import { startStudio } from './studio'
 
 /** The plan editor: a quantity in a plan of 60 foods, and a key in the picker among 5,000. */
 
-const server = await startTestServer({ page: 'build/page' }, { DATABASE_URL: '' })
-const { db } = server.services
-const personalData = { name: 'Laura', surname: 'Vidal', phone: '600 123 456' }
-const trainer = await testMember(server, 'professional', 'Laura', { personalData })
-const { email } = (await db.accounts.get(trainer.accountId))!
+const { server, db, trainer, close } = await startStudio()
 
 await db.food.insertMissing(Array.from({ length: 5000 }, (_, index) => {
   const food = catalogue[index % catalogue.length]!
@@ -24,13 +18,9 @@ const meals = Array.from({ length: 6 }, (_, mealId) =>
   ({ mealId, mealName: 'Comida', foodInTheMeal: catalogue.slice(10 * mealId, 10 * mealId + 10).map(portionOf) }))
 await trainer.call('addNutritionPlanPrivate', writtenPlan({ meals }))
 
-const login = { name: 'korvana-login', value: JSON.stringify(await trainer.signIn(email, memberPassword)) }
-const browser = await chromium.launch({ executablePath: findChromium() })
-const page = await browser.newPage({
-  viewport: { width: 1280, height: 900 },
-  storageState: { cookies: [], origins: [{ origin: server.address, localStorage: [login] }] },
-})
-await page.goto(`${server.address}/libreria/nutricion`)
+const browser = await startBrowser(server)
+const page = await browser.newPage('desk', trainer)
+await page.goto('/libreria/nutricion')
 await page.getByRole('button', { name: 'Volumen', exact: true }).click()
 await page.waitForSelector('.food-row')
 
@@ -48,7 +38,8 @@ const waits: number[] = []
 for (const word of ['platano', 'pollo', 'arroz', 'salmon', 'yogur']) {
   for (let letters = 1; letters <= word.length; letters++) {
     await page.waitForTimeout(100)
-    waits.push(await page.evaluate(answered, word.slice(0, letters)))
+    const typed = word.slice(0, letters)
+    waits.push(await timeToAnswer(page, { on: '#searchFood', typed, outcome: '#foodList[aria-busy=false] .add' }))
   }
   const first = await page.locator('#foodList li').first().innerText()
   if (!folded(first).includes(word)) throw new Error(`"${word}" found ${first}`)
@@ -57,9 +48,7 @@ tell('a key in the picker of 5000 foods to its result', median(waits), ' ms')
 tell('the slowest of those keys', Math.max(...waits), ' ms')
 
 await browser.close()
-trainer.close()
-await server.close()
-rmSync(server.folder, { recursive: true, force: true })
+await close()
 
 /** Until the totals have changed and the page is laid out. */
 async function weighed(grams: number): Promise<number> {
@@ -72,17 +61,5 @@ async function weighed(grams: number): Promise<number> {
   field.dispatchEvent(new Event('input', { bubbles: true }))
   await changed
   total.getBoundingClientRect()
-  return performance.now() - start
-}
-
-async function answered(text: string): Promise<number> {
-  const start = performance.now()
-  const field = document.querySelector<HTMLInputElement>('#searchFood')!
-  field.value = text
-  field.dispatchEvent(new Event('input'))
-  do await new Promise(requestAnimationFrame)
-  while (!document.querySelector('#foodList[aria-busy=false] .add'))
-  // The frame is painted.
-  await new Promise((resolve) => setTimeout(resolve))
   return performance.now() - start
 }

@@ -4,10 +4,9 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { chromium } from 'playwright-core'
-import { findChromium } from '../programs'
 import { runPostgres } from '../server/postgres'
-import { appearance, median, tell } from './figures'
+import { startBrowser } from './browser'
+import { tell } from './figures'
 
 /** What the built page and its server cost on this machine. */
 
@@ -19,7 +18,7 @@ const server = spawn(process.execPath, ['build/server/main.js'], {
 })
 const [printed] = (await once(server.stdout, 'data')) as [Buffer]
 const address = /Korvana: (\S+)/.exec(printed.toString())?.[1] ?? ''
-const browser = await chromium.launch({ executablePath: findChromium() })
+const browser = await startBrowser({ address })
 
 try {
   await firstVisit()
@@ -33,22 +32,9 @@ try {
 }
 
 async function firstVisit(): Promise<void> {
-  const times: number[] = []
-  let bytes = 0
-  for (let i = 0; i < 5; i++) {
-    const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
-    const page = await context.newPage()
-    await page.goto(`${address}/login`, { waitUntil: 'commit' })
-    times.push(await appearance(page, 'input[type=password]'))
-    await page.waitForLoadState('networkidle')
-    bytes = await page.evaluate(() =>
-      (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
-        .filter(({ name }) => /\.(js|css)$/.test(name))
-        .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0))
-    await context.close()
-  }
-  tell('script and style of a first visit to the login page', bytes / 1000, ' kB')
-  tell('ready to type there after', median(times), ' ms')
+  const { time, kilobytes } = await browser.firstVisits('/login', 'input[type=password]')
+  tell('script and style of a first visit to the login page', kilobytes, ' kB')
+  tell('ready to type there after', time, ' ms')
 }
 
 async function idleMemory(): Promise<void> {

@@ -1,24 +1,19 @@
-import { rmSync } from 'node:fs'
-import { chromium } from 'playwright-core'
 import { midnight } from '@/server/demo/days'
 import { loggedWorkout } from '@/server/demo/planning/results'
 import { simple } from '@/server/demo/training/items'
 import { catalogue } from '@/server/training/catalogue'
-import { findChromium } from '../programs'
-import { memberPassword, startTestServer, testMember } from '../server/support'
-import { appearance, median, tell } from './figures'
+import { scriptAndStyle, startBrowser, timeToShow } from './browser'
+import { median, tell } from './figures'
+import { startStudio } from './studio'
 
 /** What a client waits for who has trained every day for two years, in a cycle of four workouts of eight exercises. */
 
-const server = await startTestServer({ page: 'build/page', idle: false }, { DATABASE_URL: '' })
-const { db } = server.services
-const trainer = await testMember(server, 'professional', 'Laura')
-const client = await testMember(server, 'client', 'Marta', { subscriptionData: { professionalId: trainer.id } })
+const { server, db, authored, newClient, close } = await startStudio({ idle: false })
+const client = await newClient()
 
 const workouts = await Promise.all([0, 1, 2, 3].map((index) =>
   db.workouts.insert({
-    name: `Día ${index + 1}`, description: '', ownerName: 'Laura', team: trainer.id, public: false, removed: false,
-    createdAt: midnight(0), updatedAt: midnight(0),
+    ...authored, name: `Día ${index + 1}`, description: '',
     exercises: catalogue.slice(8 * index, 8 * index + 8).map(({ name }) => simple(name, 4, '10 reps', 60, 'Despacio.')),
   })))
 
@@ -32,30 +27,18 @@ for (let day = -750; day < 84; day++) {
 
 await agenda()
 await history()
-trainer.close()
-client.close()
-await server.close()
-rmSync(server.folder, { recursive: true, force: true })
+await close()
 
 async function agenda(): Promise<void> {
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  const login = await client.signIn(client.email, memberPassword)
-  const localStorage = [{ name: 'korvana-login', value: JSON.stringify(login) }]
-  const storageState = { cookies: [], origins: [{ origin: server.address, localStorage }] }
+  const browser = await startBrowser(server)
 
   async function firstVisit(path: string) {
-    const context = await browser.newContext({ viewport: { width: 390, height: 844 }, storageState })
-    const page = await context.newPage()
+    const page = await browser.newPage('phone', client)
     let data = 0
     page.on('websocket', (socket) => socket.on('framereceived', ({ payload }) => (data += Buffer.byteLength(payload))))
-    await page.goto(server.address + path, { waitUntil: 'commit' })
-    const time = await appearance(page, '.entry li')
-    await page.waitForLoadState('networkidle')
-    const files = await page.evaluate(() =>
-      (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
-        .filter(({ name }) => /\.(js|css)$/.test(name))
-        .map(({ name, encodedBodySize }) => ({ name, size: encodedBodySize })))
-    await context.close()
+    const time = await timeToShow(page, path, '.entry li')
+    const files = await scriptAndStyle(page)
+    await page.close()
     return { time, data, files }
   }
 
@@ -68,8 +51,8 @@ async function agenda(): Promise<void> {
   const waits = visits.map(({ time }) => time)
   tell('the page to today\'s workout, with 750 events behind and 84 ahead', median(waits), ' ms')
   tell('its data', data / 1000, ' kB')
-  tell('its script and style, with what is fetched ahead', files.reduce((sum, { size }) => sum + size, 0) / 1000, ' kB')
-  console.log(`its files: ${files.map(({ name }) => /([^/]+)-[\w-]{8}\.js$/.exec(name)?.[1]).filter(Boolean).join(' ')}`)
+  tell('its script and style, with what is fetched ahead', files.kilobytes, ' kB')
+  console.log(`its files: ${files.names.map((name) => /([^/]+)-[\w-]{8}\.js$/.exec(name)?.[1]).filter(Boolean).join(' ')}`)
   tell('the page to yesterday\'s workout', past.time, ' ms')
   tell('its data', past.data / 1000, ' kB')
 }

@@ -1,0 +1,73 @@
+import { chromium, type Page } from 'playwright-core'
+import { findChromium } from '../programs'
+import { memberPassword } from '../server/support'
+import type { Member } from '../server/team'
+import { median } from './figures'
+
+/** Measuring in Chromium. */
+
+export async function startBrowser({ address }: { address: string }) {
+  const browser = await chromium.launch({ executablePath: findChromium() })
+
+  /** An empty window with nothing cached, in which the member is signed in. */
+  async function newPage(screen: 'phone' | 'desk', member?: Member): Promise<Page> {
+    const login = await member?.signIn(member.email, memberPassword)
+    const localStorage = login ? [{ name: 'korvana-login', value: JSON.stringify(login) }] : []
+    return browser.newPage({
+      baseURL: address,
+      viewport: screen === 'phone' ? { width: 390, height: 844 } : { width: 1280, height: 900 },
+      storageState: { cookies: [], origins: [{ origin: address, localStorage }] },
+    })
+  }
+
+  /** Of strangers on a phone: the time until the element shows, and the kilobytes of script and style. */
+  async function firstVisits(path: string, selector: string) {
+    const times: number[] = []
+    let kilobytes = 0
+    for (let visit = 0; visit < 5; visit++) {
+      const page = await newPage('phone')
+      await page.route('https://**', (route) => route.abort())
+      times.push(await timeToShow(page, path, selector))
+      kilobytes = (await scriptAndStyle(page)).kilobytes
+      await page.close()
+    }
+    return { time: median(times), kilobytes }
+  }
+
+  return { newPage, firstVisits, close: () => browser.close() }
+}
+
+/** Opens the path, and gives the milliseconds until the page shows the element. */
+export async function timeToShow(page: Page, path: string, selector: string): Promise<number> {
+  await page.goto(path, { waitUntil: 'commit' })
+  const shown = await page.waitForFunction((wanted) => document.querySelector(wanted) && performance.now(), selector)
+  return Number(await shown.jsonValue())
+}
+
+/** What the page has fetched of them once it is quiet. */
+export async function scriptAndStyle(page: Page) {
+  await page.waitForLoadState('networkidle')
+  return page.evaluate(() => {
+    const fetched = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+    const files = fetched.filter(({ name }) => /\.(js|css)$/.test(name))
+    const bytes = files.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0)
+    return { names: files.map(({ name }) => name), kilobytes: bytes / 1000 }
+  })
+}
+
+/** From a press on the element, or a text typed into it, to the painted frame that shows the outcome. */
+export const timeToAnswer = (page: Page, action: { on: string; typed?: string; outcome: string }): Promise<number> =>
+  page.evaluate(async ({ on, typed, outcome }) => {
+    const start = performance.now()
+    const element = document.querySelector<HTMLInputElement>(on)!
+    if (typed === undefined) {
+      element.click()
+    } else {
+      element.value = typed
+      element.dispatchEvent(new Event('input'))
+    }
+    do await new Promise(requestAnimationFrame)
+    while (!document.querySelector(outcome))
+    await new Promise((resolve) => setTimeout(resolve))
+    return performance.now() - start
+  }, action)

@@ -1,0 +1,53 @@
+import { daysFromNow } from '@/server/demo/days'
+import { loggedWorkout } from '@/server/demo/planning/results'
+import { simple } from '@/server/demo/training/items'
+import { catalogue } from '@/server/training/catalogue'
+import { startTestServer, testMember } from '../server/support'
+
+/** A server with the built page on the embedded database, and a trainer who is signed in. */
+export async function startStudio({ idle = true } = {}) {
+  const server = await startTestServer({ page: 'build/page', idle }, { DATABASE_URL: '' })
+  const { db } = server.services
+  const trainer = await testMember(server, 'professional', 'Laura')
+  const members = [trainer]
+  /** What every item of her library has. */
+  const authored = {
+    owner: trainer.id, team: trainer.id, ownerName: 'Laura Gil', public: false, removed: false,
+    createdAt: daysFromNow(0), updatedAt: daysFromNow(0),
+  }
+
+  async function newClient(record: object = {}) {
+    const subscriptionData = { professionalId: trainer.id }
+    const client = await testMember(server, 'client', 'Marta', { subscriptionData, ...record })
+    members.push(client)
+    return client
+  }
+
+  async function addExercises(count: number): Promise<void> {
+    for (let index = 0; index < count; index++) {
+      const { name, tags, description } = catalogue[index % catalogue.length]!
+      await db.exercises.insert({ ...authored, name: `${name} ${index}`, tags, description, url: false, images: false })
+    }
+  }
+
+  /** The client has done the same workout of 16 exercises on each of so many days. Gives that workout. */
+  async function addHistory(clientId: string, days: number) {
+    const exercises = catalogue.slice(0, 16).map(({ name, description }) => simple(name, 4, '10 reps', 60, description))
+    const workout = await db.workouts.insert({ ...authored, name: 'Pierna y glúteo', description: '', exercises })
+    for (let daysAgo = 0; daysAgo < days; daysAgo++) {
+      const date = daysFromNow(-daysAgo)
+      await db.calEvents.insert({
+        clientId, type: 'workout', title: workout.name, workout: loggedWorkout(workout, daysAgo % 100),
+        date, completed: true, commented: true, removed: false, createdAt: date,
+      })
+    }
+    return workout
+  }
+
+  async function close(): Promise<void> {
+    for (const member of members) member.close()
+    await server.close()
+  }
+
+  return { server, db, trainer, authored, newClient, addExercises, addHistory, close }
+}
