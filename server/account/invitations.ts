@@ -38,7 +38,7 @@ const ofTeam = limit('invitations of a team', {
 export const invitationMethods = {
   /** Mails an invitation. Answers with its link, which can be handed on by other ways too. */
   addGuest: method('trainer', [invitation], async (context, { plan = 'invitation', ...invited }) => {
-    const { db, caller, settings, mail } = context
+    const { db, caller, mail } = context
     const isClient = invited.type === 'client'
     if (!isClient && caller.role !== 'professional') throw notAllowed()
     const owner = await db.professionals.get(caller.teamId)
@@ -62,7 +62,8 @@ export const invitationMethods = {
     const path = isClient
       ? `/checkout-form/${owner?.personalData.subdomain}?${prefilled}`
       : `/invitacion-equipo/${guest._id}`
-    const url = settings.ROOT_URL + path
+    const brand = await brandOfTeam(context, caller.teamId)
+    const url = brand.address + path
     await db.guests.insert(guest)
     await context.commit({
       async undo() {
@@ -70,7 +71,7 @@ export const invitationMethods = {
         await db.guests.remove(guest._id)
       },
     })
-    await mail.send({ to: email, ...invitationLetter(await brandOfTeam(context, caller.teamId), guest, url) })
+    await mail.send({ to: email, ...invitationLetter(brand, guest, url) })
     return { url }
   }),
 
@@ -116,7 +117,7 @@ async function collaboratorEnrollmentEmails(context: Context, guest: Guest): Pro
   const { db, mail, settings } = context
   const inviting = await db.professionals.get(guest.professionalId)
   const brand = await brandOfTeam(context, guest.professionalId)
-  await mail.send({ to: guest.email, ...welcomeLetter(brand, guest, `${settings.ROOT_URL}/login`) })
+  await mail.send({ to: guest.email, ...welcomeLetter(brand, guest, `${brand.address}/login`) })
   if (inviting) {
     await mail.send({ to: inviting.personalData.email, ...joinedLetter(brand, guest, `${settings.ROOT_URL}/equipo`) })
   }

@@ -59,6 +59,6 @@ async function tellTrainer(
   const people = clients.map(({ personalData }) => personalData)
   await context.mail.send({
     to: email,
-    ...assignedLetter(brand, name, people, `${context.settings.ROOT_URL}/clientes`),
+    ...assignedLetter(brand, name, people, `${brand.address}/clientes`),
   })
 }

@@ -55,7 +55,7 @@ async function sendReceipt(
     brand,
     client.personalData.name,
     [`Hemos anotado una sesión de tu bono «${voucher.name}».`, redeemed, session.comment],
-    `${services.settings.ROOT_URL}/opciones-cliente`,
+    `${brand.address}/opciones-cliente`,
   )
   await NtfGeneric(services, client.userId, brand.name, voucher.name, redeemed, 'clientMore')
   await services.mail.send({ to: client.personalData.email, ...letter })

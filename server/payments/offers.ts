@@ -55,6 +55,6 @@ async function tellOffer(services: Services, client: Client, plan: SubscriptionP
   const { userId, personalData: { name, email }, subscriptionData } = client
   const brand = await brandOfTeam(services, subscriptionData.professionalId)
   await NtfGeneric(services, userId, brand.name, 'Tienes una invitación a un plan de pago', plan.name, 'viewPlans')
-  const letter = offerLetter(brand, name, plan, `${services.settings.ROOT_URL}/planes-cliente`)
+  const letter = offerLetter(brand, name, plan, `${brand.address}/planes-cliente`)
   await services.mail.send({ to: email, ...letter })
 }

@@ -100,11 +100,11 @@ export const subscriptionMethods = {
 }
 
 async function tellStart(services: Services, clientId: string, periodEnd: Instant): Promise<void> {
-  const { db, mail, settings: { ROOT_URL, TIME_ZONE } } = services
+  const { db, mail, settings: { TIME_ZONE } } = services
   const client = await db.clients.get(clientId, ['personalData.name', 'personalData.email', 'subscriptionData'])
   if (!client) return
   const { personalData: { name, email }, subscriptionData: { professionalId, plan_name } } = client
   const day = dayInWords(TIME_ZONE, periodEnd)
   const brand = await brandOfTeam(services, professionalId)
-  await mail.send({ to: email, ...startLetter(brand, name, plan_name, day, `${ROOT_URL}/login-clientes`) })
+  await mail.send({ to: email, ...startLetter(brand, name, plan_name, day, `${brand.address}/login-clientes`) })
 }

@@ -11,11 +11,11 @@ export function invite(context: Context<'trainer'>, clientIds: string[], session
   const coming = sessions.filter(({ date }) => date > now()).sort((one, other) => one.date.localeCompare(other.date))
   if (!coming.length || !clientIds.length) return
   context.afterAnswer(async () => {
-    const { db, mail, settings, caller } = context
+    const { db, mail, caller } = context
     const brand = await brandOfTeam(context, caller.teamId)
     const invited = { '_id': oneOf(clientIds), 'subscriptionData.archived': missing }
     for (const { personalData } of await db.clients.find(invited, ['personalData.name', 'personalData.email'])) {
-      const invitation = invitationLetter(brand, personalData.name, coming, `${settings.ROOT_URL}/dashboard-cliente`)
+      const invitation = invitationLetter(brand, personalData.name, coming, `${brand.address}/dashboard-cliente`)
       // One address that fails does not keep the others from their mail.
       await mail.send({ to: personalData.email, ...invitation })
         .catch((error: unknown) => console.error('Invitación a una sesión:', error))

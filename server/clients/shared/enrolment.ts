@@ -150,7 +150,7 @@ function newClient(
 
 async function mailWelcome(context: Whole, { personalData, subscriptionData }: Client): Promise<void> {
   const brand = await brandOfTeam(context, subscriptionData.professionalId)
-  const letter = newClientLetter(brand, personalData, `${context.settings.ROOT_URL}/login-clientes`)
+  const letter = newClientLetter(brand, personalData, `${brand.address}/login-clientes`)
   await context.mail.send({ to: personalData.email, ...letter })
 }
 

@@ -1,9 +1,12 @@
+import { brandAddress } from '@/both/brandAddress'
 import { readableText } from '@/both/readable'
 import type { Services } from '../services'
 
 /** In whose name a mail is written. */
 export interface Brand {
   name: string
+  /** How links begin for the team's clients and collaborators. */
+  address: string
   /** The address of a picture. */
   logo: string
   background: string
@@ -22,6 +25,7 @@ export async function brandOfTeam(
   const logoId = images?.logoId || settings.LOGO_DEFAULT_ID
   return {
     name: business || 'Korvana',
+    address: brandAddress(settings, owner) ?? settings.ROOT_URL,
     logo: settings.ROOT_URL + (logoId ? `/files/Images/${logoId}` : '/img/logo-korvana-3.0.png'),
     background,
     text: readableText(background, isColour(text) ? text! : '#ffffff'),

@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest'
-import { memberPassword } from '../support'
+import { mailsTo } from '../../mails'
+import { memberPassword, testServer, unique } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 
-const { db, owner, newCollaborator, absentClient, insert, visitor } = await testTeam()
+const { server, db, owner, newOwner, newCollaborator, absentClient, insert, visitor } =
+  await testTeam({}, () => testServer({ WEB_DOMAIN: 'korvana.example' }))
 
 it('gives each collaborator the mean compliance of those who train with him', async () => {
   const member = await newCollaborator('Alba')
@@ -22,6 +24,16 @@ it('invites nobody to the team who could not join it, until his account is gone'
   await expect(invite()).rejects.toMatchObject(refused('Ya existe una cuenta'))
   await owner.call('deleteCollaborator', id)
   await expect(invite()).resolves.toHaveProperty('url')
+})
+
+it.each([
+  ['an app of its own', { android: 'https://android.example/norte' }, 'client', 'norte.korvana.example/checkout-form/'],
+  ['no such app', undefined, 'collaborator', 'app.korvana.example/invitacion-equipo/'],
+] as const)('invites to the host of a team with %s', async (_, linkToStores, type, start) => {
+  const inviting = await newOwner('Hugo', { personalData: { subdomain: linkToStores ? 'norte' : 'sur', linkToStores } })
+  const email = `${unique('nora')}@example.com`
+  await inviting.call('addGuest', { email, name: 'Nora', surname: 'Gil', type })
+  expect(mailsTo(email, server.folder)).toMatchObject([{ links: [expect.stringContaining(`https://${start}`)] }])
 })
 
 it('keeps a collaborator as long as a client is his', async () => {

@@ -1,0 +1,13 @@
+import type { Professional } from '@/collections/professionals'
+
+/**
+ * Where the people of a team open Korvana, if the platform has a domain for its brands. An owner with an app of his own
+ * has a host of his own, whose pages wear his brand before anybody has signed in.
+ */
+export function brandAddress(
+  { WEB_DOMAIN, SUBDOMAIN }: Record<'WEB_DOMAIN' | 'SUBDOMAIN', string>,
+  owner: Pick<Professional, 'personalData'> | undefined,
+): string | undefined {
+  const { linkToStores, subdomain } = owner?.personalData ?? {}
+  return WEB_DOMAIN ? `https://${(linkToStores?.android && subdomain) || SUBDOMAIN}.${WEB_DOMAIN}` : undefined
+}
