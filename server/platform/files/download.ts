@@ -49,6 +49,9 @@ function rangeOf(asked: string | undefined, size: number): { start: number; end:
 
 function headersOf({ file, isPublic, save }: Sent): Record<string, string> {
   const disposition = save || !isShown(file.type) ? 'attachment' : 'inline'
+  // A client's photo that is taken off a landing page has to leave the caches on the way too.
+  const isOfLanding = 'type' in file.meta && file.meta.type === 'landingPhoto'
+  const lasting = isOfLanding ? 'max-age=3600' : 'max-age=31536000, immutable'
   return {
     'Content-Type': servedType(file.type),
     'Content-Disposition': `${disposition}; filename*=UTF-8''${encodeName(file.name)}`,
@@ -57,7 +60,7 @@ function headersOf({ file, isPublic, save }: Sent): Record<string, string> {
     'X-Content-Type-Options': 'nosniff',
     'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
     ...(isPublic
-      ? { 'Cache-Control': 'public, max-age=31536000, immutable' }
+      ? { 'Cache-Control': `public, ${lasting}` }
       : { 'Cache-Control': 'private, max-age=3600', 'Vary': 'Cookie', 'Cross-Origin-Resource-Policy': 'same-origin' }),
   }
 }

@@ -13,17 +13,21 @@ export const withoutLocation: Partial<Record<string, (picture: Buffer) => Buffer
 const latin1 = (text: string) => Buffer.from(text, 'latin1')
 const exifName = 'Exif\0\0'
 
+/** A file made of nothing but empty parts would hold up the server: it is cut off where no true picture goes on. */
+const mostParts = 20_000
+
 function cleanJpeg(picture: Buffer): Buffer {
   const text = picture.toString('latin1')
   // In the pixels a byte FF is followed by 00 or by the number of a restart.
   const marker = /\xff[\xc0-\xcf\xd9-\xfe]/g
   const kept: Buffer[] = []
   let from = 0
-  for (let found = marker.exec(text); found; found = marker.exec(text)) {
+  for (let found = marker.exec(text), parts = 0; found; found = marker.exec(text)) {
     const start = found.index
     const kind = picture.readUInt8(start + 1)
     // Phones append further pictures and films, with places of their own.
-    if (kind === 0xd9 || start + 4 > picture.length) return Buffer.concat([...kept, picture.subarray(from, start + 2)])
+    const isLast = kind === 0xd9 || start + 4 > picture.length || ++parts > mostParts
+    if (isLast) return Buffer.concat([...kept, picture.subarray(from, start + 2)])
     const end = (marker.lastIndex = start + 2 + picture.readUInt16BE(start + 2))
     const isRemark = kind >= 0xe0 && !/^(JFIF\0|ICC_PROFILE\0|Adobe)/.test(text.slice(start + 4, start + 16))
     if (!isRemark) continue
@@ -37,14 +41,16 @@ function cleanJpeg(picture: Buffer): Buffer {
 
 function cleanPng(picture: Buffer): Buffer {
   const kept = [picture.subarray(0, 8)]
-  for (let start = 8, kind = ''; start + 8 <= picture.length && kind !== 'IEND';) {
+  let isTurned = false
+  for (let start = 8, kind = '', parts = 0; start + 8 <= picture.length && kind !== 'IEND' && parts++ < mostParts;) {
     const end = start + 12 + picture.readUInt32BE(start)
     kind = picture.toString('latin1', start + 4, start + 8)
     if (!/^([ez]xif|[tiz].xt|cabx)$/i.test(kind)) kept.push(picture.subarray(start, end))
-    const exif = kind === 'eXIf' && orientationOnly(picture.subarray(start + 8, end - 4))
+    const exif = kind === 'eXIf' && !isTurned && orientationOnly(picture.subarray(start + 8, end - 4))
     if (exif) {
       const chunk = Buffer.concat([latin1(kind), exif])
       kept.push(Buffer.from([0, 0, 0, exif.length]), chunk, checksum(chunk))
+      isTurned = true
     }
     start = end
   }
@@ -59,7 +65,7 @@ function cleanWebp(picture: Buffer): Buffer {
   const flags = { exif: 0x08, xmp: 0x04 }
   let gone = flags.exif | flags.xmp
   const length = Math.min(picture.length, 8 + picture.readUInt32LE(4))
-  for (let start = 12; start + 8 <= length;) {
+  for (let start = 12, parts = 0; start + 8 <= length && parts++ < mostParts;) {
     const size = picture.readUInt32LE(start + 4)
     const end = start + 8 + size + (size % 2)
     const kind = picture.toString('latin1', start, start + 4)

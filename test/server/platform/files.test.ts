@@ -200,6 +200,13 @@ it('takes no more bytes than were announced, and only from whoever announced the
   expect(await server.services.db.Images.get(id)).toBeUndefined()
 })
 
+it('lets nobody remove a file through the address of its upload', async () => {
+  const id = await sendImage('owner', { type: 'logo' })
+  const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
+  expect((await fetch(`${server.address}/files/uploads/${id}`, { method: 'DELETE', headers })).status).toBe(405)
+  expect((await fetchFile('visitor', `Images/${id}`)).status).toBe(200)
+})
+
 it('goes on with an upload where the connection broke off', async () => {
   const bytes = Buffer.concat([png, Buffer.from(Array.from({ length: 3_000_000 }, (_, index) => index % 251))])
   const id = await uploadImage('owner', { type: 'logo' }, bytes)
@@ -253,6 +260,15 @@ it('keeps from visitors where a public picture was taken, and leaves no copy beh
   expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).toString('hex')).toBe('ffd8ffd9')
   await removeFile(server.services, 'Images', id)
   expect(readdirSync(server.services.files.directory).filter((name) => name.startsWith(id))).toEqual([])
+})
+
+it.each<[what: string, send: () => Promise<string>, caching: string, vary: string | null]>([
+  ['a logo for good', () => sendImage('owner', { type: 'logo' }), 'public, max-age=31536000, immutable', null],
+  ['a photo of the landing page for an hour', sendLandingPicture, 'public, max-age=3600', null],
+  ['a body photo for one login', () => sendImage('owner', bodyPhotoOf('client')), 'private, max-age=3600', 'Cookie'],
+])('lets caches keep %s', async (_, sendFile, caching, vary) => {
+  const { headers } = await fetchFile('owner', `Images/${await sendFile()}`)
+  expect([headers.get('cache-control'), headers.get('vary')]).toEqual([caching, vary])
 })
 
 it.each([

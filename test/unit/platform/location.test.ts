@@ -35,6 +35,7 @@ const pictures: [type: string, taken: string, served: string][] = [
     `${png(chunk('eXIf', exif), chunk('IDAT', 'pixels'), chunk('iTXt', 'Madrid'), chunk('zTXt', 'Madrid'))}In Madrid`,
     png(chunk('eXIf', turned, 'd6674b69'), chunk('IDAT', 'pixels')),
   ],
+  ['image/png', png(chunk('eXIf', exif).repeat(2)), png(chunk('eXIf', turned, 'd6674b69'))],
   ['image/webp', webp('1c', part('EXIF', exif), part('XMP ', 'Madrid!')), webp('18', part('EXIF', turned))],
 ]
 
@@ -46,4 +47,12 @@ it.each(pictures)('%s loses it as well when the file is cut off', (type, taken) 
   for (let length = 12; length < taken.length; length++) {
     expect(withoutLocation[type]!(Buffer.from(taken.slice(0, length), 'latin1')).includes('Madrid')).toBe(false)
   }
+})
+
+it.each([
+  ['image/jpeg', jpeg(segment('db', '').repeat(100_000), segment('db', 'last'))],
+  ['image/png', png(chunk('IDAT', '').repeat(100_000), chunk('IDAT', 'last'))],
+  ['image/webp', webp('00', part('ALPH', '').repeat(100_000), part('ALPH', 'last'))],
+])('%s is not read to its end when it has more parts than any picture', (type, made) => {
+  expect(withoutLocation[type]!(Buffer.from(made, 'latin1')).includes('last')).toBe(false)
 })
