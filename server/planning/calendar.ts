@@ -2,6 +2,8 @@ import { reachable } from '@/both/rights'
 import { not, oneOf } from '@/both/selector'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
+import type { Client } from '@/collections/clients'
+import type { ProgressPhotoSet } from '@/collections/evolution'
 import { id } from '@/server/platform/arguments'
 import { publication, type PublicationContext } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
@@ -42,7 +44,16 @@ export const calendarPublications = {
     return ids.length ? [whole, pictures({ _id: oneOf(ids), anyOf: readable })] : [whole]
   }),
 
-  clientBodyPhotos: ofClient((clientId) => [pictures({ 'meta.clientId': clientId, 'meta.type': 'bodyPhoto' })]),
+  /** Those of his sets and of his tasks. A photo that he picked and did not save is not for his trainers to see. */
+  clientBodyPhotos: publication('member', [id], async (context, clientId) => {
+    if (!(await reaches(context, clientId))) return []
+    const [client] = await context.follow<Partial<Client>>(query('clients', { _id: clientId }, ['evolution.photos']))
+    const tasks = await context.follow<{ photo?: ProgressPhotoSet }>(
+      query('calEvents', { clientId, type: 'bodyPhoto', removed: not(true) }, ['photo']),
+    )
+    const ids = [...(client?.evolution?.photos ?? []), ...tasks.map(({ photo }) => photo)].flatMap(viewsOf)
+    return [pictures({ '_id': oneOf(ids), 'meta.clientId': clientId, 'meta.type': 'bodyPhoto' })]
+  }),
 
   clientWorkoutPhotos: ofClient((clientId) => [
     pictures({ 'meta.clientId': clientId, 'meta.type': 'resultWorkoutPhoto' }),
@@ -51,6 +62,8 @@ export const calendarPublications = {
 
 function picturesIn(event: CalEvent): string[] {
   if (event.type === 'workout') return [...picturesOf(event.workout.exercises), ...(event.workout.images ?? [])]
-  const { front, side, back } = (event.type === 'bodyPhoto' && event.photo) || {}
-  return [front, side, back].filter((view) => typeof view === 'string')
+  return event.type === 'bodyPhoto' ? viewsOf(event.photo) : []
 }
+
+const viewsOf = (set: ProgressPhotoSet | undefined): string[] =>
+  [set?.front, set?.side, set?.back].filter((view) => typeof view === 'string')

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { type Member, refused, testTeam } from '../team'
+import { longAgo, type Member, refused, testTeam } from '../team'
 
-const { server, db, owner, collaborator, stranger, client, newClient, newCollaborator } = await testTeam()
+const { server, db, owner, collaborator, stranger, client, newClient, newCollaborator, insert } = await testTeam()
 const png = '\x89PNG\r\n\x1a\n'
 
 const cookieOf = async ({ call }: Member) => `files=${(await call('fileKey')).key}`
@@ -25,6 +25,20 @@ it('A progress photo has to be a picture, and a set has to have one', async () =
   expect(await db.Images.get(id)).toBeUndefined()
   await expect(client.call('newPhotosForClient', client.id, null, null, null))
     .rejects.toMatchObject(refused('al menos una foto'))
+})
+
+it('Trainers receive the photos that were saved, also those that only a task still shows', async () => {
+  const ids = (await Promise.all([png, png, png, png].map(upload))).map(({ id }) => id)
+  const [, ofSet, ofTask, ofRemovedSet] = ids
+  const task = await insert('calEvents', { clientId: client.id, type: 'bodyPhoto', date: longAgo })
+  await owner.subscribe('clientBodyPhotos', client.id)
+
+  await client.call('newPhotosForClient', client.id, ofTask, null, null, task)
+  await client.call('newPhotosForClient', client.id, null, ofRemovedSet, null)
+  const { evolution } = (await db.clients.get(client.id))!
+  for (const { date } of evolution.photos!) await owner.call('removePhotosForClient', client.id, date)
+  await owner.call('newPhotosForClient', client.id, null, null, ofSet)
+  expect(ids.filter((id) => owner.cache.collection('Images').get(id))).toEqual([ofSet, ofTask])
 })
 
 it('The link of a photo serves the client and his trainers, for as long as they are that and signed in', async () => {

@@ -21,7 +21,11 @@ const withExercise = fixture(async (own) => {
 const cardio = event({ type: 'cardio' })
 const activity = event({ type: 'registerActivity' })
 
-const bodyPhoto = fixture((own) => picture(own, 'bodyPhoto', { clientId: own.client.id }))
+const bodyPhoto = fixture(async (own) => {
+  const front = await picture(own, 'bodyPhoto', { clientId: own.client.id })
+  await own.insert('calEvents', { ...task(own), type: 'bodyPhoto', photo: { front, date: longAgo } })
+  return front
+})
 const resultPhoto = fixture((own) => picture(own, 'resultWorkoutPhoto', { clientId: own.client.id }))
 
 const task = ({ client }: Own) => ({ clientId: client.id, title: 'Tarea', date: longAgo })
