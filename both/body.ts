@@ -1,5 +1,6 @@
 import type { CalEvent, RecentTask } from '@/collections/calEvents'
 import type { Trainee, Trainer } from './caller'
+import type { NoticeRoute } from './notices'
 import type { Store } from './store'
 
 /**
@@ -18,7 +19,7 @@ export interface Body<C extends Trainer | Trainee = Trainer> {
 /** What only the server can do. Their failure leaves standing what the body wrote. */
 export interface ServerOperations {
   /** Sends a notice to the phones of the account; who taps it lands on the route. */
-  NtfGeneric(accountId: string, sender: string, heading: string, text: string, route: string): void
+  NtfGeneric(accountId: string, sender: string, heading: string, text: string, route: NoticeRoute): void
   recalculateComplianceClient(clientId: string): void
   /** Tells the client's trainers what he has done: the task, or without one its kind and a text. */
   insertRecentTask(

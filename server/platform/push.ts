@@ -1,3 +1,4 @@
+import type { NoticeRoute } from '@/both/notices'
 import type { Operations } from './bodies'
 import { isAlive } from './logins'
 import type { Settings } from './settings'
@@ -6,7 +7,7 @@ export interface Notice {
   heading: string
   text: string
   /** The name of the page's route that opens when the notice is tapped. */
-  route: string
+  route: NoticeRoute
 }
 
 /** Rings phones, named by their push ids. Nobody waits for it. */

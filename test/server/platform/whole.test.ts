@@ -47,7 +47,7 @@ const countOf = async (id: string, store = db) => Number((await store.leads.get(
 const logged = () => vi.spyOn(console, 'error').mockImplementation(() => {})
 const no = () => new Refusal('No.')
 const refusedNo = { reason: 'No.' }
-const notice = { heading: '', text: '', route: '' }
+const notice = { heading: '', text: '', route: 'Chat' } as const
 
 function gate() {
   let open!: () => void

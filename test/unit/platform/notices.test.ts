@@ -1,0 +1,9 @@
+import { expect, it } from 'vitest'
+import { noticeRoutes } from '@/both/notices'
+import { routeTable } from '@/imports/startup/client/routes'
+
+it('A notice opens a screen that clients may enter and that needs no id', () => {
+  const routes = Object.entries({ ...routeTable.loggedIn, ...routeTable.clients })
+  const reachable = new Set(routes.filter(([, [path]]) => !path.includes(':')).map(([name]) => name))
+  expect(noticeRoutes.filter((name) => !reachable.has(name))).toEqual([])
+})
