@@ -4,6 +4,7 @@ import { spawn } from 'node:child_process'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { createInterface } from 'node:readline'
 import { build, fail, install, root } from '../prepare.mjs'
+import { launchBrowser } from './browser.mjs'
 
 const password = 'entrenar'
 const laura = { email: 'laura@vidal.example', kind: 'desk', width: 1280, height: 800 }
@@ -48,8 +49,7 @@ const canvas = { viewport: { width: 1860, height: 920 } }
 process.chdir(root)
 await install()
 await build()
-const { chromium } = await import('playwright-core')
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
+const browser = await launchBrowser()
 const address = await startDemo()
 await mkdir('docs', { recursive: true })
 for (const [name, screens] of Object.entries(pictures)) {

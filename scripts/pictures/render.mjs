@@ -2,7 +2,7 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { chromium } from 'playwright-core'
+import { launchBrowser } from './browser.mjs'
 import { figureShapes } from './figures.mjs'
 import { encodeGif } from './gif.mjs'
 import { pictures } from './pictures.mjs'
@@ -15,7 +15,7 @@ const typeface = (await read(typefaceFile)).toString('base64')
 const shapes = await read('scripts/pictures/sources/shapes.svg')
 const wanted = process.argv[2] ?? ''
 
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
+const browser = await launchBrowser()
 const page = await browser.newPage()
 try {
   for (const picture of pictures.filter((each) => each.file.includes(wanted))) {
