@@ -4,7 +4,7 @@ import { hashToken } from './tokens'
 
 /**
  * How often somebody may do something. An area declares a limit beside its method, and counts in a line:
- * `limits.count(leads(connection.address))`. A limit stands where no honest use meets it.
+ * `limits.count(newLeads(connection.address))`. A limit stands where no honest use meets it.
  */
 
 const periods = { minute: 60_000, hour: 3_600_000, day: 86_400_000 }
