@@ -1,4 +1,5 @@
 import { gzipSync } from 'node:zlib'
+import { cleanAvif } from './avif'
 
 /**
  * Cameras write where a picture was taken into its Exif, XMP and IPTC data. These go whole, and the pixels stay
@@ -8,6 +9,7 @@ export const withoutLocation: Partial<Record<string, (picture: Buffer) => Buffer
   'image/jpeg': cleanJpeg,
   'image/png': cleanPng,
   'image/webp': cleanWebp,
+  'image/avif': cleanAvif,
 }
 
 const latin1 = (text: string) => Buffer.from(text, 'latin1')

@@ -23,6 +23,22 @@ const part = (kind: string, data: string) =>
 const webp = (flags: string, ...parts: string[]) =>
   part('RIFF', `WEBP${part('VP8X', `${hex(flags)}123456789`)}${part('VP8 ', 'pixel')}${parts.join('')}`)
 
+const box = (kind: string, data: string) => size(4, data.length + 8) + kind + data
+
+/** Its items lie one after the other behind the tables that tell their types and places. */
+function avif(...items: [type: string, data: string][]): string {
+  const list = (entry: (index: number) => string) => size(2, items.length) + items.map((_, at) => entry(at)).join('')
+  const data = (count: number) => items.slice(0, count).map(([, bytes]) => bytes).join('')
+  const type = (at: number) => box('infe', `${hex('02000000')}${size(2, at + 1)}\0\0${items[at]![0]}\0`)
+  const place = (first: number) => (at: number) =>
+    size(2, at + 1) + hex('0000 0001') + size(4, first + data(at).length) + size(4, items[at]![1].length)
+  const tables = (first: number) =>
+    box('iloc', hex('00000000 4400') + list(place(first))) + box('iinf', hex('00000000') + list(type))
+  const head = (first: number) => box('ftyp', 'avif') + box('meta', hex('00000000') + tables(first))
+  return head(head(0).length + 8) + box('mdat', data(items.length))
+}
+const blank = (text: string) => '\0'.repeat(text.length)
+
 const pictures: [type: string, taken: string, served: string][] = [
   [
     'image/jpeg',
@@ -37,6 +53,11 @@ const pictures: [type: string, taken: string, served: string][] = [
   ],
   ['image/png', png(chunk('eXIf', exif).repeat(2)), png(chunk('eXIf', turned, 'd6674b69'))],
   ['image/webp', webp('1c', part('EXIF', exif), part('XMP ', 'Madrid!')), webp('18', part('EXIF', turned))],
+  [
+    'image/avif',
+    avif(['Exif', exif], ['av01', 'pixels'], ['mime', 'XMP Madrid']),
+    avif(['skip', blank(exif)], ['av01', 'pixels'], ['skip', blank('XMP Madrid')]),
+  ],
 ]
 
 it.each(pictures)('%s loses its place, and keeps pixels, colours and orientation', (type, taken, served) => {
