@@ -42,8 +42,13 @@ export function tieLayersTo(router: Router): void {
   })
 
   router.afterEach((to, from, failure) => {
-    if (!failure && to.path !== from.path) for (const layer of [...layers].toReversed()) layer.end?.()
+    if (!failure && to.path !== from.path) endLayers()
   })
+}
+
+/** Takes away all that lies over a screen which is gone, without asking. */
+export function endLayers(): void {
+  for (const layer of [...layers].toReversed()) layer.end?.()
 }
 
 function dismissTopmost(): void {

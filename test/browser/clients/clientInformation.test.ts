@@ -85,20 +85,24 @@ describe('The profile editor', () => {
 
   it('keeps what was typed when the server refuses it, and never takes it to another client', async () => {
     const [id, other] = await Promise.all([newClient('Eva', { tags: ['Suya'] }), newClient('Sol')])
-    const page = await openFile(mate, id, /No tienes acceso/)
+    const page = await openFile(mate, id, /no son válidos/)
     await press(page, 'Editar')
     await page.getByLabel('Notas').fill('Entrena de noche')
+    await page.getByRole('combobox', { name: 'Etiquetas' }).fill(`Tarde,${'x'.repeat(201)}`)
     const meanwhile = { _id: id, name: 'Eva', surname: 'Paz', notes: 'De día', phone: '', height: '170' }
-    await owner.call('updateClientAccount', meanwhile)
+    await owner.call('updateClientAccount', meanwhile, false, ['Nueva'])
     await expect.poll(() => page.getByLabel('Apellido').inputValue()).toBe('PAZ')
-    await owner.call('deassignPt', mate.id, id)
-    await page.getByText('No encontramos a este cliente').waitFor({ state: 'attached' })
+    expect(await page.locator('#editClientProfileModal .badge').allInnerTexts())
+      .toEqual(['Tarde', 'x'.repeat(201), 'Nueva'])
     await press(page, 'Actualizar perfil')
-    await page.getByText('No tienes acceso a este cliente').waitFor()
+    await told(page, 'Los datos enviados no son válidos')
     expect(await page.getByLabel('Notas').inputValue()).toBe('Entrena de noche')
 
+    await owner.call('deassignPt', mate.id, id)
+    await told(page, 'No encontramos a este cliente')
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+
     // Straight from one client's file to another's, as the browser's history can lead.
-    await page.keyboard.press('Escape')
     await page.evaluate((path) => {
       history.pushState(null, '', path)
       history.pushState(null, '', '/')
@@ -141,6 +145,22 @@ it('A voucher is used up, credited to a colleague, and active again', async () =
   await press(page, 'Si, eliminar sesión y reactivar')
   await told(page, 'Bono reactivado con éxito')
   await page.getByText('Quedan 1 sesiones').waitFor()
+})
+
+it('A voucher that two trainers make active again loses one session', async () => {
+  const id = await newClient('Ana')
+  await owner.call('addSessionVoucherToClient', id, { name: 'Bono', sessions: '3', expirationDate: '' })
+  const voucher = async () => (await stored(id)).subscriptionData.sessionVouchers![0]!
+  await owner.call('sumOrSubtractSessionVoucherToClient', id, (await voucher()).id, 3)
+  const page = await openFile(owner, id)
+  await page.getByRole('tab', { name: 'Plan y productos' }).click()
+  await press(page, 'Historial')
+  await press(page, 'Eliminar última sesión y reactivar')
+  await mate.call('redeemSessionVoucherToClient', id, (await voucher()).id, false)
+  await told(page, 'Quedan 1 sesiones')
+  await press(page, 'Si, eliminar sesión y reactivar')
+  await told(page, 'Bono reactivado con éxito')
+  expect(await voucher()).toHaveProperty('consumedSessions', 2)
 })
 
 it('A form that the trainer fills in can be read among those of the client', async () => {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeEach, expect, it } from 'vitest'
 import { mailsTo } from '../../mails'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
-import { press } from '../gestures'
+import { button, press } from '../gestures'
 import { openAs, openPage, signIn } from '../support'
 
 const server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
@@ -114,6 +114,18 @@ it('An owner filters, tags, assigns, archives and brings back clients, and each 
   await open(page, 'Asignados')
   await lists(page, 'Luis', 'Ana', 'Rosa', 'Leo', 'Hugo')
   await lists(phone, 'Luis', 'Rosa', 'Leo', 'Hugo')
+})
+
+it('A double press archives one client, and not the one who takes his place', async () => {
+  const page = await openList(owner, 1280)
+  await open(page, 'Pendientes de asignar')
+  await lists(page, 'Hugo', 'Inés', 'Leo')
+  await button(page, 'Archivar').first().click()
+  await lists(page, 'Inés', 'Leo')
+  await button(page, 'Archivar').first().dispatchEvent('click', { detail: 2 })
+  await button(page, 'Archivar').last().click()
+  await lists(page, 'Inés')
+  expect(await page.getByRole('tab', { name: 'Archivados' }).textContent()).toBe('Archivados 2')
 })
 
 it('An owner invites clients by mail and by a link, and both ways lead to his sign-up', async () => {
