@@ -3,6 +3,7 @@ import { containing, type Selector } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import { type Document, now } from '@/collections/types'
 import { takeOut } from '@/server/agenda/shared/sessions'
+import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import type { ServerStored } from '@/server/platform/database/store'
@@ -60,7 +61,7 @@ async function removeBelongings(context: MemberContext, { _id: clientId, subscri
 
   await removeAll(db.calEvents, { clientId })
   await removeAll(db.recentTasks, { clientId })
-  await removeAll(db.conversations, { clientId })
+  await endConversationsOf(context, clientId)
   await removeAll(db.messages, { anyOf: [{ 'from._id': clientId }, { 'to._id': clientId }] })
 
   const voiceNotes = await db.VoiceNotes.find({ anyOf: [{ 'meta.from': clientId }, { 'meta.to': clientId }] })

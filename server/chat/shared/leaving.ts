@@ -1,12 +1,13 @@
+import { partnerIn } from '@/both/chat/sides'
 import type { Whole } from '@/server/platform/transaction'
 import { withMarkOf } from '../reading'
 
-/** Takes a collaborator who leaves off everybody's list of conversations, and with him what was unread of his. */
-export async function endConversationsOf(context: Whole, trainerId: string): Promise<void> {
+/** Takes a collaborator or client who leaves off everybody's list of conversations, with what was unread of his. */
+export async function endConversationsOf(context: Whole, personId: string): Promise<void> {
   const { conversations } = context.db
-  const his = { anyOf: [{ professionalId: trainerId }, { collaboratorId: trainerId }] }
+  const his = { anyOf: [{ clientId: personId }, { professionalId: personId }, { collaboratorId: personId }] }
   for (const talk of await conversations.find(his)) {
-    const partnerId = 'clientId' in talk ? talk.clientId : talk.managerId
+    const partnerId = partnerIn(talk, personId)?._id ?? ''
     await withMarkOf(context, partnerId, async () => void (await conversations.remove(talk._id)))
   }
 }

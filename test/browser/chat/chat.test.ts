@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { browserTeam } from '../support'
+import { memberPassword } from '../../server/support'
+import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const { db, owner, collaborator, newOwner, newClient, open } = await browserTeam({ owner: { clientTags: ['A', 'B'] } })
@@ -11,10 +12,29 @@ const field = (page: Page) => page.getByPlaceholder('Escribe aquí...')
 const row = (page: Page, name: string) => page.locator('.chat-list').getByRole('button', { name })
 const distanceToEnd = (page: Page) => () =>
   page.locator('#mesgsSection').evaluate((list) => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight))
+const mayReload = (page: Page) => page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
 
 async function write(page: Page, text: string): Promise<void> {
   await field(page).fill(text)
   await field(page).press('Enter')
+}
+
+/** Of the page's next visit. */
+async function lineOf(page: Page) {
+  let isCut = false
+  let close = async () => {}
+  await page.routeWebSocket(/socket/, (line) => {
+    if (isCut) return line.close()
+    line.connectToServer()
+    close = () => line.close()
+  })
+  return {
+    cut() {
+      isCut = true
+      return close()
+    },
+    mend: () => void (isCut = false),
+  }
 }
 
 it('lets a trainer at her desk and a client on her phone write to each other', async () => {
@@ -63,26 +83,18 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
 
 it('keeps what a collaborator writes without a line, and sends it once and in order', async () => {
   const page = await open(collaborator, '/login')
-  let isCut = false
-  let cut = async () => {}
-  await page.routeWebSocket(/socket/, (line) => {
-    if (isCut) return line.close()
-    line.connectToServer()
-    cut = () => line.close()
-  })
+  const line = await lineOf(page)
   await page.goto('/chat')
   await page.getByRole('tab', { name: 'Equipo' }).click()
   await row(page, 'Laura Gil').click()
   await page.getByText('Chat vacío, inicia la conversación aquí abajo').waitFor()
 
-  isCut = true
-  await cut()
+  await line.cut()
   const written = ['Uno', 'Dos', 'Tres']
   for (const text of written) await write(page, text)
   await expect.poll(texts(page)).toEqual(written)
   expect(await page.getByLabel('Enviando').count()).toBe(3)
-  const mayReload = () => page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
-  expect(await mayReload()).toBe(false)
+  expect(await mayReload(page)).toBe(false)
 
   // Nor do they change places while the server takes one after the other.
   const orders = await page.locator('#mesgsSection').evaluateHandle((list) => {
@@ -91,10 +103,10 @@ it('keeps what a collaborator writes without a line, and sends it once and in or
     new MutationObserver(look).observe(list, { childList: true, subtree: true })
     return seen
   })
-  isCut = false
+  line.mend()
   await expect.poll(() => page.getByLabel('Enviando').count(), { timeout: 10_000 }).toBe(0)
   expect(await orders.evaluate((seen) => [...seen])).toEqual([written.join()])
-  expect(await mayReload()).toBe(true)
+  expect(await mayReload(page)).toBe(true)
   const stored = await db.messages.sorted({ 'from._id': collaborator.id }, 'createdAt', 10)
   expect(stored.map(({ content }) => content)).toEqual(written)
 
@@ -103,6 +115,39 @@ it('keeps what a collaborator writes without a line, and sends it once and in or
   await expect.poll(texts(page)).toEqual(written)
   await page.getByRole('button', { name: 'Volver a los chats' }).click()
   await row(page, 'Tres').waitFor()
+})
+
+it('without a line reads nothing unseen, and leaves no refused text to the next who signs in', async () => {
+  const [ana, bea] = [await newClient('Ana', [owner, collaborator]), await newClient('Bea', [owner, collaborator])]
+  await owner.call('addMessage', 'Para Bea', bea.id, 'clients')
+  await owner.call('addMessage', 'Para Ana', ana.id, 'clients')
+  const page = await open(ana, '/login', { ...desk, expected: /permiso/ })
+  const line = await lineOf(page)
+  await page.goto('/chat')
+  await row(page, 'Para Ana').waitFor()
+  await row(page, 'Sin mensajes').waitFor()
+
+  await line.cut()
+  await row(page, 'Para Ana').click()
+  await row(page, 'Sin mensajes').click()
+  await write(page, 'Hola')
+  await page.getByLabel('Enviando').waitFor()
+  line.mend()
+  await page.getByLabel('Enviando').waitFor({ state: 'detached' })
+  expect(await db.messages.find({ 'to._id': ana.id })).toMatchObject([{ seen: false }])
+
+  await line.cut()
+  await row(page, 'Para Ana').click()
+  await write(page, 'Algo muy mío')
+  await page.getByLabel('Enviando').waitFor()
+  await db.accounts.remove(ana.accountId)
+  line.mend()
+  await page.getByText('No tienes permiso').waitFor()
+  await signIn(page, bea.email, memberPassword)
+  await page.locator('a[href="/chat"]:visible').click()
+  await row(page, 'Para Bea').click()
+  await expect.poll(texts(page)).toEqual(['Para Bea'])
+  expect(await field(page).inputValue()).toBe('')
 })
 
 it('records a voice note, lets the microphone go, and plays the stored file to the client', async () => {
@@ -139,6 +184,7 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
   await page.waitForTimeout(1100)
   await press('Finalizar')
   expect(await microphones()).toEqual(['ended', 'ended'])
+  expect(await mayReload(page)).toBe(false)
   expect(await flawsOf(page)).toEqual([])
 
   // A refusal leaves the recording there.

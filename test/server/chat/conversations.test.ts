@@ -57,6 +57,16 @@ it('keeps the mark alight until the last conversation is read', async () => {
     .toMatchObject({ collaboratorRead: false, managerRead: true })
 })
 
+it('puts the mark out when the client whose message was unread is deleted', async () => {
+  const trainer = await newOwner('Sara')
+  const client = await newClient('Ana', [trainer], {}, trainer)
+  await client.call('addMessage', 'Me doy de baja', trainer.id)
+  await trainer.call('archiveClient', client.id)
+  expect(await markOf(trainer)).toBe(true)
+  await trainer.call('deleteClient', client.id)
+  expect(await markOf(trainer)).toBe(false)
+})
+
 it('takes back an unseen message as if it had never been sent', async () => {
   const client = await newClient('Ana', [collaborator])
   await client.subscribe('allMessagesOfId', collaborator.id, 100)

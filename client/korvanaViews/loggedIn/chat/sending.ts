@@ -2,10 +2,13 @@ import { toastError } from '@/client/platform/dialogs/toasts'
 import { call } from '@/client/platform/line/calls'
 import { declareState, temporary } from '@/client/platform/state'
 import type { Message } from '@/collections/chat'
-import type { Partner } from './partners'
+import { ownId, type Partner } from './partners'
 
 /** What the server has refused, by partner, until it is back in his field: he may no longer be the open one. */
 export const refusedTexts = declareState({ 'refused-text/*': temporary<string>() })
+
+/** By its writer too: the refusal may come when his login has ended, and another may sign in on this page. */
+export const refusedKey = (partnerId: string) => `refused-text/${ownId.value}/${partnerId}` as const
 
 /** The server sends no `pair`: only the page's own form of a message has it, which lasts until the answer. */
 export const isUnderWay = (message: Message): boolean => !!message.pair
@@ -18,6 +21,7 @@ export const asSent = (one: Message, other: Message): number =>
 
 /** The message shows at once, and goes out when there is a line. */
 export async function sendText(text: string, { _id, tab }: Partner): Promise<void> {
+  const refused = refusedKey(_id)
   // Only this page has it so far: the browser asks before a reload.
   const warn = (event: Event) => event.preventDefault()
   addEventListener('beforeunload', warn)
@@ -25,7 +29,7 @@ export async function sendText(text: string, { _id, tab }: Partner): Promise<voi
     await call('addMessage', text, _id, tab)
   } catch (error) {
     toastError(error)
-    refusedTexts[`refused-text/${_id}`] = inLines(refusedTexts[`refused-text/${_id}`], text)
+    refusedTexts[refused] = inLines(refusedTexts[refused], text)
   } finally {
     removeEventListener('beforeunload', warn)
   }
