@@ -27,6 +27,9 @@ const row = [
   'workout.name', 'workout.resultGeneral.rpe', 'workout.resultGeneral.compliance', 'workout.resultGeneral.time',
 ] as const
 
+/** The page lists a session on the day on which it begins there, which need not be its planner's. */
+const zonesApart = 48 * 3_600_000
+
 export const ownAgendaPublications = {
   /**
    * The rows of the events from today on (1), with the coming week whole, or of those before (-1). Without a direction,
@@ -39,10 +42,12 @@ export const ownAgendaPublications = {
       expectOwn(userId, context.caller.accountId)
       if (!direction || !today) return [query('calEvents', own(context), ['completed'])]
 
-      const events = { ...own(context), date: direction > 0 ? from(today) : before(today) }
+      const side = direction > 0 ? from : before
+      const events = { ...own(context), date: side(today) }
+      const beyond = new Date(Date.parse(today) - direction * zonesApart).toISOString()
       return [
         query('calEvents', { ...events, type: not('liveSession') }, row),
-        query('calEvents', { ...events, type: 'liveSession' }, [...row, 'payload']),
+        query('calEvents', { ...events, type: 'liveSession', date: side(beyond) }, [...row, 'payload']),
         ...(direction > 0 ? [query('calEvents', { ...events, date: weekFrom(today) })] : []),
       ]
     },

@@ -114,6 +114,7 @@ it('A collaborator repeats a session for a tag, seeks his guests, and loses the 
   for (let count = 10; count < 35; count++) await absentClient(`Socia ${count}`, [collaborator], { tags: ['Fuerza'] })
   const guest = await absentClient('Íñigo', [collaborator])
   await absentClient('Íñigo Ajeno', [owner])
+  const leaving = await absentClient('Abel', [collaborator])
 
   const page = await open(collaborator, '/login')
   const button = buttonOf(page)
@@ -138,6 +139,8 @@ it('A collaborator repeats a session for a tag, seeks his guests, and loses the 
   await page.locator('#sessionType').selectOption({ label: 'Presencial' })
   await page.locator('label:has(#repeatRadioYes)').click()
   await page.getByLabel('Durante cuántas semanas').fill('2')
+  // A digit too many is a slip that can be mended.
+  for (const year of [20311, 2031]) await page.locator('#sessionDateInput').fill(`${year}-03-25`)
   await page.getByLabel('Reservable').selectOption({ label: 'Si, sólo con etiquetas' })
   await page.getByLabel('Límite de plazas').fill('8')
   await page.locator('#selectFindTagsClients').fill('Fuerza,')
@@ -150,6 +153,10 @@ it('A collaborator repeats a session for a tag, seeks his guests, and loses the 
   await page.getByLabel('Invitar clientes').fill('iñi')
   await expect.poll(offered).toBe(1)
   await button('Invitar a Íñigo Gil').click()
+  await page.getByLabel('Invitar clientes').fill('abel')
+  await button('Invitar a Abel Gil').click()
+  await owner.call('deassignPt', collaborator.id, leaving)
+  await button('Quitar a Abel Gil').waitFor({ state: 'detached' })
   expect(await flawsOf(page)).toEqual([])
   await button('Crear sesión').click()
   await page.getByText('Sesión creada con éxito').waitFor()

@@ -40,6 +40,13 @@ test('the coming week arrives whole with its exercises, other days as rows, and 
   expect(events()).toEqual(['Día -1', 'Día 0 entero', 'Día 7 entero', 'Día 8 entero'])
 })
 
+test("a session of its planner's yesterday is among the coming ones: it may begin today", async () => {
+  const client = await newClient('Eva')
+  for (const number of [-1, -5]) await plan(client, number, [], { type: 'liveSession' })
+  await client.subscribe('calEvents', client.accountId, 1, today)
+  expect(client.cache.collection('calEvents').find()).toMatchObject([{ title: 'Día -1' }])
+})
+
 test('the history has the own completed executions, alone or in a superset, the newest first', async () => {
   const [client, other] = [await newClient('Bea'), await newClient('Cris')]
   const done = { completed: true }

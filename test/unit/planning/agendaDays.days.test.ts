@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { agendaDays, todayBegins } from '@/client/korvanaViews/loggedIn/client/planning/agendaDays'
 import type { CalEvent } from '@/collections/calEvents'
+import type { LiveSession } from '@/collections/sessions'
 
 /** Planned for a day of March, at the midnight of a zone so many hours east of this device's. */
 function planned(_id: string, day: number, hoursEast = 0): CalEvent {
@@ -22,4 +23,23 @@ test.each([0, 23])('at %s o\'clock a day holds what was planned for it in any zo
   expect(listed('next'))
     .toEqual([['2030-03-10', 'east', 'here', 'west'], ['2030-03-11', 'tomorrow', 'added later']])
   expect(listed('past')).toEqual([['2030-03-09', 'yesterday, west'], ['2030-03-01', 'long ago']])
+})
+
+test('a session stands on the day on which it begins here, whichever that is for its planner', () => {
+  const session = (_id: string, day: number, hoursEast: number, hour: number): CalEvent => {
+    const event = planned(_id, day, hoursEast)
+    const payload: LiveSession = {
+      _id, title: '', details: '', date: new Date(2030, 2, day, hour - hoursEast).toISOString(), day: event.date,
+      duration: 60, timeZone: 'UTC', sessionType: 'online', joinURL: '', participants: [], public: false, limit: 0,
+      tags: 'public', owner: '', team: '', removed: false, createdAt: event.date,
+    }
+    return { ...event, type: 'liveSession', payload }
+  }
+  const sessions = [session('early', 21, 7, 6), session('late', 19, -7, 20), session('over', 20, 7, 6)]
+  const listed = (mode: 'next' | 'past') =>
+    agendaDays(sessions, mode, todayBegins(new Date(2030, 2, 20, 1)))
+      .map(({ day, eventsOfDateGroup }) => [day, ...eventsOfDateGroup.map(({ _id }) => _id)])
+
+  expect(listed('next')).toEqual([['2030-03-20', 'late', 'early']])
+  expect(listed('past')).toEqual([['2030-03-19', 'over']])
 })

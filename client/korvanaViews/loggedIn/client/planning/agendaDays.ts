@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { midnightBefore } from '@/both/agenda/times'
 import { dayText, noonOf } from '@/client/korvanaViews/common/calendar/days'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
@@ -17,17 +18,22 @@ export const todayBegins = (now = new Date()): Instant =>
 
 const plannedAt = ({ createdAt }: CalEvent) => Date.parse(createdAt)
 
+/** A session has an hour, which here may be of another day than its planner's. */
+const dateOf = (event: CalEvent): Instant =>
+  (event.type === 'liveSession' && event.payload?.date ? midnightBefore(event.payload.date) : event.date)
+
 /** The days from today on, or from yesterday back. An event that has come without its date is on neither side. */
 export function agendaDays(events: CalEvent[], mode: AgendaMode, today: Instant): DayEventGroup[] {
   const way = mode === 'next' ? 1 : -1
   const listed = events
+    .map((event) => ({ event, date: dateOf(event) }))
     .filter(({ date }) => (mode === 'next' ? date >= today : date < today))
     // Within a day as they were planned: the order in which they have come depends on the screens seen before.
-    .toSorted((a, b) => way * (Date.parse(a.date) - Date.parse(b.date)) || plannedAt(a) - plannedAt(b))
+    .toSorted((a, b) => way * (Date.parse(a.date) - Date.parse(b.date)) || plannedAt(a.event) - plannedAt(b.event))
 
   const days = new Map<string, CalEvent[]>()
-  for (const event of listed) {
-    const day = dayText(noonOf(event.date))
+  for (const { event, date } of listed) {
+    const day = dayText(noonOf(date))
     days.set(day, [...(days.get(day) ?? []), event])
   }
   return [...days].map(([day, eventsOfDateGroup]) => ({ day, eventsOfDateGroup }))
