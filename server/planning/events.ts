@@ -18,6 +18,8 @@ import { checkRepetition, markNewTasks } from './shared/planned'
 
 const eventIds = z.array(id).max(10_000)
 
+const completedMeanwhile = () => new Refusal('El cliente ya ha completado esta tarea, y no se puede cambiar.')
+
 export const eventMethods = {
   /** The event, and one more like it on each of the further days. Gives the id of the first. */
   addEventToClient: method(
@@ -63,7 +65,7 @@ export const eventMethods = {
       const moved = sessionId && date ? await moveSession(context, sessionId, event.date, date, payload?.date) : []
 
       await changeEvent(context, eventId, (stored) => {
-        if (stored.completed) throw new Refusal('El cliente ya ha completado esta tarea, y no se puede cambiar.')
+        if (stored.completed) throw completedMeanwhile()
         stored.date = date ?? stored.date
         rewrite(stored, content)
       })
@@ -77,10 +79,12 @@ export const eventMethods = {
     },
   ),
 
+  /** A trainer is offered this of pending events only: the client may finish one while he is being asked. */
   removeEventToClient: method('member', [id], async (context, eventId) => {
     const event = await eventOf(context, eventId)
-    if (context.caller.kind === 'client' && event.type !== 'registerActivity') throw notAllowed()
-    await remove(context, [event])
+    const isTask = event.type !== 'registerActivity'
+    if (context.caller.kind === 'client' && isTask) throw notAllowed()
+    if (!await remove(context, [event], isTask)) throw completedMeanwhile()
   }),
 
   /**

@@ -81,7 +81,7 @@ it('A result completes the workout and is told once; a correction keeps the phot
 
   const cardio = { target: { calories: '', time }, comments: '' }
   await expect(client.call('setResults', eventId, cardio)).rejects.toMatchObject(refused('no corresponde'))
-  await owner.call('removeEventToClient', eventId)
+  await owner.call('removeEventsToClient', [eventId], { keepCompleted: false })
   await expect(finish(client, eventId)).rejects.toMatchObject(refused('ya no existe'))
 })
 
@@ -97,6 +97,7 @@ it('No edit and no sweep of pending tasks touches what the client has completed 
   for (const change of [{ workout: workout('C') }, { date: longAgo }]) {
     await expect(owner.call('updateEventToClient', change, done)).rejects.toMatchObject(refused('ya ha completado'))
   }
+  await expect(owner.call('removeEventToClient', done)).rejects.toMatchObject(refused('ya ha completado'))
   expect(await owner.call('removeEventsToClient', [first, done, last], { keepCompleted: true })).toBe(2)
   expect(await eventsOf(client.id)).toEqual([logged])
   expect(await owner.call('removeEventsToClient', [first, done], { keepCompleted: false })).toBe(1)

@@ -2,7 +2,7 @@ import { plannedDay } from '@/client/korvanaViews/common/calendar/days'
 import { CalEvents } from '@/client/platform/collections'
 import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
 import { busyCall } from '@/client/platform/line/calls'
-import type { WorkoutEvent } from '@/collections/calEvents'
+import type { CalEvent, WorkoutEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 import type { WorkoutCopy } from '@/collections/workouts'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
@@ -61,7 +61,8 @@ export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boole
       const current = CalEvents.get(event._id)
       // Of an event that is gone or done by now, the server says so.
       const later = current && !current.completed ? laterNamesakes(current, CalEvents.find()) : []
-      const carried = later.length && await carriesOver(event, later.length) ? later.map(({ _id }) => _id) : []
+      const isCarried = current && later.length && await carriesOver(current, later.length)
+      const carried = isCarried ? later.map(({ _id }) => _id) : []
       await busyCall('updateEventToClient', { workout }, event._id, carried)
       const text = carried.length ? 'Workouts acualizados con exito' : 'Workout acualizado con exito'
       void alertTimed({ title: '¡Genial!', text })
@@ -69,7 +70,7 @@ export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boole
     },
   })
 
-const carriesOver = ({ title, date }: WorkoutEvent, count: number) =>
+const carriesOver = ({ title, date }: CalEvent, count: number) =>
   confirm({
     icon: 'info',
     title: 'Editar workout periódico',
