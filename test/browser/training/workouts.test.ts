@@ -34,7 +34,7 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   await page.locator('#addBlock').click()
   await page.keyboard.type('Sobra')
   for (const name of ['Remo', 'Sentadilla', 'Zancada']) await pick(page, name)
-  await page.locator('#addRest').click()
+  await page.locator('#addRest').dblclick()
 
   // The ticks stay on their exercises while a block goes and rows move.
   await page.getByLabel('Seleccionar Remo').check()
@@ -93,6 +93,9 @@ it("a collaborator copies his manager's workout on a phone, changes the copy and
 
   await page.locator('#addExerciseWorkoutBtn').click()
   await pick(page, 'Remo')
+  // The second half of a double tap on the picker's card meets the editor.
+  await page.locator('#addExerciseWorkoutBtn').dispatchEvent('click', { detail: 2 })
+  expect(await page.locator('#libraryExerciseWorkouts').isVisible()).toBe(false)
   await button(page, 'Subir Remo').click()
   expect(await flawsOf(page)).toEqual([])
   await page.locator('#editBtn').click()
@@ -106,6 +109,25 @@ it("a collaborator copies his manager's workout on a phone, changes the copy and
   await button(page, 'Si, eliminar').click()
   await page.getByText('El workout se ha eliminado correctamente').waitFor()
   expect(await page.getByText('Espalda - copia').count()).toBe(0)
+})
+
+it('on a phone a moved row stays in sight, and one that is held over the buttons goes to the end', async () => {
+  const id = await insert('workouts', { ...authored(owner), name: 'Largo', exercises: [...'ABCDEFG'].map(simple) })
+  const page = await open(owner, '/libreria/workouts')
+  await page.locator(`[data-row-id="${id}"] .grid-link`).click()
+  const handle = button(page, 'Mover A')
+  await handle.click()
+  for (let place = 0; place < 6; place++) await page.keyboard.press('ArrowDown')
+  const buttons = (await page.locator('#editBtn').boundingBox())!
+  expect((await handle.boundingBox())!.y).toBeLessThan(buttons.y)
+
+  await button(page, 'Mover B').hover()
+  await page.mouse.down()
+  await page.mouse.move(buttons.x, buttons.y, { steps: 12 })
+  expect(await page.locator('.sortable-fallback select').inputValue()).toBe('480')
+  await expect.poll(() => page.locator('li:not(.sortable-fallback) .exercise-name').last().textContent()).toBe('B')
+  await page.mouse.up()
+  await expect.poll(() => names(page)).toEqual([...'CDEFGAB'])
 })
 
 it("by its address one's own workout is changed, a colleague's read, and a stranger's not shown", async () => {
