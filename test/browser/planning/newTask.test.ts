@@ -100,7 +100,7 @@ it('a mouse books repeated sessions and assigns a program; a refusal loses nothi
   const weekDays = [1, 2, 3, 4, 5, 6, 7].map((dayNumber) =>
     ({ dayNumber, dayTasks: dayNumber === 3 ? [{ id: 'a', type: 'bodyPhoto', title: 'Foto' }] : [] }))
   const program = { weeks: [{ weekNumber: 1, weekDays }] }
-  await insert('programs', { ...own, name: 'Inicio', weeksCounter: 1, program })
+  const programId = await insert('programs', { ...own, name: 'Inicio', weeksCounter: 1, program })
   const page = await open(owner, `/clientes/${clientId}/planificacion`, { width: 1280 })
 
   await begin(page, '2027-03-22', 'Sesión presencial / online')
@@ -139,9 +139,14 @@ it('a mouse books repeated sessions and assigns a program; a refusal loses nothi
   await begin(page, '2027-04-10', 'Cardio')
   await page.locator('#cardioTextInput').fill('5 km')
   await repeat(page, '3')
-  await db.clients.update(clientId, (client) => void (client.subscriptionData.professionalId = 'other'))
-  await page.locator('#addCardioBtn').click()
-  await page.locator('#newEventModal').getByRole('alert').getByText('cliente').waitFor()
+  await page.getByRole('button', { name: 'Asignar programa' }).click()
+  await page.getByRole('radio', { name: 'Inicio (1 semanas)' }).check()
+  await page.locator('#addProgramBtn').click()
+  await page.getByText('Vas a asignar el programa').waitFor()
+  await db.programs.update(programId, (stored) => void (stored.removed = true))
+  await page.getByRole('button', { name: 'Si, planificar' }).click()
+  await page.locator('#newEventModal').getByRole('alert').getByText('ya no está en tu librería').waitFor()
+  await page.getByRole('button', { name: 'Cardio', exact: true }).click()
   expect(await page.locator('#cardioTextInput').inputValue()).toBe('5 km')
   expect(await page.locator('#forWeeksSelect').inputValue()).toBe('3')
 })
