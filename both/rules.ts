@@ -7,6 +7,10 @@ export const isPassword = (text: string) => /^[^_]{6,}$/su.test(text)
 export const passwordHint = 'Al menos 6 caracteres, sin guion bajo (_)'
 export const passwordRule = 'Debe tener al menos 6 caracteres, sin guion bajo (_)'
 
+export const noAccountYet = 'Crea primero tu cuenta.'
+
+export const longestTag = 200
+
 /** Something like an address stands somewhere in the text. */
 export const holdsEmail = (text: string) => /.+@.{2,}\..{2,}/.test(text)
 

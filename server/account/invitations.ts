@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
 import { isEmail } from '@/both/rules'
+import { missing } from '@/both/selector'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
@@ -98,9 +99,7 @@ export const invitationMethods = {
     const profileId = await takeGuestPhoto(context, guestId, joining)
     if (profileId) joining.personalData.images = { profileId }
     await addTrainer(context, account, 'collaborator', joining)
-    await db.guests.update(guestId, (accepted) => {
-      accepted.enrolledAt = now()
-    })
+    await acceptInvitations(context, professionalId, account.emailKey)
     context.afterAnswer(() => collaboratorEnrollmentEmails(context, guest))
   }),
 }
@@ -110,6 +109,14 @@ async function expectNoAccount({ db, limits, connection }: Context<'trainer'>, e
   limits.count(emailQuestions(connection.address))
   const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles'])
   if (holder?.roles.length) throw new Refusal(emailTaken)
+}
+
+/** All that the team has sent to the address: one that stayed open would let him back in once he is removed. */
+async function acceptInvitations({ db }: Context, professionalId: string, address: string): Promise<void> {
+  const open = await db.guests.find({ professionalId, type: 'collaborator', enrolledAt: missing }, ['email'])
+  for (const { _id } of open.filter(({ email }) => emailKey(email) === address)) {
+    await db.guests.update(_id, (accepted) => void (accepted.enrolledAt = now()))
+  }
 }
 
 /** Welcomes the new collaborator, and tells the trainer who invited him. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { longestTag } from '@/both/rules'
 
 /** The kinds of arguments that methods and publications take; whatever else a page sends is refused. */
 
@@ -20,7 +21,7 @@ export const optional = <T extends z.ZodType>(schema: T) => schema.nullish().tra
 export const map = <Key extends z.ZodString, Value extends z.ZodType>(key: Key, value: Value, most: number) =>
   z.record(key, value).refine((given) => Object.keys(given).length <= most).meta({ maxProperties: most })
 
-export const tags = z.array(text(200)).max(200)
+export const tags = z.array(text(longestTag)).max(200)
 
 /** What the items of every library have. */
 export const itemName = text(500)

@@ -1,8 +1,10 @@
 import { computed, watch } from 'vue'
+import { noAccountYet } from '@/both/rules'
 import type { Role } from '@/collections/people'
 import { call } from '../line/calls'
 import { cache, currentLogin, keepLogin } from '../line/page'
 import { subscribe } from '../line/subscriptions'
+import { reasonOf } from '../reason'
 import { forgetAccount } from '../state'
 
 /** Who is signed in on this page, and with which roles. */
@@ -47,6 +49,21 @@ watch(userId, (id, previous) => {
 
 // Or while the page was closed: what it had kept is not for the next one who signs in.
 void rolesReady.then(() => userId.value || forgetAccount())
+
+/**
+ * Makes an account, and somebody of it by `complete`. The server takes that only on the line that has given the
+ * password, so a new line gives it again.
+ */
+export async function signUp(email: string, password: string, complete: () => Promise<unknown>): Promise<void> {
+  await call('userSignup', email, password)
+  try {
+    await complete()
+  } catch (error) {
+    if (reasonOf(error) !== noAccountYet) throw error
+    await call('userSignup', email, password)
+    await complete()
+  }
+}
 
 export async function signIn(email: string, password: string): Promise<void> {
   keepLogin(await call('login', email, password))

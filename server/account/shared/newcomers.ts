@@ -1,5 +1,6 @@
 import { Refusal } from '@/both/caller'
 import { paymentUnderWay } from '@/both/payments/texts'
+import { noAccountYet } from '@/both/rules'
 import type { New } from '@/both/store'
 import type { Role } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
@@ -21,7 +22,7 @@ export async function newcomer({ db, connection }: Joining): Promise<Account> {
 /** A sign-up ends with the password that began it. */
 function expectOpen(account: Account | undefined, { signedUp }: Joining['connection']): asserts account {
   const isOpen = account && !account.roles.length && account.password === signedUp?.password
-  if (!isOpen) throw new Refusal('Crea primero tu cuenta.')
+  if (!isOpen) throw new Refusal(noAccountYet)
 }
 
 /** Ends the sign-up: an account with a role is no newcomer. */

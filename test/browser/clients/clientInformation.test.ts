@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { press } from '../gestures'
+import { button, press } from '../gestures'
 import { openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -88,12 +88,12 @@ describe('The profile editor', () => {
     const page = await openFile(mate, id, /no son válidos/)
     await press(page, 'Editar')
     await page.getByLabel('Notas').fill('Entrena de noche')
-    await page.getByRole('combobox', { name: 'Etiquetas' }).fill(`Tarde,${'x'.repeat(201)}`)
+    const tooMany = Array.from({ length: 201 }, (_, index) => String(index))
+    await page.getByRole('combobox', { name: 'Etiquetas' }).fill(tooMany.join())
     const meanwhile = { _id: id, name: 'Eva', surname: 'Paz', notes: 'De día', phone: '', height: '170' }
     await owner.call('updateClientAccount', meanwhile, false, ['Nueva'])
     await expect.poll(() => page.getByLabel('Apellido').inputValue()).toBe('PAZ')
-    expect(await page.locator('#editClientProfileModal .badge').allInnerTexts())
-      .toEqual(['Tarde', 'x'.repeat(201), 'Nueva'])
+    expect(await page.locator('#editClientProfileModal .badge').allInnerTexts()).toEqual([...tooMany, 'Nueva'])
     await press(page, 'Actualizar perfil')
     await told(page, 'Los datos enviados no son válidos')
     expect(await page.getByLabel('Notas').inputValue()).toBe('Entrena de noche')
@@ -161,6 +161,21 @@ it('A voucher that two trainers make active again loses one session', async () =
   await press(page, 'Si, eliminar sesión y reactivar')
   await told(page, 'Bono reactivado con éxito')
   expect(await voucher()).toHaveProperty('consumedSessions', 2)
+})
+
+it('A double press takes one offered product away, also before an alert covers the list', async () => {
+  const id = await newClient('Luz')
+  for (const name of ['Uno', 'Dos']) {
+    const product = { name, description: '', price: '10', visibleAllClients: 'false' }
+    await owner.call('offerPrivateAddonToClient', id, (await owner.call('addAddonProduct', product))._id)
+  }
+  const page = await openFile(owner, id)
+  await page.getByRole('tab', { name: 'Plan y productos' }).click()
+  // Its second half, on the row that has moved under the finger.
+  await button(page, 'Quitar Uno').evaluate((next) => next.dispatchEvent(new MouseEvent('click', { detail: 2 })))
+  await press(page, 'Quitar Dos')
+  await page.getByLabel('Quitar Dos').waitFor({ state: 'detached' })
+  expect(await page.getByLabel('Quitar Uno').count()).toBe(1)
 })
 
 it('A form that the trainer fills in can be read among those of the client', async () => {

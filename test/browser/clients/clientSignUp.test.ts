@@ -82,12 +82,18 @@ describe('An invited client', () => {
     expect(await page.locator('[name=birthdate]').inputValue()).toBe('1990-05-17')
   })
 
-  it('has an account and is in the trainer’s list at once', async () => {
+  it('has an account and is in the trainer’s list at once, though his line breaks half-way', async () => {
     const { link, subdomain, subscribe, cache } = await trainer(1)
     await subscribe('allClientsIncludingArchivedOnlyPersonalData')
     const clients = () => cache.collection('clients').find().map(({ personalData, tags }) => [personalData.email, tags])
     const email = newEmail()
     const page = await open(`${link}?product=invitation&tags=Online&tags=Fuerza`)
+    let breaks = 1
+    await page.routeWebSocket(/socket/, (line) => {
+      const toServer = line.connectToServer()
+      line.onMessage((sent) => (sent.includes('"createClient"') && breaks-- > 0 ? line.close() : toServer.send(sent)))
+    })
+    await page.reload()
     await fillAccount(page, email)
     await answer(page)
 

@@ -172,6 +172,7 @@ describe('An invitation to a team', () => {
     expect(mailsTo(email, server.folder)).toMatchObject([{ links: [url] }])
     expect(mailsTo(email, server.folder)[0]!.body).not.toContain('<b>')
     const guestId = url.split('/').at(-1)!
+    const reminderId = (await owner.call('addGuest', invited(email))).url.split('/').at(-1)!
 
     const visitor = openPage()
     await visitor.subscribe('guestExposed', guestId)
@@ -191,15 +192,17 @@ describe('An invitation to a team', () => {
     const joined = (await db.professionals.findOne({ userId: account._id }))!
     expect(joined).toMatchObject({ guestId, subscriptionData: { teamProfessional: inviting?._id } })
     await expect.poll(() => mailsTo(ownerEmail, server.folder).length).toBe(1)
-    expect(mailsTo(email, server.folder)).toHaveLength(2)
+    expect(mailsTo(email, server.folder)).toHaveLength(3)
 
     await visitor.signIn(email, password)
     await expect(visitor.call('addGuest', invited(newEmail()))).rejects.toMatchObject(refused('No tienes permiso'))
 
-    // Removed from the team, he cannot come back by the same link.
+    // Removed from the team, he cannot come back by the same link, nor by one that he has not used.
     await db.professionals.remove(joined._id)
     await db.accounts.update(account._id, (stored) => void (stored.roles = []))
     await visitor.call('userSignup', email, password)
-    await expect(visitor.call('createCollaborator', guestId)).rejects.toMatchObject(refused('ya no es válida'))
+    for (const link of [guestId, reminderId]) {
+      await expect(visitor.call('createCollaborator', link)).rejects.toMatchObject(refused('ya no es válida'))
+    }
   })
 })

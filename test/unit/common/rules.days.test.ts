@@ -21,6 +21,11 @@ it.each<[string, Demands<string>, string | undefined]>([
   expect(mistakeOf(answer, demands)).toBe(mistake)
 })
 
+it('Each tag is measured by itself', () => {
+  const told = [200, 201].map((length) => mistakeOf(['Tarde', 'x'.repeat(length)], { type: 'tags' }))
+  expect(told).toEqual([undefined, 'Una etiqueta no puede tener más de 200 caracteres'])
+})
+
 it('Zero is an answer, an unticked box is none', () => {
   expect([0, false].map((answer) => mistakeOf(answer, { required: 'Falta' }))).toEqual([undefined, 'Falta'])
 })

@@ -1,5 +1,5 @@
 import { withComma } from '@/both/numbers'
-import { isEmail } from '@/both/rules'
+import { isEmail, longestTag } from '@/both/rules'
 
 /** What can be wrong with an answer. */
 
@@ -57,6 +57,12 @@ export const unreadable: Partial<Record<FieldType, string>> = {
 /** Browsers take a year typed as "85" for the year 85. */
 const hasWholeYear: Rule<string> = [(day) => /^(19|[2-9]\d)\d\d-/.test(day), 'Escribe el año completo, con sus cuatro cifras']
 
+/** As a text, tags have commas between them, and none inside. */
+const areShortTags: Rule<string> = [
+  (tags) => tags.split(',').every((tag) => tag.length <= longestTag),
+  `Una etiqueta no puede tener más de ${longestTag} caracteres`,
+]
+
 export const birthdateRules: readonly Rule<string>[] = [
   hasWholeYear,
   [(day) => new Date(`${day}T00:00`) <= new Date(), 'Esta fecha aún no ha llegado'],
@@ -80,6 +86,8 @@ function rulesOfType({ type, min, max, integer }: Omit<Demands<unknown>, 'rules'
       return [hasWholeYear, ...bounds(String, 'No puede ser anterior al', 'No puede ser posterior al')]
     case 'time':
       return bounds(String, 'No puede ser antes de las', 'No puede ser después de las')
+    case 'tags':
+      return [areShortTags]
     default:
       return []
   }
