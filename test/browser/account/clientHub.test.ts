@@ -50,11 +50,16 @@ it('A client saves his profile while its photo is on the way, changes his addres
 
   await page.getByLabel('Nombre').fill('maría')
   await page.getByLabel('teléfono').fill('600 111 222')
+  // What his trainer stores meanwhile takes nothing that he has typed, and is not undone by his save.
+  const corrected = { _id: client.id, name: 'Otra', surname: 'Gil', notes: 'Asma', phone: '1', height: '171' }
+  await owner.call('updateClientAccount', corrected)
+  await expect.poll(() => page.getByLabel('Observaciones').inputValue()).toBe('Asma')
   await page.getByLabel('Seleccionar foto de perfil').setInputFiles('server/demo/pictures/marta.jpg')
   await button('Actualizar perfil').click()
   await page.getByText('Perfil actualizado con éxito').waitFor()
   const photo = await db.Images.findOne({ 'meta.clientId': client.id })
-  expect(await db.clients.get(client.id)).toMatchObject({ imgId: photo?._id, personalData: { name: 'MARÍA' } })
+  expect(await db.clients.get(client.id))
+    .toMatchObject({ imgId: photo?._id, personalData: { name: 'MARÍA', notes: 'Asma' }, evolution: { height: '171' } })
 
   const email = `${unique('maria')}@example.com`
   await page.getByLabel('Sección').selectOption({ label: 'Cuenta y contraseña' })

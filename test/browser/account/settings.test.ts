@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { marketingStandIn } from '../../server/account/marketing'
-import { browserTeam } from '../support'
+import { memberPassword } from '../../server/support'
+import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const marketing = await marketingStandIn()
@@ -124,4 +125,30 @@ it('On a phone the profile leads to the options menu, to which its pages lead ba
   await page.getByRole('button', { name: 'Volver' }).click()
   await page.getByText('Cerrar sesión').filter({ visible: true }).click()
   await page.waitForURL('**/login')
+})
+
+it('A photo that arrives after its trainer has signed out is not for the next one who signs in', async () => {
+  const page = await open(owner, '/editar-perfil-profesional', { width: 390 })
+  const held = new Promise<() => Promise<void>>((hold) => {
+    void page.route('**/files/uploads/*', async (upload) => {
+      if (upload.request().method() !== 'PATCH') return upload.continue()
+      const response = await upload.fetch()
+      hold(() => upload.fulfill({ response }))
+    })
+  })
+  await page.locator('#fileInputPhoto').setInputFiles('server/demo/pictures/marta.jpg')
+  const arrive = await held
+  await page.locator('button.topNavMobile-title').click()
+  await page.getByRole('link', { name: 'Más opciones' }).click()
+  await page.getByText('Cerrar sesión').filter({ visible: true }).click()
+  await page.waitForURL('**/login')
+  await arrive()
+
+  await signIn(page, client.email, memberPassword)
+  await page.getByRole('link', { name: 'Más' }).click()
+  await page.locator('a[href="/editar-perfil"]:visible').first().click()
+  await page.getByLabel('teléfono').fill('600')
+  await page.getByLabel('Altura').fill('170')
+  await page.getByRole('button', { name: 'Actualizar perfil' }).click()
+  await page.getByText('Perfil actualizado con éxito').waitFor()
 })

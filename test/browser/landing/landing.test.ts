@@ -49,7 +49,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
     await press('Añadir')
   }
   await press('Eliminar')
-  await press('Mover después')
+  await page.getByRole('button', { name: 'Mover después' }).first().dblclick()
   expect(await flawsOf(page)).toEqual([])
 
   // A refused save loses nothing, nor does leaving after it.

@@ -38,7 +38,8 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   for (const grams of ['30', '40', '50']) {
     await dialog.locator('#newfoodOptionName').fill('Arroz')
     await dialog.locator('#newfoodOptionValue').fill(grams)
-    await page.keyboard.press('Enter')
+    if (grams === '50') await dialog.getByRole('button', { name: '+ Añadir' }).dblclick()
+    else await page.keyboard.press('Enter')
   }
   await dialog.getByLabel('Quitar Arroz').first().click()
   await dialog.locator('#saveFoodBtn').click()

@@ -1,12 +1,17 @@
+import { onScopeDispose } from 'vue'
 import { profileState } from '../state'
 
 /** The photo and the logo that a screen uploads. They are on their way while the trainer goes on; saving waits. */
 export function usePictureUploads() {
   const uploads: Promise<void>[] = []
+  // What arrives after its screen has gone would be saved unseen, or by whoever has signed in since.
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
+
   return {
     follow(key: 'profilePhotoImgId' | 'logoImgId', upload: Promise<string | undefined>): void {
       uploads.push(upload.then((id) => {
-        if (id) profileState[key] = id
+        if (id && !isLeft) profileState[key] = id
       }))
     },
     /** The ids of the new photo and of the new logo, where there is one. */

@@ -20,5 +20,6 @@ export function profileOf({ _id, personalData, subscriptionData }: Professional)
 
 type Profile = ReturnType<typeof profileOf>
 
-export const inCapitals = (profile: Profile): Profile =>
-  ({ ...profile, name: profile.name.toUpperCase(), surname: profile.surname.toUpperCase() })
+/** In the form too: what differs from the record once it is saved would no longer follow it. */
+export const capitalise = (profile: Profile): Profile =>
+  Object.assign(profile, { name: profile.name.toUpperCase(), surname: profile.surname.toUpperCase() })

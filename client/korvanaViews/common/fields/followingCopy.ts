@@ -1,0 +1,13 @@
+import { shallowReactive, watch } from 'vue'
+
+/**
+ * A form's own copy of plain fields that are saved together. Those that were left alone follow the record, or saving
+ * would undo what somebody else has changed meanwhile.
+ */
+export function followingCopy<Fields extends object>(stored: () => Fields): Fields {
+  const copy: Fields = shallowReactive(stored())
+  watch(stored, (now, before) => {
+    for (const field in now) if (copy[field] === before[field]) copy[field] = now[field]
+  })
+  return copy
+}
