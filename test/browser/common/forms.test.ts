@@ -52,3 +52,11 @@ it('A form that is sent twice at once calls once, and keeps what was typed when 
   expect(logins).toHaveLength(1)
   expect(await page.getByLabel('Contraseña', { exact: true }).inputValue()).toBe('equivocada')
 })
+
+it('A double tap takes one tag, not also the one that moves into its place', async () => {
+  const page = await openPage({ path: '/styleResources' })
+  const box = page.locator('#sampleForm .tag-input')
+  await box.getByRole('combobox').fill('Fuerte,')
+  await box.getByLabel('Quitar Fuerza').dblclick({ delay: 50 })
+  expect(await box.locator('.badge').allInnerTexts()).toEqual(['Fuerte'])
+})
