@@ -39,6 +39,18 @@ it('A refused form leads from mistake to mistake, and reads a decimal comma', as
   expect(await page.getByText('Fuerza: 12,05 €').count()).toBe(1)
 })
 
+it('A tag that is still being typed does not move the button away from under a press', async () => {
+  const page = await openPage({ path: '/styleResources' })
+  const form = page.locator('#sampleForm')
+  // A browser that scrolls along would hide the move.
+  await form.evaluate((element) => element.ownerDocument.body.style.setProperty('overflow-anchor', 'none'))
+  const tag = 'Vuelve de una lesión de rodilla y solo puede entrenar por las tardes'
+  await form.getByRole('combobox', { name: 'Etiquetas' }).fill(tag)
+  await form.getByRole('button', { name: 'Guardar' }).click({ delay: 50 })
+  await form.getByText('Escribe un nombre').waitFor()
+  await form.getByRole('button', { name: `Quitar ${tag}` }).waitFor()
+})
+
 it('A form that is sent twice at once calls once, and keeps what was typed when it is refused', async () => {
   const page = await openPage({ path: '/login' })
   const logins: string[] = []
