@@ -2,6 +2,9 @@ import type { Instant } from '@/collections/types'
 
 /** From what is typed in the fields of a form to what is stored, in the time zone of the device. */
 
+/** A browser's date field takes years of up to six digits, which nothing here can read. */
+export const isDay = (date: string): boolean => /^\d{4}-/.test(date)
+
 /** "YYYY-MM-DD" at "HH:mm". */
 export const startOf = (date: string, time: string): Instant => new Date(`${date}T${time}`).toISOString()
 

@@ -4,6 +4,7 @@ import { isEmail } from '@/both/rules'
 import { now } from '@/collections/types'
 import { emailQuestions } from '@/server/account/shared/limits'
 import { giveRole, newcomer } from '@/server/account/shared/newcomers'
+import { emailKey } from '@/server/account/shared/payers'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
@@ -20,7 +21,7 @@ export const clientSignUpMethods = {
   /** A sign-up that broke off leaves an account that is nobody's yet, and can be taken up again. */
   checkEmailNotExist: method('anyone', [emailAddress], async ({ db, limits, connection }, email) => {
     limits.count(emailQuestions(connection.address))
-    const account = await db.accounts.findOne({ emailKey: email.trim().toLowerCase() })
+    const account = await db.accounts.findOne({ emailKey: emailKey(email) })
     return !account?.roles.length
   }),
 
@@ -30,7 +31,7 @@ export const clientSignUpMethods = {
     if (await hasFreePlace(context, await ownerOf(context, professionalId))) return true
     if (!email) return false
     limits.count(emailQuestions(connection.address))
-    const payer = await db.accounts.findOne({ emailKey: email.trim().toLowerCase(), isPaying: true }, [])
+    const payer = await db.accounts.findOne({ emailKey: emailKey(email), isPaying: true }, [])
     return !!payer && (await db.orders.count({ teamId: professionalId, openFor: payer._id })) > 0
   }),
 

@@ -12,3 +12,6 @@ export const follow = (page: Page, name: string) => page.getByRole('link', { nam
 export const sees = (page: Page, text: string) => page.getByText(text).first().waitFor()
 
 export const path = (page: Page) => new URL(page.url()).pathname
+
+export const mayReload = (page: Page) =>
+  page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))

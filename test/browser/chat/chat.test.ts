@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { memberPassword } from '../../server/support'
+import { mayReload } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -12,7 +13,6 @@ const field = (page: Page) => page.getByPlaceholder('Escribe aquí...')
 const row = (page: Page, name: string) => page.locator('.chat-list').getByRole('button', { name })
 const distanceToEnd = (page: Page) => () =>
   page.locator('#mesgsSection').evaluate((list) => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight))
-const mayReload = (page: Page) => page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
 
 async function write(page: Page, text: string): Promise<void> {
   await field(page).fill(text)

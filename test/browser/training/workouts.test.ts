@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import type { WorkoutItem } from '@/collections/workouts'
 import { longAgo } from '../../server/team'
-import { button } from '../gestures'
+import { button, mayReload } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -62,8 +62,7 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   await page.getByText('Rellena este campo').waitFor()
   await page.keyboard.press('Escape')
   await button(page, 'Seguir editando').click()
-  const mayReload = await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
-  expect(mayReload).toBe(false)
+  expect(await mayReload(page)).toBe(false)
   await page.locator('#nameWorkout').fill('Pierna')
   await page.locator('.sets').fill('12')
   await page.keyboard.press('Enter')

@@ -6,8 +6,10 @@ import { shallowReactive, watch } from 'vue'
  */
 export function followingCopy<Fields extends object>(stored: () => Fields): Fields {
   const copy: Fields = shallowReactive(stored())
-  watch(stored, (now, before) => {
-    for (const field in now) if (copy[field] === before[field]) copy[field] = now[field]
-  })
+  watch(stored, (now, before) => followUntouched(copy, before, now))
   return copy
+}
+
+export function followUntouched<Fields extends object>(copy: Fields, before: Fields, now: Fields): void {
+  for (const field in now) if (copy[field] === before[field]) copy[field] = now[field]
 }

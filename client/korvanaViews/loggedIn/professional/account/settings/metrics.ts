@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { useTrainer } from '@/client/korvanaViews/common/people/trainerContext'
 import { alertMessage, alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { confirmRemoval } from '@/client/platform/dialogs/removal'
 import { call } from '@/client/platform/line/calls'
 import type { CustomMetric } from '@/collections/evolution'
 
@@ -14,10 +15,11 @@ export const aboutMetrics = 'Estas metricas se incluyen para todos los clientes 
 export const noMetrics = 'No tienes metricas pesonalizadas para tus clientes'
 
 export async function deleteMetric({ id }: CustomMetric): Promise<void> {
-  const text = 'No se incluirá esta métrica en los nuevos clientes que entren'
-  const remove = () => call('deleteCustomMetricForProfessional', id)
-  if (!await confirmWhile({ text, confirmText: 'Si, eliminar', danger: true }, remove)) return
-  await alertTimed({ title: '¡Eliminada!', text: 'La métrica se ha eliminado correctamente' })
+  await confirmRemoval(() => call('deleteCustomMetricForProfessional', id), {
+    warning: 'No se incluirá esta métrica en los nuevos clientes que entren',
+    title: '¡Eliminada!',
+    done: 'La métrica se ha eliminado correctamente',
+  })
 }
 
 export async function updateMetricForAllClients(): Promise<void> {
