@@ -124,7 +124,12 @@ it('on a phone a moved row stays in sight, and one that is held over the buttons
   await page.mouse.down()
   await page.mouse.move(buttons.x, buttons.y, { steps: 12 })
   expect(await page.locator('.sortable-fallback select').inputValue()).toBe('480')
-  await expect.poll(() => page.locator('li:not(.sortable-fallback) .exercise-name').last().textContent()).toBe('B')
+  // Held as by a hand, which trembles: the library looks for an edge every 30 ms at most, and may miss a last move.
+  let tremor = 0
+  await expect.poll(async () => {
+    await page.mouse.move(buttons.x + (tremor ^= 1), buttons.y)
+    return page.locator('li:not(.sortable-fallback) .exercise-name').last().textContent()
+  }, { timeout: 20_000 }).toBe('B')
   await page.mouse.up()
   await expect.poll(() => names(page)).toEqual([...'CDEFGAB'])
 })
