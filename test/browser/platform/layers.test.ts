@@ -173,7 +173,13 @@ it('The list keeps tab, search, page and scroll position, by Back and by a link 
   await page.getByRole('searchbox').fill('ana')
   await button(page, 'Siguiente').click()
   const link = page.locator('.grid-link').nth(24)
-  await link.evaluate((element) => element.scrollIntoView({ block: 'center', behavior: 'instant' }))
+  // Turning the page scrolls too, and may still pull the list away from where it is put.
+  await expect.poll(() => link.evaluate(async (element) => {
+    element.scrollIntoView({ block: 'center', behavior: 'instant' })
+    const put = scrollY
+    for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame)
+    return scrollY - put
+  })).toBe(0)
   const place = async () => ({
     tab: await tab(page).getAttribute('aria-selected'),
     search: await page.getByRole('searchbox').inputValue(),
