@@ -197,3 +197,31 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   expect(await summary.getByText('Editar resultados').count()).toBe(0)
   expect(await flawsOf(page)).toEqual([])
 })
+
+test('two tabs of a browser log one workout, and neither undoes what the other has written', async () => {
+  const client = await newClient('Cloe')
+  const eventId = await plan(client.id, 0, 'Pierna')
+  const first = await open(client, '/dashboard-cliente')
+  const second = await first.context().newPage()
+  await second.goto('/dashboard-cliente')
+  await second.getByRole('button', { name: 'Pierna' }).waitFor()
+
+  await press(first, 'Pierna')
+  await press(first, 'Entrenar ya')
+  await openSets(first, 0)
+  await input(first, 0, 0).fill('3')
+
+  await press(second, 'Pierna')
+  await press(second, 'Continuar')
+  await press(second, 'Entrenar ya')
+  await openSets(second, 0)
+  await input(second, 0, 1).fill('20')
+
+  await expect.poll(() => input(first, 0, 1).inputValue()).toBe('20')
+  await input(first, 0, 2).fill('4')
+  await press(first, 'Terminar entrenamiento')
+  await first.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
+  await second.getByRole('button', { name: 'Editar resultados' }).waitFor()
+  const result = { sets: [{ reps: '3', weight: '20' }, { reps: '4', weight: '' }] }
+  expect(await db.calEvents.get(eventId)).toMatchObject({ workout: { exercises: [{}, { result }, {}, {}, {}] } })
+})

@@ -1,4 +1,4 @@
-import { declareState, persistent } from '@/client/platform/state'
+import { declareState, inAllTabs } from '@/client/platform/state'
 import type { WorkoutEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
@@ -8,8 +8,8 @@ import type { WorkoutItem } from '@/collections/workouts'
  * login that runs out takes it away.
  */
 const kept = declareState({
-  'cal-workout-exercises-*': persistent<WorkoutItem[]>('device'),
-  'autosaveWorkout-*': persistent<{ startDate: Instant }>('device'),
+  'cal-workout-exercises-*': inAllTabs<WorkoutItem[]>(),
+  'autosaveWorkout-*': inAllTabs<{ startDate: Instant }>(),
 })
 
 /** When the workout was first begun on this device. */
@@ -18,6 +18,8 @@ export const startOf = (eventId: string): Instant | undefined => kept[`autosaveW
 /** Until somebody begins to log, they are the event's own. */
 export const itemsOf = ({ _id, workout }: WorkoutEvent): WorkoutItem[] =>
   kept[`cal-workout-exercises-${_id}`] ?? workout.exercises
+
+export const isBegun = (eventId: string): boolean => !!kept[`cal-workout-exercises-${eventId}`]
 
 /** Going on with an interrupted workout keeps its sets and its first start; correcting a completed one is not timed. */
 export function beginLogging(event: WorkoutEvent): void {
