@@ -20,8 +20,11 @@ test('a client reads the privacy and cookie policies from his account, and finds
   // Requests by post go to the registered office, unless the operator names another address.
   expect(await page.locator('article').innerText()).toMatch(/Más, S\.L\.\s+N\.I\.F\. B12345678\s+Calle Mayor 3/)
 
-  await page.getByRole('link', { name: 'Política de Cookies' }).click()
+  // However far down the screen before it was, the next one begins at its top.
+  await page.evaluate(() => scrollTo({ top: 2000, behavior: 'instant' }))
+  await page.getByRole('link', { name: 'Política de Cookies' }).dispatchEvent('click')
   await titled(page, 'Política de Cookies')
+  expect(await page.evaluate(() => scrollY)).toBe(0)
   const rows = await page.locator('tbody').evaluateAll((tables) => tables.map((table) => table.childElementCount))
   expect(rows).toEqual([5, 5, 20])
   expect(await page.getByRole('row', { name: 'intercom-id-abc123' }).innerText()).toContain('pesas.example')
