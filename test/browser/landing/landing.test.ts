@@ -76,6 +76,21 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   expect(await anchors()).toEqual([])
 })
 
+test('two who write the page at once keep what the other has saved', async () => {
+  const [first, second] = [await open(owner, '/landing-personalizacion'), await open(owner, '/landing-personalizacion')]
+  for (const page of [first, second]) await page.click('#editLanding')
+  await second.fill('#faq_one_q', 'Del segundo')
+
+  await first.fill('#h2', 'Del primero')
+  await first.fill('#faq_one_a', 'Del primero')
+  await first.click('#saveLanding')
+  await second.locator('.second', { hasText: 'Del primero' }).waitFor()
+  await second.click('#saveLanding')
+
+  const saved = async () => (await db.professionals.get(owner.id, ['landingInfo']))?.landingInfo
+  await expect.poll(saved).toMatchObject({ h2: 'Del primero', faq: { one: { q: 'Del segundo', a: 'Del primero' } } })
+})
+
 test('the columns lead to the checkout of their plan or product', async () => {
   const page = await openPage({ path: '/vidal/landing' })
   await page.getByRole('link', { name: 'Quiero 3 meses' }).click()

@@ -1,5 +1,6 @@
-import { computed, type Ref, ref, shallowRef } from 'vue'
-import { each, type PhotoSlot, photoSlots } from '@/both/landing/record'
+import { computed, type Ref, ref, shallowRef, watch } from 'vue'
+import { each, faqPairs, type PhotoSlot, photoSlots } from '@/both/landing/record'
+import { followUntouched } from '@/client/korvanaViews/common/fields/followingCopy'
 import type { LandingInfo } from '@/collections/landing'
 import { landingState } from './state'
 
@@ -16,16 +17,20 @@ const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.st
 export function useDraft(stored: Readonly<Ref<LandingInfo>>) {
   const texts = ref(textsOf(stored.value))
   const pricing = shallowRef(stored.value.pricing)
-  let untouched = textsOf(stored.value)
   let isUnsent = false
 
-  function refill(): void {
-    texts.value = textsOf(stored.value)
-    untouched = textsOf(stored.value)
-  }
+  // What was left alone follows the record, or saving would undo what another device has saved meanwhile.
+  watch(() => textsOf(stored.value), (now, before) => {
+    const { faq } = texts.value
+    followUntouched(texts.value, before, now)
+    followUntouched(faq, before.faq, now.faq)
+    for (const pair of faqPairs) followUntouched(faq[pair], before.faq[pair], now.faq[pair])
+  })
+  watch(() => stored.value.pricing, (now, before) => {
+    if (pricing.value === before) pricing.value = now
+  })
 
   function begin(): void {
-    if (!differ(texts.value, untouched)) refill()
     if (!isUnsent) pricing.value = stored.value.pricing
     isUnsent = false
   }
@@ -36,10 +41,10 @@ export function useDraft(stored: Readonly<Ref<LandingInfo>>) {
     await save({ ...texts.value, pricing: pricing.value, transformations })
     isUnsent = false
     for (const slot of photoSlots) landingState[slot] = undefined
-    refill()
+    texts.value = textsOf(stored.value)
   }
 
-  const isChanged = () => differ(texts.value, untouched) || differ(pricing.value, stored.value.pricing)
+  const isChanged = () => differ(texts.value, textsOf(stored.value)) || differ(pricing.value, stored.value.pricing)
   const columns = computed({ get: () => pricing.value || [], set: (list) => (pricing.value = list) })
   return { texts, columns, begin, send, isChanged, isUnsent: () => isUnsent }
 }
