@@ -6,7 +6,12 @@ import type { Coupon } from '@/collections/payments'
 it.each<[number, string, Omit<Coupon, 'id'>, (string | undefined)[]]>([
   [50, '1', { amount_off: 2000, duration: 'once' }, ['30.00€', 'al mes la primera cuota', 'Después 50€ al mes']],
   [
-    150, '3', { percent_off: 10, duration: 'repeating', duration_in_months: 2 },
+    50, '1', { percent_off: 10, duration: 'repeating', duration_in_months: 4 },
+    ['45.00€', 'al mes durante 4 cuotas', 'Después 50€ al mes'],
+  ],
+  // The second charge falls into the fourth month, the third would come after the coupon's end.
+  [
+    150, '3', { percent_off: 10, duration: 'repeating', duration_in_months: 4 },
     ['135.00€', 'cada 3 meses durante 2 cuotas', 'Después 150€ cada 3 meses'],
   ],
   [49.9, '1', { percent_off: 15, duration: 'forever' }, ['42.42€', 'al mes', undefined]],

@@ -1,5 +1,5 @@
 import { planCents } from '@/both/payments/prices'
-import { periodText } from '@/client/korvanaViews/exposed/clients/shared/plans'
+import { discountedCharges, periodText } from '@/client/korvanaViews/exposed/clients/shared/plans'
 import type { Coupon, SubscriptionPlan } from '@/collections/payments'
 
 /** A price with a coupon: the amount, what stands beside it, and what is charged once the coupon is spent. */
@@ -11,7 +11,11 @@ export interface CouponPrice {
 
 export function planCouponPrice(plan: Pick<SubscriptionPlan, 'price' | 'frecuency'>, coupon: Coupon): CouponPrice {
   const period = periodText(plan)
-  const lasting = { once: ' la primera cuota', repeating: ` durante ${coupon.duration_in_months} cuotas`, forever: '' }
+  const lasting = {
+    once: ' la primera cuota',
+    repeating: ` durante ${discountedCharges(coupon, plan.frecuency)}`,
+    forever: '',
+  }
   return {
     string1: `${(planCents(plan.price, coupon) / 100).toFixed(2)}€`,
     string2: period + lasting[coupon.duration],
