@@ -30,19 +30,22 @@ function rewrite(voucher: SessionVoucher, change: Partial<SessionVoucher>): void
   Object.assign(voucher, change, { updatedAt: now() })
 }
 
-/** One session more, or without one the last taken back: trainers who do so at once each count. */
-const count = changePurchases((subscription, voucherId: string, session: NamedSession | false) => {
+/** Trainers who redeem a session at once each count. */
+const redeem = changePurchases((subscription, voucherId: string, session: NamedSession) => {
   const voucher = voucherOf(subscription, voucherId)
   const { consumedSessions, sessions, redeemDates = [] } = voucher
-  if (session) {
-    if (consumedSessions >= Number(sessions)) throw new Refusal('Este bono ya no tiene sesiones disponibles.')
-    voucher.consumedSessions++
-    voucher.redeemDates = [...redeemDates, { ...session, sessionNumber: voucher.consumedSessions }]
-  } else {
-    if (!consumedSessions) throw new Refusal('Este bono todavía no tiene sesiones canjeadas.')
-    voucher.consumedSessions--
-    voucher.redeemDates = redeemDates.slice(0, -1)
-  }
+  if (consumedSessions >= Number(sessions)) throw new Refusal('Este bono ya no tiene sesiones disponibles.')
+  voucher.consumedSessions++
+  voucher.redeemDates = [...redeemDates, { ...session, sessionNumber: voucher.consumedSessions }]
+})
+
+/** Trainers who take back the same session, which is the last, take back one. */
+const takeBack = changePurchases((subscription, voucherId: string, sessionNumber: number) => {
+  const voucher = voucherOf(subscription, voucherId)
+  if (sessionNumber > voucher.consumedSessions) return
+  if (sessionNumber < voucher.consumedSessions) throw new Refusal('Ya se ha canjeado otra sesión de este bono.')
+  voucher.consumedSessions--
+  voucher.redeemDates = voucher.redeemDates?.slice(0, -1)
 })
 
 /** Collaborators give their own sessions; the owner of a team says who of it gave one. */
@@ -76,7 +79,9 @@ export const voucherBodies = {
     subscription.sessionVouchers = subscription.sessionVouchers?.filter(({ id }) => id !== voucherId)
   }),
 
-  /** Redeems a session, or takes the last one back when none is given. */
-  redeemSessionVoucherToClient: async (body: Body, clientId: string, voucherId: string, session: SessionForm | false) =>
-    count(body, clientId, voucherId, session && (await named(body, session))),
+  /** Redeems a session, or takes back the one with this number. */
+  redeemSessionVoucherToClient: async (body: Body, clientId: string, voucherId: string, given: SessionForm | number) =>
+    typeof given === 'number'
+      ? takeBack(body, clientId, voucherId, given)
+      : redeem(body, clientId, voucherId, await named(body, given)),
 }

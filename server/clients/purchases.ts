@@ -29,11 +29,12 @@ export const purchaseMethods = {
   removeSessionVoucherToClient: forTrainers([id, id], bodies.removeSessionVoucherToClient),
   redeemSessionVoucherToClient: method(
     'trainer',
-    [id, id, z.union([session, z.literal(false)]), optional(flag)],
+    [id, id, z.union([session, count.positive()]), optional(flag)],
     async (context, clientId, voucherId, given, isTold) => {
       await runBody(context, bodies.redeemSessionVoucherToClient, clientId, voucherId, given)
+      if (!isTold || typeof given === 'number') return
       // The session counts, whatever becomes of its receipt.
-      if (given && isTold) context.afterAnswer(() => sendReceipt(context, clientId, voucherId, given))
+      context.afterAnswer(() => sendReceipt(context, clientId, voucherId, given))
     },
   ),
 }

@@ -1,4 +1,3 @@
-import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import type { Client } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
@@ -36,19 +35,15 @@ export const offerMethods = {
     context.afterAnswer(() => tellOffer(context, client, plan))
   }),
 
-  /** Keeps those of the stored offers that are named: it can add none. */
-  updateOfferedPlans: method(
-    'member',
-    [z.array(z.object({ plan: id })).max(mostOffers), id],
-    async (context, named, clientId) => {
-      await changeClient(context, clientId, ({ subscriptionData }) => {
-        const wanted = named.map(({ plan }) => plan)
-        const left = (subscriptionData.offeredPlans ?? [])
-          .filter(({ plan }) => wanted.includes(plan) && wanted.splice(wanted.indexOf(plan), 1))
-        Object.assign(subscriptionData, { offeredPlans: left, waitingForOfferedPlan: left.length > 0 })
-      })
-    },
-  ),
+  /** Takes back an offer of this plan, of two equal ones the later. Others may have been made meanwhile, and stay. */
+  updateOfferedPlans: method('member', [id, id], async (context, planId, clientId) => {
+    await changeClient(context, clientId, ({ subscriptionData }) => {
+      const offers = subscriptionData.offeredPlans ?? []
+      const place = offers.findLastIndex(({ plan }) => plan === planId)
+      const left = offers.filter((_, index) => index !== place)
+      Object.assign(subscriptionData, { offeredPlans: left, waitingForOfferedPlan: left.length > 0 })
+    })
+  }),
 }
 
 async function tellOffer(services: Services, client: Client, plan: SubscriptionPlan): Promise<void> {

@@ -156,7 +156,7 @@ it('A voucher that two trainers make active again loses one session', async () =
   await page.getByRole('tab', { name: 'Plan y productos' }).click()
   await press(page, 'Historial')
   await press(page, 'Eliminar última sesión y reactivar')
-  await mate.call('redeemSessionVoucherToClient', id, (await voucher()).id, false)
+  await mate.call('redeemSessionVoucherToClient', id, (await voucher()).id, 3)
   await told(page, 'Quedan 1 sesiones')
   await press(page, 'Si, eliminar sesión y reactivar')
   await told(page, 'Bono reactivado con éxito')

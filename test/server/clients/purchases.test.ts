@@ -78,7 +78,7 @@ it('A client is offered a product of the team, and told so', async () => {
   expect(pushed).toMatchObject([[['phone'], { text: 'Nuevo', route: 'viewAddons' }]])
 })
 
-it('A client redeems each session of a voucher once, in the name of a trainer of the team', async () => {
+it('Each session of a voucher is redeemed once and taken back once, in the name of a trainer of the team', async () => {
   const personalData = { name: 'EVA', email: 'eva@example.com' }
   const id = await absentClient('Eva', [collaborator], { ...record, personalData })
   const mails = vi.spyOn(server.services.mail, 'send')
@@ -98,7 +98,10 @@ it('A client redeems each session of a voucher once, in the name of a trainer of
   expect((await stored()).redeemDates!.map(({ sessionNumber }) => sessionNumber)).toEqual([3, 4, 5])
   const text = expect.stringMatching(/¡Hola, Eva!.*«Bono».*Sesión \d de 5, 1 de enero de 2026/s) as string
   await expect.poll(() => mails.mock.calls).toMatchObject([[{ to: 'eva@example.com', text }]])
-  await collaborator.call('redeemSessionVoucherToClient', id, 'voucher', false)
+
+  const takeBack = (trainer: Member, last: number) => trainer.call('redeemSessionVoucherToClient', id, 'voucher', last)
+  await Promise.all([owner, collaborator].map((trainer) => takeBack(trainer, 5)))
+  await expect(takeBack(owner, 3)).rejects.toHaveProperty('reason', 'Ya se ha canjeado otra sesión de este bono.')
   expect(await stored())
     .toMatchObject({ consumedSessions: 4, redeemDates: [{ sessionNumber: 3 }, { sessionNumber: 4 }] })
 })

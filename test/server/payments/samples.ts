@@ -109,7 +109,7 @@ export const methods: MethodSamples = {
   },
 
   sendPlanToActiveGuest: { by: 'trainer', args: async ({ client, team }) => [client.id, (await shop(team)).cheap.id] },
-  updateOfferedPlans: { by: 'member', args: ({ client }) => [[{ plan: 'plan' }], client.id] },
+  updateOfferedPlans: { by: 'member', args: ({ client }) => ['plan', client.id] },
   stripeCancelSubscription: { by: 'member', args: subscribed },
   stripeReactivateSubscription: { by: 'member', args: subscribed },
   stripeChangeToGuest: { by: 'trainer', args: subscribed },

@@ -186,19 +186,20 @@ it('An event counts only if it is signed, fresh and ours, and only as a reason t
   expect([await post(route, old), (await planOf(client)).status]).toEqual([200, 'past_due'])
 })
 
-it('A guest hears of an offer, and offers can only be taken away', async () => {
+it('A guest hears of an offer, and one is taken away at a time', async () => {
   const { owner, plan, dearer, client: paying } = await subscribed()
   const guest = await newClient('Eva', [], {}, owner)
   await givePhone(guest, 'eva')
   await expect(owner.call('sendPlanToActiveGuest', paying.id, plan.id))
     .rejects.toMatchObject(refused('ya tiene un plan'))
-  for (const _ of [1, 2]) await owner.call('sendPlanToActiveGuest', guest.id, plan.id)
+  for (const { id } of [plan, dearer, plan]) await owner.call('sendPlanToActiveGuest', guest.id, id)
   await expect.poll(() => mails.find(({ to }) => to === guest.email)?.text)
     .toContain(`${server.address}/planes-cliente`)
   expect(pushed.at(-1)).toMatchObject([['eva'], { route: 'viewPlans' }])
 
-  await guest.call('updateOfferedPlans', [{ plan: plan.id }, { plan: dearer.id }], guest.id)
-  expect(await planOf(guest)).toMatchObject({ offeredPlans: [{ plan: plan.id }], waitingForOfferedPlan: true })
-  await owner.call('updateOfferedPlans', [], guest.id)
+  const left = async () => (await planOf(guest)).offeredPlans?.map((offer) => offer.plan)
+  await guest.call('updateOfferedPlans', plan.id, guest.id)
+  expect(await left()).toEqual([plan.id, dearer.id])
+  await Promise.all([plan, dearer].map(({ id }) => owner.call('updateOfferedPlans', id, guest.id)))
   expect(await planOf(guest)).toMatchObject({ offeredPlans: [], waitingForOfferedPlan: false })
 })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { planCouponPrice } from '@/client/korvanaViews/exposed/payments/planPrice'
-import { planOfferChange, statusHelper, withoutOffer } from '@/client/korvanaViews/loggedIn/payments/panel/planTexts'
+import { planOfferChange, statusHelper } from '@/client/korvanaViews/loggedIn/payments/panel/planTexts'
 import type { Coupon } from '@/collections/payments'
 
 it.each<[number, string, Omit<Coupon, 'id'>, (string | undefined)[]]>([
@@ -38,8 +38,4 @@ it.each([
   ['Renamed', ['first', 'dearer', 'twin']],
 ])('A client of %s at 50 € may change to %j', (plan_name, ids) => {
   expect(planOfferChange(plans, { plan_name, plan_price: 50 }).map(({ value }) => value)).toEqual(ids)
-})
-
-it('Of two equal offers only the later one is taken out', () => {
-  expect(withoutOffer([{ plan: 'a' }, { plan: 'b' }, { plan: 'a' }], 'a')).toEqual([{ plan: 'a' }, { plan: 'b' }])
 })

@@ -43,9 +43,3 @@ export function planOfferChange(plans: readonly SubscriptionPlan[], { plan_name,
     .filter((plan) => plan !== own)
     .map((plan) => ({ value: plan.id, label: `${plan.name} -- ${plan.price}€ ${periodText(plan)}` }))
 }
-
-/** Of two equal offers the later one goes. */
-export function withoutOffer<Offer extends { plan: string }>(offers: readonly Offer[], planId: string): Offer[] {
-  const place = offers.findLastIndex(({ plan }) => plan === planId)
-  return offers.filter((_, index) => index !== place)
-}
