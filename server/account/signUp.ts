@@ -44,7 +44,7 @@ export const signUpMethods = {
         },
         subscriptionData: { compliance: { day: 100, week: 100, month: 100 } },
         landingInfo: firstLanding(business),
-        notifications: { chat: true, task: true },
+        notifications: { chat: false, task: true },
         consents: { terms: true, communications: true, updateDate: now() },
         createdAt: now(),
       })

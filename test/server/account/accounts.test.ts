@@ -140,6 +140,8 @@ describe('A sign-up', () => {
     expect(account.roles).toEqual(['professional'])
     expect(await server.services.db.professionals.findOne({ userId: account._id })).toMatchObject({
       personalData: { email, business: business.toUpperCase(), subdomain: business.replaceAll(' ', '').toLowerCase() },
+      // Nobody has written to him yet.
+      notifications: { chat: false },
     })
     await expect(page.call('checkSubdomain', business.replaceAll(' ', '')
       .toLowerCase())).rejects.toMatchObject(refused('disponible'))
