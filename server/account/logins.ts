@@ -1,6 +1,8 @@
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
+import { reachable } from '@/both/rights'
 import { isEmail, isPassword, passwordRule } from '@/both/rules'
+import { missing } from '@/both/selector'
 import { now } from '@/collections/types'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
@@ -178,8 +180,9 @@ export const loginMethods = {
         account.lastActivity = { at, userAgent, appVersion, timeZone }
       })
       if (caller.kind !== 'trainer') return
+      const numberOfClients = await db.clients.count({ ...reachable(caller), 'subscriptionData.archived': missing })
       await db.professionals.update(caller.trainerId, ({ subscriptionData }) => {
-        subscriptionData.lastActivity = at
+        Object.assign(subscriptionData, { lastActivity: at, numberOfClients })
       })
     },
   ),

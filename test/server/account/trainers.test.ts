@@ -27,7 +27,7 @@ const trainer = (more: object) => ({
 const compliance = { day: 100, week: 100, month: 100 }
 
 const lastActivity = '2026-01-02T00:00:00.000Z'
-const { owner, collaborator, client, visitor } = await testTeam({
+const { db, owner, collaborator, client, newClient, visitor } = await testTeam({
   owner: { ...trainer({ subdomain }), subscriptionData: { compliance } },
   collaborator: { ...trainer({}), subscriptionData: { compliance, lastActivity } },
 })
@@ -87,4 +87,13 @@ it('tells a team what its members need of each other', async () => {
     '_id; calculatedClients: activeClientsGuest activeClientsPay; createdAt; '
     + 'personalData: email images name surname; subscriptionData: compliance lastActivity',
   ])
+})
+
+it('tells a trainer who comes how many clients are his', async () => {
+  await newClient('Ana')
+  await newClient('Archivada', [collaborator], { subscriptionData: { archived: true } })
+  for (const [trainer, numberOfClients] of [[owner, 2], [collaborator, 1]] as const) {
+    await trainer.call('registerActivityInApp', trainer.accountId, 'Browser', '1.0.0_7', 'Europe/Madrid')
+    expect(await db.professionals.get(trainer.id)).toMatchObject({ subscriptionData: { numberOfClients } })
+  }
 })
