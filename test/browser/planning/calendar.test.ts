@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { simple } from '@/server/demo/training/items'
 import { longAgo } from '../../server/team'
@@ -26,6 +26,10 @@ async function openNextMonth(clientId: string, width: number, height?: number): 
 }
 
 const cell = (page: Page, day: number) => page.locator(`#calendar [data-date="${dayText(day)}"]`)
+async function middleOf(locator: Locator): Promise<[x: number, y: number]> {
+  const { x, y, width, height } = (await locator.boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
 const entries = (page: Page) => page.locator('.calendar-entry .name').allTextContents()
 
 test('a result shows in the open dialog as the client saves it, and month and scroll stay', async () => {
@@ -59,6 +63,22 @@ test('a result shows in the open dialog as the client saves it, and month and sc
   await page.locator('.calendar-entry:has(.gr-color-compliance):has(.fa-comment-dots)').waitFor()
   expect(await place()).toEqual(before)
   expect(await flawsOf(page)).toEqual([])
+})
+
+test('on a slow line the first press waits for its dialog, and no second one opens another over it', async () => {
+  const { id } = await newClient('Lenta')
+  await plan(id, 8, 'Correr')
+  const page = await open(owner, '/clientes', { width: 1280 })
+  const held: (() => Promise<void>)[] = []
+  await page.route(/planningDialogs/, (route) => held.push(() => route.continue()))
+  await page.goto(`/clientes/${id}/planificacion`)
+  await page.getByRole('button', { name: 'Mes siguiente' }).click()
+  await cell(page, 9).click({ position: { x: 10, y: 10 } })
+  await page.locator('.page-busy').waitFor()
+  await page.mouse.click(...await middleOf(page.locator('.calendar-entry')))
+  await Promise.all(held.map((release) => release()))
+  await page.locator('#newEventModal.show').waitFor()
+  expect(await page.locator('.modal.show').count()).toBe(1)
 })
 
 test('dragged days are deleted only by the buttons of both questions, and no day beside them', async () => {

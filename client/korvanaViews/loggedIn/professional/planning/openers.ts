@@ -1,8 +1,10 @@
 import { type DayRange, isWithin, plannedDay, wholeDay } from '@/client/korvanaViews/common/calendar/days'
 import { CalEvents } from '@/client/platform/collections'
+import { busy } from '@/client/platform/dialogs/busy'
 import type { DialogId } from '@/client/platform/dialogs/dialogIds'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
-import { loadTemplate } from '@/client/platform/templates'
+import { toastError } from '@/client/platform/dialogs/toasts'
+import { loadTemplate, template } from '@/client/platform/templates'
 import type { CalEvent } from '@/collections/calEvents'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
 import { planningState } from './state'
@@ -18,9 +20,14 @@ export const eventsOf = (clientId: string, days?: DayRange): CalEvent[] =>
 /** They are not needed to see the month, so they come after it. */
 export const loadDialogs = (): Promise<void> => loadTemplate('planningDialogs')
 
+/** Whoever presses before they are there waits for them: his next press would open another over this one. */
 async function open(dialog: DialogId): Promise<void> {
-  await loadDialogs()
-  await openDialog(dialog)
+  try {
+    if (!template('planningDialogs')) await busy(loadDialogs())
+    await openDialog(dialog)
+  } catch (error) {
+    toastError(error)
+  }
 }
 
 /** Plans a task for that day, or for today. */
