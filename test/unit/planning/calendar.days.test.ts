@@ -51,6 +51,7 @@ describe('elements of a client\'s calendar', () => {
 
   it.each([
     [{ type: 'bodyPhoto', completed: true }, { order: 'f', icon: 'fas fa-circle mx-1 gr-color-compliance' }],
+    [{ type: 'cardio', title: '' }, { title: 'Cardio' }],
     [{ type: 'cardio' }, { order: 'a', icon: 'fas fa-circle mx-1 color-future' }],
     [
       { type: 'liveSession', payload: { sessionType: 'face2face' } },

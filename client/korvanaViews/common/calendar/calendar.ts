@@ -55,7 +55,7 @@ export function generateEventElement(event: ClientEvent): EventObject | undefine
     ? [sessionIcon(event.payload), 'calEventWhite']
     : [DOT, 'color-future']
   return {
-    title: event.title,
+    title: event.title || look.name,
     start: plannedDay(event.date),
     allDay: true,
     ...event.type === 'workout' && { report: !!event.commented && 'fas fa-comment-dots mr-1 color-black' },
