@@ -9,6 +9,8 @@ import { bundle } from './bundle.mjs'
 import { install, root } from './prepare.mjs'
 
 process.chdir(root)
+// Building the server would otherwise turn it to production, and silence what Vue warns of in the page.
+process.env.NODE_ENV ||= 'development'
 await install()
 const { createServer } = await import('vite')
 
