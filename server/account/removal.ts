@@ -1,11 +1,12 @@
 import { Refusal } from '@/both/caller'
 import { containing, missing } from '@/both/selector'
+import type { LibraryItem } from '@/collections/library'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
 
-/** A collaborator leaves the team. What he has made for it stays: library, plans, sessions, invitations. */
+/** A collaborator leaves the team. What he has made for it stays: libraries, plans, sessions, invitations. */
 
 export const removalMethods = {
   deleteCollaborator: method('owner', [id], async (context, memberId) => {
@@ -21,6 +22,7 @@ export const removalMethods = {
     await db.professionals.remove(memberId)
     await db.secrets.remove(memberId)
     await db.guests.updateAll({ professionalId: memberId }, (guest) => void (guest.professionalId = teamId))
+    await inheritLibraries(context, memberId)
 
     await endConversationsOf(context, memberId)
     const photoId = member.personalData.images?.profileId
@@ -37,4 +39,13 @@ async function expectNoClients({ db, caller }: Context<'owner'>, memberId: strin
   const isInSight = await db.clients.count({ ...his, 'subscriptionData.archived': missing })
   const where = isInSight ? '' : ' entre los archivados: reactívalos para quitárselos, o elimínalos'
   throw new Refusal(`Este colaborador tiene clientes asignados${where}`)
+}
+
+/** Only its author changes an item, or withdraws a document from the clients: from now on that is the team's owner. */
+async function inheritLibraries({ db, caller: { teamId } }: Context<'owner'>, memberId: string): Promise<void> {
+  const { exercises, filesForClients, food, nutritionPlans, programs, recipes, videoSessions, workouts } = db
+  const inherit = (item: Pick<LibraryItem, 'owner'>) => void (item.owner = teamId)
+  for (const items of [exercises, filesForClients, food, nutritionPlans, programs, recipes, videoSessions, workouts]) {
+    await items.updateAll({ team: teamId, owner: memberId }, inherit)
+  }
 }

@@ -46,10 +46,13 @@ it('keeps a collaborator as long as a client is his', async () => {
   await expect(owner.call('deleteCollaborator', owner.id)).rejects.toMatchObject(refused('no es de tu equipo'))
 })
 
-it('puts a removed collaborator out at once, and keeps what he has made', async () => {
+it('puts a removed collaborator out at once, and leaves the owner what he has made', async () => {
   const member = await newCollaborator('Carlos')
   const made = { owner: member.id, team: owner.id, public: false, removed: false, createdAt: longAgo }
   const workoutId = await insert('workouts', { ...made, name: 'De Carlos', exercises: [] })
+  const libraries =
+    ['exercises', 'filesForClients', 'food', 'nutritionPlans', 'programs', 'recipes', 'videoSessions'] as const
+  for (const library of libraries) await insert(library, { ...made, _id: `${library}-de-carlos`, name: 'De Carlos' })
   const guestId = await insert('guests', { professionalId: member.id, type: 'client', createdAt: longAgo })
   await member.call('addMessage', 'Hola', owner.id, 'team')
   await member.subscribe('workoutById', workoutId)
@@ -63,6 +66,10 @@ it('puts a removed collaborator out at once, and keeps what he has made', async 
 
   await owner.subscribe('workoutById', workoutId)
   expect(seen(owner)).toBe(1)
+  await owner.call('removeWorkout', workoutId)
+  for (const library of libraries) {
+    expect(await db[library].get(`${library}-de-carlos`), library).toHaveProperty('owner', owner.id)
+  }
   expect((await db.guests.get(guestId))?.professionalId).toBe(owner.id)
   expect(await db.conversations.count({ collaboratorId: member.id })).toBe(0)
   expect((await db.professionals.get(owner.id))?.notifications?.chat).toBe(false)
