@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { library } from '@/both/library'
-import { containing } from '@/both/selector'
+import { containing, missing } from '@/both/selector'
 import type { FileForClients } from '@/collections/files'
 import { flag, id, itemName, optional, text } from '@/server/platform/arguments'
 import { runBody } from '@/server/platform/bodies'
@@ -59,7 +59,8 @@ async function tellClients(context: Context<'trainer'>, document: string): Promi
   const { teamId } = context.caller
   const { name } = await brandOfTeam(context, teamId)
   const heading = `🗂${name} te ha compartido un nuevo documento`
-  for (const { userId } of await context.db.clients.find({ 'subscriptionData.professionalId': teamId }, ['userId'])) {
+  const clients = { 'subscriptionData.professionalId': teamId, 'subscriptionData.archived': missing }
+  for (const { userId } of await context.db.clients.find(clients, ['userId'])) {
     await NtfGeneric(context, userId, name, heading, document, 'viewDocuments')
   }
 }

@@ -11,9 +11,10 @@ async function uploaded(by: Member, visibleAllClients: boolean) {
   return { name: 'Guía', description: '', visibleAllClients, docId }
 }
 
-it('Only the owner tells his clients, in the words of the server, and only of what all can read', async () => {
+it('Only the owner tells his present clients, in the words of the server, and only of what all can read', async () => {
   await givePhone(client, 'marta')
   await givePhone(await newClient('Lola', [], {}, stranger), 'ajena')
+  await givePhone(await newClient('Eva', [], { subscriptionData: { archived: true } }), 'archivada')
   await collaborator.call('addDocument', await uploaded(collaborator, true), 'Aviso')
   await owner.call('addDocument', await uploaded(owner, false), 'Aviso')
   await owner.call('addDocument', await uploaded(owner, true), false)
