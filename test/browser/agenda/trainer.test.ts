@@ -194,3 +194,18 @@ it('Who works alone turns through his past sessions, and can invite clients who 
   await button('Editar Día 12').click()
   await page.getByText('No has invitado a nadie todavía').waitFor()
 })
+
+it('The list of a full Sunday stays inside the window', async () => {
+  const noa = await newOwner('Noa')
+  const sunday = inDays((7 - dayjs().day()) % 7)
+  const event = { title: 'Reunión con todo el equipo', details: '', duration: 30, visibilityPublic: true }
+  const hours = Array.from({ length: 12 }, (_, hour) => sunday.hour(hour + 8).toISOString())
+  await noa.call('createCalEventProf', { ...event, date: sunday.toISOString() }, hours)
+
+  const page = await open(noa, '/home-profesional/schedule', { width: 1280 })
+  await page.locator('.calendar-more:visible').click()
+  const list = page.locator('.calendar-popover')
+  await list.getByText(event.title).last().waitFor()
+  const { x, width } = (await list.boundingBox())!
+  expect(x + width).toBeLessThanOrEqual(1280)
+})
