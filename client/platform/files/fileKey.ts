@@ -1,4 +1,5 @@
 import { ref, watch } from 'vue'
+import type { FileKey } from '@/server/platform/files/callers'
 import { userId } from '../accounts/accounts'
 import { call } from '../line/calls'
 import { online } from '../line/online'
@@ -11,6 +12,10 @@ export const canFetchFiles = ref(!currentLogin())
 
 /** The account whose key this page has, or has asked for. */
 let holder: string | undefined
+
+/** The tabs of a browser share the cookie, and may be of different people: the one in use has its key there. */
+let own: FileKey | undefined
+addEventListener('focus', () => own && keep(own))
 
 watch(online, (now) => {
   const login = currentLogin()
@@ -26,8 +31,8 @@ async function renew(accountId: string): Promise<void> {
   if (accountId !== holder) canFetchFiles.value = false
   holder = accountId
   try {
-    const { key, seconds } = await call('fileKey')
-    keep(key, seconds)
+    own = await call('fileKey')
+    keep(own)
   } catch {
     // The login has ended, or the connection: then the next one brings the key.
   } finally {
@@ -36,11 +41,11 @@ async function renew(accountId: string): Promise<void> {
 }
 
 function forget(): void {
-  holder = undefined
-  keep('', 0)
+  holder = own = undefined
+  keep({ key: '', seconds: 0 })
 }
 
-function keep(key: string, seconds: number): void {
+function keep({ key, seconds }: FileKey): void {
   const secure = location.protocol === 'https:' ? '; Secure' : ''
   document.cookie = `files=${key}; Path=/files; Max-Age=${seconds}; SameSite=Lax${secure}`
 }

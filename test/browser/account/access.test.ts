@@ -1,9 +1,10 @@
 import type { WebSocketRoute } from 'playwright-core'
 import { afterAll, describe, expect, it } from 'vitest'
+import { emailOf, trainerEmails } from '@/server/demo/people'
 import { mailsTo } from '../../mails'
 import { startTestServer, testMember, testPage, unique } from '../../server/support'
 import { path } from '../gestures'
-import { openAs, openPage, signIn } from '../support'
+import { openAs, openPage, password as demoPassword, signIn } from '../support'
 
 const password = 'entrenar'
 const server = await startTestServer({ page: 'build/page' }, {
@@ -119,6 +120,23 @@ it('A login that has ended while the line was down leads to the login page', asy
   await lines[0]!.close()
   await page.waitForURL('**/login')
   trainer.close()
+})
+
+it('Two tabs of a browser may be of different people, and the one in use gets its pictures', async () => {
+  const trainer = await openPage({ path: '/login', width: 1280 })
+  const client = await trainer.context().newPage()
+  await client.goto('/login-clientes')
+  await signIn(trainer, trainerEmails.laura, demoPassword)
+  await trainer.waitForURL('**/home-profesional')
+  await signIn(client, emailOf({ name: 'Marta' }), demoPassword)
+  await client.waitForURL('**/dashboard-cliente')
+
+  await trainer.getByRole('link', { name: 'Clientes', exact: true }).click()
+  const photo = trainer.getByRole('row', { name: 'Javier' }).locator('img')
+  await photo.waitFor()
+  await trainer.evaluate(() => dispatchEvent(new Event('focus')))
+  const fetchAnew = async (image: HTMLImageElement) => (await fetch(image.src, { cache: 'reload' })).status
+  expect(await photo.evaluate(fetchAnew)).toBe(200)
 })
 
 it('What a page kept of an account is gone when its login has ended while the page was closed', async () => {
