@@ -1,5 +1,5 @@
 import { Refusal } from '@/both/caller'
-import { paymentUnderWay } from '@/both/payments/texts'
+import { invalidCoupon, paymentUnderWay } from '@/both/payments/texts'
 import { from, missing } from '@/both/selector'
 import type { Order } from '@/collections/orders'
 import { now } from '@/collections/types'
@@ -36,6 +36,9 @@ const newOrders = limit('orders', {
 
 /** A buyer's presses wait for each other, and so get a plain answer. Across processes the database refuses them. */
 const turns = new Turns()
+
+/** Cents. The payment service charges no less, but would add them to the buyer's next invoice. */
+const leastCharge = 50
 
 const badCard = () => new Refusal('No hemos podido comprobar la tarjeta. Vuelve a intentarlo.')
 
@@ -81,6 +84,9 @@ async function orderOf(context: Context, buyer: Buyer, wish: Wish): Promise<stri
   if (earlier) return earlier
 
   const quote = await wish.quote(seller)
+  if (quote.cents && quote.cents < leastCharge) {
+    throw new Refusal(quote.coupon ? invalidCoupon : 'Con tarjeta no se puede pagar menos de 0,50 €.')
+  }
   const admit = await buyer.prepare(quote.goods, seller)
   await step(context, async (whole) => {
     const admitted = await admit(whole)

@@ -372,6 +372,10 @@ describe('Before any money moves', () => {
     ['a repeating coupon', couponed({ duration: 'repeating', duration_in_months: 2 }), 'cupón'],
     ['an expired coupon', couponed({ redeem_by: 1 }), 'cupón'],
     ['a used-up coupon', couponed({ max_redemptions: 1, times_redeemed: 1 }), 'cupón'],
+    [
+      'a coupon that leaves too little for a card',
+      couponed({ percent_off: null, amount_off: 4941, currency: 'eur' }), 'cupón',
+    ],
     ['a plan\'s coupon that takes off less than was shown', remade('plan', { percent_off: 50 }), 'cupón'],
     ['a plan\'s coupon that ends sooner than was shown', remade('plan', { duration: 'forever' }), 'cupón'],
     ['a product\'s coupon that takes off less than was shown', remade('product'), 'cupón'],
