@@ -46,11 +46,13 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   await dialog.getByText('El mínimo es 0').waitFor()
   expect(await flawsOf(page)).toEqual([])
   await dialog.locator('#foodFat').fill('2')
+  // Typed and not added: it is saved all the same.
+  await dialog.locator('#newfoodOptionName').fill('Pasta')
   await dialog.locator('#saveFoodBtn').click()
   await page.getByText('Alimento añadido con éxito').waitFor()
   const { _id, options, ...stored } = (await db.food.findOne({ owner: owner.id }))!
   expect(stored).toMatchObject({ type: 'generic', energy: '120', protein: '3.5', carbs: '20', fat: '2', fiber: '0' })
-  expect(options?.map(({ optionValue }) => optionValue)).toEqual(['40', '50'])
+  expect(options?.map((each) => each.optionName + each.optionValue)).toEqual(['Arroz40', 'Arroz50', 'Pasta'])
 
   // It is in sight although another kind is listed, and what is typed stays when the record changes.
   await page.getByRole('button', { name: 'Cereal', exact: true }).click()
