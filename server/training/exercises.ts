@@ -71,6 +71,8 @@ export const exercisePublications = {
     },
   ),
 
+  exerciseById: publication('trainer', [id], ({ caller }, _id) => [query('exercises', { ...usable(caller), _id })]),
+
   allExercisesImages: publication('member', [], ({ caller }) => [
     pictures({ 'meta.team': caller.teamId, 'meta.type': 'exercisePhoto' }),
   ]),

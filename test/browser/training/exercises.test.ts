@@ -1,10 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { completeCatalogue } from '@/server/training/catalogue'
+import { longAgo } from '../../server/team'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
-const { server, db, owner, open } = await browserTeam()
+const { server, db, owner, insert, open } = await browserTeam()
 await completeCatalogue(server.services)
 
 const buffer = readFileSync('server/demo/pictures/marta.jpg')
@@ -70,4 +71,21 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   await page.getByRole('button', { name: 'Si, eliminar' }).click()
   await page.getByText('El video se ha eliminado correctamente').waitFor()
   expect([await cards.count(), await dialog.isVisible()]).toEqual([0, false])
+})
+
+it('What is written of an exercise stays when a new one pushes it out of the list', async () => {
+  const own = { owner: owner.id, ownerName: 'Laura Gil', team: owner.id, public: false, removed: false }
+  const add = (place: number) => insert('exercises', {
+    ...own, name: `Salto ${place}`, description: '', url: false, images: false, tags: [], createdAt: longAgo,
+  })
+  for (let place = 11; place < 35; place++) await add(place)
+  const page = await open(owner, '/libreria/ejercicios', { width: 1280 })
+  await page.locator('#search').fill('salto')
+  await page.getByRole('button', { name: 'Salto 34' }).click()
+  await page.locator('#description').fill('Cae suave')
+  await add(10)
+  await page.locator('.exercisesCard').getByText('Salto 10').waitFor()
+  await page.locator('#saveBtnModal').click()
+  await page.getByText('Ejercicio actualizado con éxito').waitFor()
+  expect(await stored('Salto 34')).toMatchObject({ description: 'Cae suave' })
 })

@@ -51,6 +51,7 @@ export const methods: MethodSamples = {
 
 export const publications: PublicationSamples = {
   allExercises: { by: 'trainer', given: ({ team }) => exercise(team), args: () => [24, '', true, [], 'or'] },
+  exerciseById: { by: 'trainer', args: async ({ team }) => [await exercise(team)] },
   allExercisesImages: { by: 'member', given: ({ team }) => exercisePhoto(team) },
   allWorkouts: { by: 'trainer', given: ({ team }) => workout(team) },
   workoutById: { by: 'trainer', args: async ({ team }) => [await workout(team)] },
