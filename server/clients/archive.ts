@@ -1,10 +1,11 @@
 import { Refusal } from '@/both/caller'
+import { clientOf } from '@/both/rights'
 import { containing, type Selector } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import { type Document, now } from '@/collections/types'
 import { takeOut } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
-import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
+import { expectNoPurchase, settleCardSubscription, stopRenewal } from '@/server/payments/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import type { ServerStored } from '@/server/platform/database/store'
 import { type MemberContext, method } from '@/server/platform/declare'
@@ -17,13 +18,17 @@ import { gatherClientTags } from './shared/teamClients'
 /** Clients who have left: first archived, then perhaps deleted with everything of theirs. */
 
 export const archiveMethods = {
+  /** He can no longer use his plan, and so is not charged for it again. */
   archiveClient: method('trainer', [id], async (context, clientId) => {
-    const archived = await changeClient(context, clientId, (client) => {
-      client.subscriptionData.archived = true
-      client.updatedAt = now()
+    await stopRenewal(context, await clientOf(context.db, context.caller, clientId))
+    await transaction(context, async () => {
+      const archived = await changeClient(context, clientId, (client) => {
+        client.subscriptionData.archived = true
+        client.updatedAt = now()
+      })
+      await updateClientConversations(context, archived)
     })
-    await updateClientConversations(context, archived)
-  }),
+  }, { unordered: true }),
 
   /** The client comes back with the trainers that he had. */
   reactivateClient: method('trainer', [id], async (context, clientId) => {
