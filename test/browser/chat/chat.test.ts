@@ -81,6 +81,18 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await row(phone, 'Otra cosa').waitFor()
 })
 
+it('shows more than one conversation on a phone held sideways', async () => {
+  const trainer = await newOwner('Inés')
+  for (const name of ['Eva', 'Noa']) {
+    const client = await newClient(name, [trainer], {}, trainer)
+    await client.call('addMessage', 'Hola', trainer.id)
+  }
+  const page = await open(trainer, '/chat', { width: 844, height: 390 })
+  const second = (await row(page, 'Eva Gil').boundingBox())!
+  const below = (await page.locator('#MsgToAllClients').boundingBox())!
+  expect(second.y + second.height).toBeLessThan(below.y)
+})
+
 it('keeps what a collaborator writes without a line, and sends it once and in order', async () => {
   const page = await open(collaborator, '/login')
   const line = await lineOf(page)
