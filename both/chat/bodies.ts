@@ -3,7 +3,7 @@ import type { Body } from '../body'
 import { Refusal, type Trainee, type Trainer } from '../caller'
 import { expectVoiceNote } from '../namedFiles'
 import { fullName } from '../people'
-import { clientOf } from '../rights'
+import { reaches } from '../rights'
 import { upsert } from '../store'
 import { clientChat, conversationId, expectText, markChat, newMessage, summaryOf, teamChat, timeAfter } from './records'
 
@@ -57,8 +57,13 @@ async function chatWith({ db, caller }: Body<Trainer | Trainee>, partnerId: stri
   const own = await db.professionals.get(caller.trainerId)
   if (!own || !tab) throw notPartner()
   if (tab === 'clients') {
-    const client = await clientOf(db, caller, partnerId)
-    return { sender: own, receiver: client, receivers: 'clients' as const, ...clientChat(client, own, own) }
+    const client = await db.clients.get(partnerId)
+    if (!client) throw notPartner()
+    const chat = clientChat(client, own, own)
+    // He may go on answering a client who is no longer assigned to him.
+    const isOfTeam = client.subscriptionData.professionalId === caller.teamId
+    if (!reaches(caller, client) && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
+    return { sender: own, receiver: client, receivers: 'clients' as const, ...chat }
   }
 
   const colleague = await db.professionals.get(partnerId)

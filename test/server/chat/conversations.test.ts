@@ -99,7 +99,7 @@ it('gives the latest messages in the order in which they were sent, also after a
   expect(shown(client).map(({ content }) => content)).toEqual(['Adelantado', ...texts])
 })
 
-it('refuses what is empty or huge, and a trainer with whom a client has never had to do', async () => {
+it('refuses what is empty or huge, and people who have never had to do with each other', async () => {
   const client = await newClient('Ana', [collaborator])
   await expect(client.call('addMessage', '', owner.id)).rejects.toMatchObject(refused('No has escrito nada'))
   await expect(client.call('addMessage', 'a'.repeat(200_000), owner.id))
@@ -114,6 +114,10 @@ it('refuses what is empty or huge, and a trainer with whom a client has never ha
   await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.collaboratorId = []))
   await client.call('addMessage', 'Gracias por todo', collaborator.id)
   expect(await conversationWith(client.id, collaborator)).toMatchObject({ lastMessageText: 'Gracias por todo' })
+  await collaborator.call('addMessage', 'A ti', client.id, 'clients')
+  expect(await conversationWith(client.id, collaborator)).toMatchObject({ lastMessageText: 'A ti' })
+  await expect(collaborator.call('addMessage', 'Hola', unassigned.id, 'clients'))
+    .rejects.toMatchObject(refused('No puedes escribir'))
 })
 
 it('writes to many clients, each once and in his own conversation, or to none', async () => {
