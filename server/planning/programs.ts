@@ -3,7 +3,6 @@ import { Refusal } from '@/both/caller'
 import { usable } from '@/both/library'
 import { clientOf } from '@/both/rights'
 import type { LiveSession } from '@/collections/sessions'
-import { now } from '@/collections/types'
 import { invite } from '@/server/agenda/shared/invitations'
 import { addSession } from '@/server/agenda/shared/sessions'
 import { momentIn, timeZone } from '@/server/agenda/shared/zones'
@@ -28,14 +27,16 @@ export const assignmentMethods = {
         return dayTasks.map((task) => ({ task, day, at }))
       })
       const common = {
-        clientId, professionalId: caller.accountId, programOrigin: programId,
-        completed: false, removed: false, createdAt: now(),
+        clientId, professionalId: caller.accountId, programOrigin: programId, completed: false, removed: false,
       }
       const sessions: LiveSession[] = []
-      for (const { task, day, at } of tasks) {
+      const assignedAt = Date.now()
+      for (const [place, { task, day, at }] of tasks.entries()) {
         if (task.type !== 'liveSession') {
           const { id: _inProgram, ...content } = task
-          await db.calEvents.insert({ ...content, ...common, date: day })
+          // The client's agenda lists the tasks of a day in the order in which they were created.
+          const createdAt = new Date(assignedAt - tasks.length + place).toISOString()
+          await db.calEvents.insert({ ...content, ...common, date: day, createdAt })
           continue
         }
         const { title, details, duration, sessionType, source, joinURL, date: time } = task.session

@@ -150,6 +150,19 @@ it('A program is laid out over local days, across a change of the clocks, with o
   await expect.poll(() => mails.mock.calls).toMatchObject([[{ to: client.email, text }]])
 })
 
+it("The tasks of a program's day keep their order, whichever the client does first", async () => {
+  const clientId = await absentClient('Eva')
+  const titles = ['Calentar', 'Fuerza', 'Estirar']
+  const programId = await program(...titles.map((title): [number, object] => [1, { ...stats, title }]))
+  await owner.call('assignProgram', programId, clientId, '2037-03-07', 'UTC')
+  const events = await db.calEvents.find({ clientId })
+  // The time alone decides, and not how they happen to be read.
+  for (const read of [events, events.toReversed()]) {
+    const inOrder = read.toSorted((one, other) => one.createdAt.localeCompare(other.createdAt))
+    expect(inOrder.map(({ title }) => title)).toEqual(titles)
+  }
+})
+
 it('A program with a task that is refused leaves nothing behind', async () => {
   const clientId = await absentClient('Eva')
   const programId = await program([1, stats], [2, session('javascript:alert(1)')])
