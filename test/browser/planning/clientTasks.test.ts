@@ -11,7 +11,13 @@ it('A client logs a cardio task, and finds his result there to correct', async (
     clientId: client.id, type: 'cardio', title: 'Correr', date: today.toISOString(), activity: 'Running',
     cardioText: '5 km',
   })
-  const page = await open(client, '/dashboard-cliente')
+  const page = await open(client, '/dashboard-cliente', { expected: /ERR_INTERNET_DISCONNECTED|CLOSING or CLOSED/ })
+  let isHeard = true
+  await page.routeWebSocket('**/socket', (line) => {
+    const server = line.connectToServer()
+    line.onMessage((message) => isHeard && server.send(message))
+  })
+  await page.reload()
   const distance = page.getByLabel('Distancia recorrida')
   const save = page.getByRole('button', { name: 'Guardar' })
 
@@ -27,7 +33,13 @@ it('A client logs a cardio task, and finds his result there to correct', async (
   await page.getByRole('button', { name: 'Cardio' }).click()
   expect(await distance.inputValue()).toBe('5,2')
   await page.getByLabel('Comentarios y notas').fill('Con viento')
+  // The page does not know yet that the signal is gone.
+  isHeard = false
   await save.click()
+  await page.context().setOffline(true)
+  await page.getByText('No cierres la app').waitFor()
+  isHeard = true
+  await page.context().setOffline(false)
   await page.waitForURL('**/dashboard-cliente')
   expect(await db.calEvents.get(eventId)).toMatchObject({
     completed: true, resultCardio: { target: { distance: '5.2', calories: '' }, comments: 'Con viento', rpe: '4' },
