@@ -23,13 +23,14 @@ export const productPublications = {
     query('addons', { professionalId: caller.trainerId, removed: not(true) }),
   ]),
 
-  /** What the client may buy: what his trainer sells to everybody, and what was offered to him alone. */
+  /** What the client may buy: what his trainers sell to everybody, and what was offered to him alone. */
   allActiveAddonsForClient: publication('client', [], async ({ caller, follow }) => {
     const [client] = await follow<Partial<Pick<Client, 'subscriptionData'>>>(
       query('clients', { _id: caller.clientId }, ['subscriptionData.privateAddonsOffered']),
     )
     const offered = client?.subscriptionData?.privateAddonsOffered?.map(({ addon }) => addon) ?? []
-    const anyOf = [{ professionalId: caller.teamId, visibleAllClients: true }, { _id: oneOf(offered) }]
+    const trainers = oneOf([caller.teamId, ...caller.trainerIds])
+    const anyOf = [{ professionalId: trainers, visibleAllClients: true }, { _id: oneOf(offered) }]
     return [query('addons', { removed: not(true), anyOf }, ['name', 'description', 'price', 'professionalId'])]
   }),
 

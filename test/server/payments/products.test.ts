@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { testTeam } from '../team'
 
 const plan = { id: 'plan', name: 'Online', removed: false }
-const { owner, collaborator, stranger, client, read, insert } = await testTeam({
+const { owner, collaborator, stranger, client, newCollaborator, read, insert } = await testTeam({
   owner: { paymentsData: { products: [plan] } },
 })
 
@@ -17,19 +17,21 @@ it('A plan is marked as removed in the record of its trainer alone', async () =>
   await expect(client.call('updateRemovedPlanField', 'plan')).rejects.toHaveProperty('reason')
 })
 
-it('A client may buy what his trainer sells to all, and what is offered to him while it is', async () => {
+it('A client may buy what his trainers sell to all, and what is offered to him while it is', async () => {
   const sell = (name: string, fields: object = {}) =>
     insert('addons', { name, professionalId: owner.id, visibleAllClients: true, removed: false, ...fields })
   await sell('Todos')
   await sell('Retirado', { removed: true })
   await sell('Ajeno', { professionalId: stranger.id })
+  await sell('De su colaborador', { professionalId: collaborator.id })
+  await sell('De otro colaborador', { professionalId: (await newCollaborator('Alba')).id })
   const offered = await sell('Privado', { visibleAllClients: false })
   const onSale = () => client.cache.collection('addons').find().map(({ name }) => name).sort()
 
   await client.subscribe('allActiveAddonsForClient')
-  expect(onSale()).toEqual(['Todos'])
+  expect(onSale()).toEqual(['De su colaborador', 'Todos'])
   await owner.call('offerPrivateAddonToClient', client.id, offered)
-  await expect.poll(onSale).toEqual(['Privado', 'Todos'])
+  await expect.poll(onSale).toEqual(['De su colaborador', 'Privado', 'Todos'])
   await owner.call('removeOfferedAddon', client.id, offered)
-  await expect.poll(onSale).toEqual(['Todos'])
+  await expect.poll(onSale).toEqual(['De su colaborador', 'Todos'])
 })
