@@ -6,7 +6,7 @@ import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
 
-/** A collaborator leaves the team. What he has made for it stays: libraries, plans, sessions, invitations. */
+/** A collaborator leaves the team. What he has made for it stays: libraries, plans, sessions, products, invitations. */
 
 export const removalMethods = {
   deleteCollaborator: method('owner', [id], async (context, memberId) => {
@@ -21,7 +21,9 @@ export const removalMethods = {
     await db.accounts.remove(member.userId)
     await db.professionals.remove(memberId)
     await db.secrets.remove(memberId)
-    await db.guests.updateAll({ professionalId: memberId }, (guest) => void (guest.professionalId = teamId))
+    const inherit = (record: { professionalId: string }) => void (record.professionalId = teamId)
+    await db.guests.updateAll({ professionalId: memberId }, inherit)
+    await db.addons.updateAll({ professionalId: memberId }, inherit)
     await inheritLibraries(context, memberId)
 
     await endConversationsOf(context, memberId)

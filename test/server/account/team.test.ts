@@ -54,6 +54,9 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
     ['exercises', 'filesForClients', 'food', 'nutritionPlans', 'programs', 'recipes', 'videoSessions'] as const
   for (const library of libraries) await insert(library, { ...made, _id: `${library}-de-carlos`, name: 'De Carlos' })
   const guestId = await insert('guests', { professionalId: member.id, type: 'client', createdAt: longAgo })
+  const { _id: productId } = await member.call('addAddonProduct', {
+    name: 'Consulta', description: 'Una hora', price: '30', visibleAllClients: 'false',
+  })
   await member.call('addMessage', 'Hola', owner.id, 'team')
   await member.subscribe('workoutById', workoutId)
   const seen = ({ cache }: typeof owner) => cache.collection('workouts').find().length
@@ -71,6 +74,7 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
     expect(await db[library].get(`${library}-de-carlos`), library).toHaveProperty('owner', owner.id)
   }
   expect((await db.guests.get(guestId))?.professionalId).toBe(owner.id)
+  expect((await db.addons.get(productId))?.professionalId).toBe(owner.id)
   expect(await db.conversations.count({ collaboratorId: member.id })).toBe(0)
   expect((await db.professionals.get(owner.id))?.notifications?.chat).toBe(false)
 })
