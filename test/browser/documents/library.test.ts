@@ -48,6 +48,8 @@ it('A trainer uploads a document at the third try, changes it and deletes it; hi
   expect(await handedOver.text()).toBe('Duerme ocho horas')
 
   await page.getByLabel('No visible por defecto').check()
+  await page.goBack()
+  await press('Seguir editando')
   await press('Guardar')
   await page.getByText('Visibilidad: No visible por defecto').waitFor()
   await page.getByRole('link', { name: 'Guía' }).click()
