@@ -11,10 +11,9 @@ import { dropWorkingCopy, startOf } from './workingCopy'
 /** From the agenda: a completed workout shows its summary, any other opens to be done. */
 export async function openWorkout({ _id, completed }: WorkoutEvent): Promise<void> {
   traineeState['cal-workout-id'] = _id
-  // What was begun here counts no more once another device has finished it.
-  const start = completed ? undefined : startOf(_id)
-  if (!start) dropWorkingCopy(_id)
   if (completed) return showSummary(_id)
+  const start = startOf(_id)
+  if (!start) dropWorkingCopy(_id)
 
   traineeState.calEventIdForWorkoutView = undefined
   const failure = await router.push({ name: 'workoutView' })
