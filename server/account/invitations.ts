@@ -46,7 +46,7 @@ export const invitationMethods = {
     const isPlan = plan === 'invitation'
       || owner?.paymentsData?.products?.some((product) => product.id === plan && !product.removed)
     if (isClient && !isPlan) throw new Refusal('Selecciona un plan')
-    if (!isClient) await expectNoAccount(context, invited.email)
+    await (isClient ? expectNoClient : expectNoAccount)(context, invited.email)
 
     const takeBack = context.limits.count(toRecipient(invited.email.toLowerCase()), ofTeam(caller.teamId))
     const guest: Guest = {
@@ -102,6 +102,15 @@ export const invitationMethods = {
     await acceptInvitations(context, professionalId, account.emailKey)
     context.afterAnswer(() => collaboratorEnrollmentEmails(context, guest))
   }),
+}
+
+/** He could not sign up again: his file is the place to offer him something. */
+async function expectNoClient({ db, caller }: Context<'trainer'>, email: string): Promise<void> {
+  const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, [])
+  const his = { 'userId': holder?._id ?? '', 'subscriptionData.professionalId': caller.teamId }
+  const client = await db.clients.findOne(his, ['subscriptionData.archived'])
+  const place = client?.subscriptionData?.archived ? ', entre los archivados' : ''
+  if (client) throw new Refusal(`Esta persona ya es cliente de tu equipo${place}.`)
 }
 
 /** A collaborator joins by signing up, which nobody can do who has an account already. */

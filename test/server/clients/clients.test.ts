@@ -111,6 +111,7 @@ describe('A free sign-up', () => {
     await collaborator.call('addFormQuestions', { name: 'Suyo', automatic: true, questions })
     const client = await signUp(owner.id, email)
     expect(client.subscriptionData.collaboratorId).toEqual([collaborator.id])
+    await expect(owner.call('addGuest', { ...invitation, email })).rejects.toMatchObject(refused('ya es cliente'))
     expect(client.personalData.initialForm).toEqual([{ question: '¿Corres?', answer: '' }])
     await expect.poll(names).toContain('Eva')
     const guests = () => collaborator.cache.collection('guests').find()
