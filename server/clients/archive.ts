@@ -1,13 +1,12 @@
 import { Refusal } from '@/both/caller'
 import { clientOf } from '@/both/rights'
-import { containing, type Selector } from '@/both/selector'
+import { containing } from '@/both/selector'
 import type { Client } from '@/collections/clients'
-import { type Document, now } from '@/collections/types'
+import { now } from '@/collections/types'
 import { takeOut } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription, stopRenewal } from '@/server/payments/shared/leaving'
 import { id } from '@/server/platform/arguments'
-import type { ServerStored } from '@/server/platform/database/store'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
 import { transaction } from '@/server/platform/transaction'
@@ -64,17 +63,13 @@ async function removeBelongings(context: MemberContext, { _id: clientId, subscri
   const his = { team: subscriptionData.professionalId, participants: containing(clientId) }
   for (const { _id } of await db.liveSessions.find(his, ['team'])) await takeOut(context, _id, clientId)
 
-  await removeAll(db.calEvents, { clientId })
-  await removeAll(db.recentTasks, { clientId })
+  await db.calEvents.removeAll({ clientId })
+  await db.recentTasks.removeAll({ clientId })
   await endConversationsOf(context, clientId)
-  await removeAll(db.messages, { anyOf: [{ 'from._id': clientId }, { 'to._id': clientId }] })
+  await db.messages.removeAll({ anyOf: [{ 'from._id': clientId }, { 'to._id': clientId }] })
 
   const voiceNotes = await db.VoiceNotes.find({ anyOf: [{ 'meta.from': clientId }, { 'meta.to': clientId }] })
   const pictures = await db.Images.find({ 'meta.clientId': clientId })
   for (const { _id } of voiceNotes) await removeFile(context, 'VoiceNotes', _id)
   for (const { _id } of pictures) await removeFile(context, 'Images', _id)
-}
-
-async function removeAll<T extends Document>(collection: ServerStored<T>, selector: Selector<T>): Promise<void> {
-  for (const { _id } of await collection.find(selector)) await collection.remove(_id)
 }

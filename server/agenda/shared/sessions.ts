@@ -4,6 +4,7 @@ import { expectWebLink } from '@/both/rules'
 import { not } from '@/both/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { type Instant, now } from '@/collections/types'
+import { newId } from '@/server/platform/database/store'
 import type { Context, MemberContext } from '@/server/platform/declare'
 
 /**
@@ -31,7 +32,7 @@ export async function addSession(context: Context<'trainer'>, form: SessionForm)
   checkSession(form)
   const own = { owner: caller.trainerId, team: caller.teamId, removed: false, createdAt: now() }
   const session = await db.liveSessions.insert({ ...form, ...own })
-  for (const clientId of session.participants) await addCopy(context, session, clientId, session.day)
+  await addCopies(context, session, session.participants, session.day)
   return session
 }
 
@@ -57,27 +58,24 @@ export async function changeSession(
   if (!before || !after) throw new Refusal('Esta sesión ya no existe.')
 
   const taking = after.removed ? [] : after.participants
-  const copies = await db.calEvents.find({ 'payload._id': sessionId, 'removed': not(true) }, ['clientId'])
-  for (const copy of copies) {
-    await db.calEvents.update(copy._id, (event) => {
-      // The event of somebody who has left stays only for the sake of the result that he has logged.
-      if (!taking.includes(event.clientId)) event.removed ||= !event.completed
-      else Object.assign(event, { title: after.title, payload: after }, before.day !== after.day && { date: after.day })
-      event.updatedAt = now()
-    })
-  }
+  const holders = new Set<string>()
+  await db.calEvents.updateAll({ 'payload._id': sessionId, 'removed': not(true) }, (event) => {
+    holders.add(event.clientId)
+    // The event of somebody who has left stays only for the sake of the result that he has logged.
+    if (!taking.includes(event.clientId)) event.removed ||= !event.completed
+    else Object.assign(event, { title: after.title, payload: after }, before.day !== after.day && { date: after.day })
+    event.updatedAt = now()
+  })
   const day = ownDay && isDayOf(ownDay, after.date) ? ownDay : after.day
-  for (const clientId of taking) {
-    if (!copies.some((copy) => copy.clientId === clientId)) await addCopy(context, after, clientId, day)
-  }
+  await addCopies(context, after, taking.filter((clientId) => !holders.has(clientId)), day)
   return { before, after }
 }
 
-const addCopy = ({ db }: MemberContext, session: LiveSession, clientId: string, date: Instant) =>
-  db.calEvents.insert({
-    clientId, type: 'liveSession', title: session.title, date, payload: session,
+const addCopies = ({ db }: MemberContext, session: LiveSession, clientIds: string[], date: Instant) =>
+  db.calEvents.insertMissing(clientIds.map((clientId) => ({
+    _id: newId(), clientId, type: 'liveSession', title: session.title, date, payload: session,
     completed: false, removed: false, createdAt: now(),
-  })
+  })))
 
 export function leave(session: LiveSession, clientId: string): void {
   session.participants = session.participants.filter((each) => each !== clientId)

@@ -34,6 +34,8 @@ export interface ServerStored<T extends Document> extends Stored<T> {
   insertMissing(documents: readonly T[]): Promise<void>
   /** `update` for many documents in two statements; not for fields that only one may hold. */
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void>
+  /** `remove` for many documents in one statement. */
+  removeAll(selector: Selector<T>): Promise<void>
 }
 
 export type ServerStore = { readonly [K in ServerCollection]: ServerStored<ServerDocuments[K]> }
@@ -170,9 +172,19 @@ class Collection<T extends Document> implements Stored<T> {
   }
 
   remove(id: string): Promise<void> {
+    return this.delete({ _id: id })
+  }
+
+  removeAll(selector: Selector<T>): Promise<void> {
+    return this.delete(selector)
+  }
+
+  private delete(selector: object): Promise<void> {
     return this.write(async (session) => {
-      const removed = await session.query(`DELETE FROM ${this.table} WHERE id = $1 RETURNING 1`, [id])
-      if (removed.length) session.changed(new Change(this.name, id, Infinity))
+      const sql = new SqlText()
+      const deleting = `DELETE FROM ${this.table} WHERE ${sql.where(selector)} RETURNING id`
+      const removed = await session.query<{ id: string }>(deleting, sql.values)
+      for (const { id } of removed) session.changed(new Change(this.name, id, Infinity))
     })
   }
 
