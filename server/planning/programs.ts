@@ -3,6 +3,7 @@ import { Refusal } from '@/both/caller'
 import { usable } from '@/both/library'
 import { clientOf } from '@/both/rights'
 import type { LiveSession } from '@/collections/sessions'
+import { now } from '@/collections/types'
 import { invite } from '@/server/agenda/shared/invitations'
 import { addSession } from '@/server/agenda/shared/sessions'
 import { momentIn, timeZone } from '@/server/agenda/shared/zones'
@@ -27,16 +28,16 @@ export const assignmentMethods = {
         return dayTasks.map((task) => ({ task, day, at }))
       })
       const common = {
-        clientId, professionalId: caller.accountId, programOrigin: programId, completed: false, removed: false,
+        clientId, professionalId: caller.accountId, programOrigin: programId,
+        completed: false, removed: false, createdAt: now(),
       }
+      // Calendars list what was planned at once by its ids: a day keeps the order that it has in the program.
+      const ids = tasks.map(() => context.newId()).sort()
       const sessions: LiveSession[] = []
-      const assignedAt = Date.now()
       for (const [place, { task, day, at }] of tasks.entries()) {
         if (task.type !== 'liveSession') {
           const { id: _inProgram, ...content } = task
-          // The client's agenda lists the tasks of a day in the order in which they were created.
-          const createdAt = new Date(assignedAt - tasks.length + place).toISOString()
-          await db.calEvents.insert({ ...content, ...common, date: day, createdAt })
+          await db.calEvents.insert({ ...content, ...common, _id: ids[place], date: day })
           continue
         }
         const { title, details, duration, sessionType, source, joinURL, date: time } = task.session

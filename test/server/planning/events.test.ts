@@ -152,15 +152,12 @@ it('A program is laid out over local days, across a change of the clocks, with o
 
 it("The tasks of a program's day keep their order, whichever the client does first", async () => {
   const clientId = await absentClient('Eva')
-  const titles = ['Calentar', 'Fuerza', 'Estirar']
+  const titles = ['Calentar', 'Fuerza', 'Core', 'Correr', 'Estirar']
   const programId = await program(...titles.map((title): [number, object] => [1, { ...stats, title }]))
   await owner.call('assignProgram', programId, clientId, '2037-03-07', 'UTC')
-  const events = await db.calEvents.find({ clientId })
-  // The time alone decides, and not how they happen to be read.
-  for (const read of [events, events.toReversed()]) {
-    const inOrder = read.toSorted((one, other) => one.createdAt.localeCompare(other.createdAt))
-    expect(inOrder.map(({ title }) => title)).toEqual(titles)
-  }
+  const events = (await db.calEvents.find({ clientId })).sort((one, other) => (one._id < other._id ? -1 : 1))
+  expect(events.map(({ title }) => title)).toEqual(titles)
+  expect(new Set(events.map(({ createdAt }) => createdAt)).size).toBe(1)
 })
 
 it('A program with a task that is refused leaves nothing behind', async () => {

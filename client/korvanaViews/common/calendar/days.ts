@@ -35,3 +35,6 @@ export function wholeDay(date: DateValue): DayRange {
 }
 
 export const isWithin = (date: Instant, { start, end }: DayRange): boolean => start <= date && date < end
+
+/** The order of what was planned at once, as a program is. */
+export const byId = (one: { _id: string }, other: { _id: string }): number => (one._id < other._id ? -1 : 1)

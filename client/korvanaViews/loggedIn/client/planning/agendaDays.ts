@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { midnightBefore } from '@/both/agenda/times'
-import { dayText, noonOf } from '@/client/korvanaViews/common/calendar/days'
+import { byId, dayText, noonOf } from '@/client/korvanaViews/common/calendar/days'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 
@@ -29,7 +29,8 @@ export function agendaDays(events: CalEvent[], mode: AgendaMode, today: Instant)
     .map((event) => ({ event, date: dateOf(event) }))
     .filter(({ date }) => (mode === 'next' ? date >= today : date < today))
     // Within a day as they were planned: the order in which they have come depends on the screens seen before.
-    .toSorted((a, b) => way * (Date.parse(a.date) - Date.parse(b.date)) || plannedAt(a.event) - plannedAt(b.event))
+    .toSorted((a, b) => way * (Date.parse(a.date) - Date.parse(b.date))
+      || plannedAt(a.event) - plannedAt(b.event) || byId(a.event, b.event))
 
   const days = new Map<string, CalEvent[]>()
   for (const { event, date } of listed) {

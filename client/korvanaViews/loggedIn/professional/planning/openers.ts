@@ -1,4 +1,4 @@
-import { type DayRange, isWithin, plannedDay, wholeDay } from '@/client/korvanaViews/common/calendar/days'
+import { byId, type DayRange, isWithin, plannedDay, wholeDay } from '@/client/korvanaViews/common/calendar/days'
 import { CalEvents } from '@/client/platform/collections'
 import { busy } from '@/client/platform/dialogs/busy'
 import type { DialogId } from '@/client/platform/dialogs/dialogIds'
@@ -15,7 +15,7 @@ import { planningState } from './state'
 export const eventsOf = (clientId: string, days?: DayRange): CalEvent[] =>
   CalEvents.find((event) => event.clientId === clientId && !event.removed)
     .filter(({ date }) => !days || isWithin(plannedDay(date).toISOString(), days))
-    .sort((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))
+    .sort((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt) || byId(one, other))
 
 /** They are not needed to see the month, so they come after it. */
 export const loadDialogs = (): Promise<void> => loadTemplate('planningDialogs')
