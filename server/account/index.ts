@@ -15,7 +15,7 @@ import { versionMethods } from './version'
 /** Signing up and in, profiles, preferences and the team. */
 export const account = {
   indexes: {
-    accounts: { unique: ['emailKey'] },
+    accounts: { unique: ['emailKey'], lists: ['logins'] },
     professionals: {
       unique: ['userId', 'personalData.subdomain'],
       fields: ['subscriptionData.teamProfessional', 'paymentsData.stripe_user_id', 'paymentsData.knownAccount'],

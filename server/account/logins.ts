@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
 import { reachable } from '@/both/rights'
 import { isEmail, isPassword, passwordRule } from '@/both/rules'
-import { missing } from '@/both/selector'
+import { containing, missing } from '@/both/selector'
 import { now } from '@/collections/types'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
@@ -163,8 +163,13 @@ export const loginMethods = {
   addPlayerId: method('anyone', [z.object({ playerId: optional(text(100)) })], async (context, { playerId }) => {
     const { db, caller, connection } = context
     if (caller.kind === 'visitor' || !playerId) return
+    const { login: present } = connection.identity
+    // Whoever was signed in on this device before no longer is, though his sign-out may never have arrived.
+    await db.accounts.updateAll({ logins: containing({ player: playerId }) }, ({ logins }) => {
+      for (const login of logins) if (login.player === playerId && login.hash !== present) delete login.player
+    })
     await db.accounts.update(caller.accountId, ({ logins }) => {
-      const own = logins.find(({ hash }) => hash === connection.identity.login)
+      const own = logins.find(({ hash }) => hash === present)
       if (own) own.player = playerId
     })
   }),

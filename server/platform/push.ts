@@ -1,6 +1,7 @@
 import type { NoticeRoute } from '@/both/notices'
 import type { Operations } from './bodies'
 import { isAlive } from './logins'
+import { Places } from './places'
 import type { Settings } from './settings'
 
 export interface Notice {
@@ -16,11 +17,14 @@ export interface PushSender {
 }
 
 const service = 'https://api.onesignal.com/notifications'
+/** The service turns away who asks too much: what is for all clients of a large studio would be lost. */
+const mostAtOnce = 10
 
 /** Sends by the push service of the settings; without one phones stay silent. */
 export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, address = service): PushSender {
   const { PUSH_APP_ID, PUSH_KEY } = settings
   if (!PUSH_APP_ID || !PUSH_KEY) return { send() {} }
+  const places = new Places(mostAtOnce)
 
   async function post(players: string[], { heading, text, route }: Notice): Promise<void> {
     const answer = await fetch(address, {
@@ -41,7 +45,7 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
 
   return {
     send(players, notice) {
-      post(players, notice).catch((error: unknown) => console.error('Notificación:', error))
+      places.run(() => post(players, notice)).catch((error: unknown) => console.error('Notificación:', error))
     },
   }
 }

@@ -42,6 +42,14 @@ it('Messages of two who write at once are one conversation, and ring the phone',
     .toEqual(expect.arrayContaining([['¿Qué tal?', undefined], ['note', 'audio']]))
 })
 
+it('A phone rings only for whoever has signed in on it last, though the sign-out before was lost', async () => {
+  const [former, present] = [await newClient('Ana', [collaborator]), await newClient('Eva', [collaborator])]
+  for (const { call } of [former, present]) await call('addPlayerId', { playerId: 'shared phone' })
+  pushed.length = 0
+  for (const { id } of [former, present]) await collaborator.call('addMessage', `Para ${id}`, id, 'clients')
+  expect(pushed).toMatchObject([[['shared phone'], { text: `Para ${present.id}` }]])
+})
+
 it('Messages go within a team, and to nobody else', async () => {
   const known = await insert('conversations', { managerId: owner.id, collaboratorId: collaborator.id })
   await owner.call('addMessage', 'Reunión', collaborator.id, 'team')

@@ -1,21 +1,32 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { expect, it } from 'vitest'
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, it, onTestFinished } from 'vitest'
 import { openPush } from '@/server/platform/push'
 
-it('Messages ring phones by the push service, which names the screen to open', async () => {
+/** The push service, and how many messages it had to deal with at once. */
+async function standIn() {
   const received: unknown[] = []
+  const atOnce = { now: 0, most: 0 }
   const service = createServer((request, response) => {
+    atOnce.most = Math.max(atOnce.most, ++atOnce.now)
     let body = ''
     request.on('data', (part: Buffer) => (body += part.toString()))
-    request.on('end', () => {
+    request.on('end', async () => {
       received.push([request.headers.authorization, JSON.parse(body)])
+      await pause(20)
+      atOnce.now--
       response.end()
     })
   })
   await new Promise<void>((resolve) => void service.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void service.close())
   const address = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
-  const push = openPush({ PUSH_APP_ID: 'app', PUSH_KEY: 'clave' }, address)
+  return { push: openPush({ PUSH_APP_ID: 'app', PUSH_KEY: 'clave' }, address), received, atOnce }
+}
+
+it('Messages ring phones by the push service, which names the screen to open', async () => {
+  const { push, received } = await standIn()
   push.send(['phone'], { heading: '💬Ana', text: 'Hola', route: 'Chat' })
   const notice = {
     app_id: 'app',
@@ -24,5 +35,11 @@ it('Messages ring phones by the push service, which names the screen to open', a
     data: { flowrouter: { route: 'Chat' } },
   }
   await expect.poll(() => received).toMatchObject([['Key clave', notice]])
-  service.close()
+})
+
+it('A notice for all clients of a large studio does not reach the service all at once', async () => {
+  const { push, received, atOnce } = await standIn()
+  for (let phone = 0; phone < 300; phone++) push.send([`${phone}`], { heading: '', text: '', route: 'Chat' })
+  await expect.poll(() => received.length, { timeout: 20_000 }).toBe(300)
+  expect(atOnce.most).toBeLessThanOrEqual(10)
 })
