@@ -82,6 +82,8 @@ export async function gatherClientTags(
   { db, database }: Pick<Services, 'db' | 'database'>,
   teamId: string,
 ): Promise<void> {
+  // Held from here: of two who gather at once, the second sees the tags of the first.
+  await db.professionals.update(teamId, () => {})
   const sql = new SqlText()
   const rows = await database.query<{ tag: string }>(
     `SELECT DISTINCT tag FROM ${unpacked('clients', sql.where(ofTeam(teamId)))}, ${elements('tags')} AS tag`,

@@ -70,6 +70,25 @@ it('Of two who sign up for the last place, one gets it, however slow the databas
   expect(results.filter(({ status }) => status === 'rejected')).toMatchObject([{ reason: refused('plazas libres') }])
 })
 
+it('Of two who tag clients at once, neither loses his tag from the filter', async () => {
+  const [one, other] = [await absentClient('Una'), await absentClient('Otra')]
+  const page = visitor()
+  await page.signIn(owner.email, memberPassword)
+  const tag = async ({ call }: Pick<typeof owner, 'call'>, name: string, id: string) => {
+    await call('addMultiTagsClient', [name], [id])
+    await call('updateClientTagsOfProfessional')
+  }
+  let second: Promise<unknown> | undefined
+  before('SELECT version, doc FROM "professionals"', async () => {
+    if (second) return
+    second = tag(page, 'dos', other)
+    await pause(300)
+  })
+  await tag(owner, 'uno', one)
+  await second
+  expect((await db.professionals.get(owner.id))?.clientTags).toEqual(['dos', 'uno'])
+})
+
 it("The answer to a call is not given to somebody who repeats another's call", async () => {
   const [id, seed] = [await absentClient('Suya'), unique('seedofacall')]
   await owner.connection.call('archiveClient', [id], seed)
