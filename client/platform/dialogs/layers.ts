@@ -13,8 +13,12 @@ interface Layer {
 /** The topmost last. */
 const layers = new Set<Layer>()
 
+/** Lets Back come to us where it would leave the whole page. */
+let catchBack = (): void => {}
+
 /** Lays something over all else, until the returned function is called. */
 export function addLayer(layer: Layer): () => void {
+  catchBack()
   layers.add(layer)
   return () => void layers.delete(layer)
 }
@@ -29,16 +33,32 @@ export function useLayer(isOpen: Ref<boolean>, close = (): void => void (isOpen.
 /** Escape and Back take away the topmost layer and stay on the screen; leaving the screen ends all of them. */
 export function tieLayersTo(router: Router): void {
   const pressedBack = followBackButton(router)
+  const { history } = router.options
+  const place = () => Number(history.state.position)
+  /** The place of an entry that repeats the very first one, for Back to take away. */
+  let spare: number | undefined
+  catchBack = () => {
+    if (spare || history.state.back) return
+    history.push(history.location, { back: null })
+    spare = place()
+  }
 
   addEventListener('keydown', ({ key, defaultPrevented, isComposing }) => {
     if (key === 'Escape' && !defaultPrevented && !isComposing) dismissTopmost()
   })
 
-  router.beforeEach(() => {
+  router.beforeEach((to, from) => {
+    if (!pressedBack()) return true
     // A blocked page holds too: nobody could answer what its screen asks before it is left.
-    if (!pressedBack() || !(layers.size || isBusy.value)) return true
-    dismissTopmost()
-    return false
+    if (layers.size || isBusy.value) {
+      dismissTopmost()
+      return false
+    }
+    if (spare && place() < spare && to.fullPath === from.fullPath) {
+      spare = undefined
+      window.history.back()
+    }
+    return true
   })
 
   router.afterEach((to, from, failure) => {

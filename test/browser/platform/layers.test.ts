@@ -109,6 +109,21 @@ it('Back takes away a menu, a question or a dialog, and only then the screen', a
   await page.waitForURL(/informacion/)
 })
 
+it('Back takes away a dialog also from the screen that was opened first, and then leaves the page', async () => {
+  const page = await openHome(390)
+  await page.goto(new URL('/clientes', page.url()).href)
+  const dialog = page.getByRole('dialog')
+  for (const leave of [back, (at: Page) => at.keyboard.press('Escape')]) {
+    await button(page, 'Añadir nuevo cliente').click()
+    await dialog.waitFor()
+    await leave(page)
+    await dialog.waitFor({ state: 'hidden' })
+    expect(path(page)).toBe('/clientes')
+  }
+  await back(page)
+  await page.waitForURL('**/home-profesional')
+})
+
 it('Leaving a screen answers its question with no, and the logo leaves a way back', async () => {
   const page = await openList(1280)
   await tab(page).click()
