@@ -1,11 +1,10 @@
 import { Refusal } from '@/both/caller'
-import { clientOf } from '@/both/rights'
 import { containing } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
 import { takeOut } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
-import { expectNoPurchase, settleCardSubscription, stopRenewal } from '@/server/payments/shared/leaving'
+import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
@@ -17,17 +16,13 @@ import { gatherClientTags } from './shared/teamClients'
 /** Clients who have left: first archived, then perhaps deleted with everything of theirs. */
 
 export const archiveMethods = {
-  /** He can no longer use his plan, and so is not charged for it again. */
   archiveClient: method('trainer', [id], async (context, clientId) => {
-    await stopRenewal(context, await clientOf(context.db, context.caller, clientId))
-    await transaction(context, async () => {
-      const archived = await changeClient(context, clientId, (client) => {
-        client.subscriptionData.archived = true
-        client.updatedAt = now()
-      })
-      await updateClientConversations(context, archived)
+    const archived = await changeClient(context, clientId, (client) => {
+      client.subscriptionData.archived = true
+      client.updatedAt = now()
     })
-  }, { unordered: true }),
+    await updateClientConversations(context, archived)
+  }),
 
   /** The client comes back with the trainers that he had. */
   reactivateClient: method('trainer', [id], async (context, clientId) => {

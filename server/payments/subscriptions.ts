@@ -60,12 +60,8 @@ export const subscriptionMethods = {
     act(context, clientId, named, (seller) =>
       setRenewal(seller, named, context.caller.kind === 'client' ? 'Cliente' : 'Entrenador')), waiting),
 
-  /** Who is archived could not use what he pays for. */
   stripeReactivateSubscription: method('member', [id, id], (context, clientId, named) =>
-    act(context, clientId, named, async (seller, _, { archived }) => {
-      if (archived) throw new Refusal('El plan no puede renovarse mientras el cliente está archivado.')
-      await setRenewal(seller, named)
-    }), waiting),
+    act(context, clientId, named, (seller) => setRenewal(seller, named)), waiting),
 
   /** The period that was paid for counts from today. */
   stripeInitiateService: method('trainer', [id], (context, clientId) =>

@@ -152,13 +152,10 @@ describe('A subscription', () => {
     expect(await planOf(client)).not.toHaveProperty('plan_price')
   })
 
-  it('is not renewed once its client is archived, and ends before he is deleted', async () => {
-    const { client, owner, ids, subscription } = await subscribed()
+  it('ends before its client is deleted', async () => {
+    const { client, owner, subscription } = await subscribed()
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('Archiva primero'))
     await owner.call('archiveClient', client.id)
-    expect(await planOf(client))
-      .toMatchObject({ archived: true, status: 'active', cancel_at_period_end: true, canceledBy: 'Entrenador' })
-    await expect(client.call('stripeReactivateSubscription', ...ids)).rejects.toMatchObject(refused('archivado'))
     stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('no responde'))
     expect([subscription.status, await db.clients.count({ _id: client.id })]).toEqual(['active', 1])

@@ -15,12 +15,7 @@ async function move(client: Client, moving: Promise<unknown>, place: string): Pr
   }
 }
 
-export function archive(client: Client): Promise<void> {
-  const { status, cancel_at_period_end } = client.subscriptionData
-  const isRenewed = ['active', 'trialing', 'past_due'].includes(status) && !cancel_at_period_end
-  const place = isRenewed ? 'Archivados, y su plan ya no se renovará' : 'Archivados'
-  return move(client, busyCall('archiveClient', client._id), place)
-}
+export const archive = (client: Client) => move(client, busyCall('archiveClient', client._id), 'Archivados')
 
 export const reactivate = (client: Client) =>
   move(client, busyCall('reactivateClient', client._id), 'tus clientes actuales')
