@@ -1,6 +1,6 @@
 import { Refusal } from '@/both/caller'
 import { clientOf } from '@/both/rights'
-import { not, oneOf } from '@/both/selector'
+import { matcher, not, oneOf, type Selector } from '@/both/selector'
 import type { CalEvent } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import type { MemberContext } from '@/server/platform/declare'
@@ -9,15 +9,19 @@ const eventGone = () => new Refusal('Este evento ya no existe.')
 
 const known = ['clientId', 'type', 'title', 'date', 'payload._id'] as const
 
+const present: Selector<CalEvent> = { removed: not(true) }
+/** A task that a trainer removes while the client is doing it can still be completed. */
+export const loggable: Selector<CalEvent> = { anyOf: [present, { completed: not(true) }] }
+
 /** What is needed to act on the events, if all of them are of clients whom the caller reaches. */
-export async function eventsOf({ db, caller }: MemberContext, eventIds: string[]) {
-  const events = await db.calEvents.find({ _id: oneOf(eventIds), removed: not(true) }, known)
+export async function eventsOf({ db, caller }: MemberContext, eventIds: string[], which = present) {
+  const events = await db.calEvents.find({ ...which, _id: oneOf(eventIds) }, known)
   for (const clientId of new Set(events.map((event) => event.clientId))) await clientOf(db, caller, clientId)
   return events
 }
 
-export async function eventOf(context: MemberContext, eventId: string) {
-  const [event] = await eventsOf(context, [eventId])
+export async function eventOf(context: MemberContext, eventId: string, which = present) {
+  const [event] = await eventsOf(context, [eventId], which)
   if (!event) throw eventGone()
   return event
 }
@@ -29,9 +33,10 @@ export async function changeEvent(
   { db }: MemberContext,
   eventId: string,
   change: (event: CalEvent) => void,
+  which = present,
 ): Promise<void> {
   await db.calEvents.update(eventId, (event) => {
-    if (event.removed) throw eventGone()
+    if (!matcher(which)(event)) throw eventGone()
     change(event)
     event.updatedAt = now()
   })

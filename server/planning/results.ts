@@ -9,7 +9,7 @@ import { insertRecentTask } from '@/server/clients/shared/recentTasks'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { workoutItems } from '@/server/training/shared/shapes'
-import { changeEvent, eventOf } from './eventOf'
+import { changeEvent, eventOf, loggable } from './eventOf'
 import { expectFigures } from './figures'
 import { resultCardio, resultGeneral } from './shapes'
 import { reviewCompliance } from './shared/compliance'
@@ -50,13 +50,13 @@ export const resultMethods = {
 
 /** The trainers are told once: a result that is corrected later is no news. */
 async function complete(context: Context<'client'>, eventId: string, log: (event: CalEvent) => void): Promise<void> {
-  const event = await eventOf(context, eventId)
+  const event = await eventOf(context, eventId, loggable)
   let isNews = false
   await changeEvent(context, eventId, (stored) => {
     isNews = !stored.completed
     log(stored)
-    stored.completed = true
-  })
+    Object.assign(stored, { completed: true, removed: false })
+  }, loggable)
   if (!isNews) return
   const client = await changeClient(context, event.clientId, ({ subscriptionData }) => {
     subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: now() }

@@ -225,3 +225,24 @@ test('two tabs of a browser log one workout, and neither undoes what the other h
   const result = { sets: [{ reps: '3', weight: '20' }, { reps: '4', weight: '' }] }
   expect(await db.calEvents.get(eventId)).toMatchObject({ workout: { exercises: [{}, { result }, {}, {}, {}] } })
 })
+
+test('a workout that the trainer deletes while it is being done can still be finished, and counts', async () => {
+  const client = await newClient('Dora')
+  const eventId = await plan(client.id, 0, 'Pierna')
+  const page = await open(client, '/dashboard-cliente')
+  await press(page, 'Pierna')
+  await press(page, 'Entrenar ya')
+  await openSets(page, 0)
+  await input(page, 0, 0).fill('3')
+
+  await client.subscribe('getCalWorkout', eventId)
+  await owner.call('removeEventToClient', eventId)
+  await expect.poll(() => client.cache.collection('calEvents').get(eventId)).toBeUndefined()
+  await input(page, 0, 1).fill('20')
+  await press(page, 'Terminar entrenamiento')
+  await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
+  await page.getByText('¡Enhorabuena!').waitFor()
+  const result = { sets: [{ reps: '3', weight: '20' }, {}] }
+  expect(await db.calEvents.get(eventId))
+    .toMatchObject({ removed: false, completed: true, workout: { exercises: [{}, { result }, {}, {}, {}] } })
+})

@@ -1,8 +1,10 @@
 import { CalEvents } from '@/client/platform/collections'
 import type { WorkoutEvent } from '@/collections/calEvents'
+import { begunWorkout } from './shared/workingCopy'
 
 /** The event of a workout, once the page has more of it than its row in the agenda. */
-export function wholeEvent(eventId: string | undefined): WorkoutEvent | undefined {
+export function wholeEvent(eventId = ''): WorkoutEvent | undefined {
   const event = CalEvents.get(eventId)
-  return event?.type === 'workout' && event.workout?.exercises ? event : undefined
+  if (!event) return begunWorkout(eventId)
+  return event.type === 'workout' && event.workout?.exercises ? event : undefined
 }

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { declareState, inAllTabs } from '@/client/platform/state'
 import type { WorkoutEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
@@ -12,6 +13,10 @@ const kept = declareState({
   'autosaveWorkout-*': inAllTabs<{ startDate: Instant }>(),
 })
 
+/** One that the trainer removes while it is being done can still be finished. */
+const begun = shallowReactive(new Map<string, WorkoutEvent>())
+export const begunWorkout = (eventId: string): WorkoutEvent | undefined => begun.get(eventId)
+
 /** When the workout was first begun on this device. */
 export const startOf = (eventId: string): Instant | undefined => kept[`autosaveWorkout-${eventId}`]?.startDate
 
@@ -24,7 +29,9 @@ export const isBegun = (eventId: string): boolean => !!kept[`cal-workout-exercis
 /** Going on with an interrupted workout keeps its sets and its first start; correcting a completed one is not timed. */
 export function beginLogging(event: WorkoutEvent): void {
   kept[`cal-workout-exercises-${event._id}`] = itemsOf(event)
-  if (!event.completed) kept[`autosaveWorkout-${event._id}`] ??= { startDate: now() }
+  if (event.completed) return
+  kept[`autosaveWorkout-${event._id}`] ??= { startDate: now() }
+  begun.set(event._id, event)
 }
 
 /** A copy that has been dropped is not brought back by a late keystroke. */
@@ -36,4 +43,5 @@ export function saveProgressWorkout(eventId: string, change: (items: WorkoutItem
 export function dropWorkingCopy(eventId: string): void {
   kept[`cal-workout-exercises-${eventId}`] = undefined
   kept[`autosaveWorkout-${eventId}`] = undefined
+  begun.delete(eventId)
 }
