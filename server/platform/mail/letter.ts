@@ -17,7 +17,7 @@ export function letter(brand: Brand, { subject, greeting, paragraphs, button, no
   const text = [greeting, ...paragraphs, `${button.label}:\n${button.link}`, note, brand.name]
     .filter(Boolean)
     .join('\n\n')
-  return { subject, text, html: frame(brand, { subject, greeting, paragraphs, button, note }) }
+  return { sender: brand.name, subject, text, html: frame(brand, { subject, greeting, paragraphs, button, note }) }
 }
 
 /** Mail programs know tables and styles on the elements themselves, little else. */

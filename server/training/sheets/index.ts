@@ -4,6 +4,7 @@ import { clientOf } from '@/both/rights'
 import { id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
+import { brandOfTeam } from '@/server/platform/mail/brand'
 import { asText, cleaned, framed } from './markup'
 import { picturesForMail } from './pictures'
 
@@ -35,8 +36,9 @@ export const sheetMethods = {
       if (!asText(sheet)) throw new Refusal('No hay nada que enviar.')
 
       const subject = name.replace(/\s+/g, ' ').trim() || 'Tu plan'
-      const letter = { to: personalData.email, subject, text: asText(sheet), html: framed(sheet), attachments }
-      await mail.send(letter).catch((error: unknown) => {
+      const { name: sender } = await brandOfTeam(context, caller.teamId)
+      const letter = { sender, subject, text: asText(sheet), html: framed(sheet), attachments }
+      await mail.send({ to: personalData.email, ...letter }).catch((error: unknown) => {
         console.error('Correo:', error)
         throw new Refusal('No hemos podido enviar el correo. Inténtalo de nuevo en unos minutos.')
       })

@@ -29,11 +29,13 @@ it('invites nobody to the team who could not join it, until his account is gone'
 it.each([
   ['an app of its own', { android: 'https://android.example/norte' }, 'client', 'norte.korvana.example/checkout-form/'],
   ['no such app', undefined, 'collaborator', 'app.korvana.example/invitacion-equipo/'],
-] as const)('invites to the host of a team with %s', async (_, linkToStores, type, start) => {
-  const inviting = await newOwner('Hugo', { personalData: { subdomain: linkToStores ? 'norte' : 'sur', linkToStores } })
+] as const)('invites in the name and to the host of a team with %s', async (_, linkToStores, type, start) => {
+  const personalData = { business: 'ESTUDIO', subdomain: linkToStores ? 'norte' : 'sur', linkToStores }
+  const inviting = await newOwner('Hugo', { personalData })
   const email = `${unique('nora')}@example.com`
   await inviting.call('addGuest', { email, name: 'Nora', surname: 'Gil', type })
-  expect(mailsTo(email, server.folder)).toMatchObject([{ links: [expect.stringContaining(`https://${start}`)] }])
+  const from = 'ESTUDIO <hola@korvana.example>'
+  expect(mailsTo(email, server.folder)).toMatchObject([{ from, links: [expect.stringContaining(`https://${start}`)] }])
 })
 
 it('keeps a collaborator as long as a client is his', async () => {
