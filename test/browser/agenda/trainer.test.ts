@@ -95,11 +95,16 @@ it('A session is planned for those with two tags, booked while it is edited from
   await button('Ir a edición').click()
   await button('Editar').click()
   await page.getByLabel('Título de la sesión').fill('Pilates suave')
-  await client.call('addNewParticipantLiveSession', (await stored())!._id, client.id)
+  const { _id: sessionId, day } = (await stored())!
+  await client.call('addNewParticipantLiveSession', sessionId, client.id)
+  const moved = { day: dayjs(day).add(40, 'day').toISOString(), date: dayjs(day).add(40, 'day').hour(18).toISOString() }
+  const [copy] = await db.calEvents.find({ clientId: both, type: 'liveSession' })
+  await owner.call('updateEventToClient', { date: moved.day, payload: { date: moved.date } }, copy!._id)
+  await expect.poll(() => page.locator('#sessionDateInput').inputValue()).toBe(dayjs(moved.day).format('YYYY-MM-DD'))
   await button('Quitar a Ana Gil').click()
   await button('Guardar').click()
   await told(page, 'Sesión en directo editada con éxito')
-  expect(await stored()).toMatchObject({ ...made, title: 'Pilates suave', participants: [client.id] })
+  expect(await stored()).toMatchObject({ ...made, ...moved, title: 'Pilates suave', participants: [client.id] })
   expect(await page.locator('.goToPlanning').allInnerTexts()).toEqual(['Marta Gil'])
 
   await button('Eliminar').click()

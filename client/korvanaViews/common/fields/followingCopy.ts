@@ -13,3 +13,9 @@ export function followingCopy<Fields extends object>(stored: () => Fields): Fiel
 export function followUntouched<Fields extends object>(copy: Fields, before: Fields, now: Fields): void {
   for (const field in now) if (copy[field] === before[field]) copy[field] = now[field]
 }
+
+/** A list that several people add to and take from is followed one by one. */
+export function followEach(typed: string[], before: string[], now: string[]): string[] {
+  const kept = typed.filter((each) => now.includes(each) || !before.includes(each))
+  return [...new Set([...kept, ...now.filter((each) => !before.includes(each))])]
+}
