@@ -132,7 +132,11 @@ function draw(Swal: typeof SweetAlert, { title, text, icon }: Message, options: 
     returnFocus: false,
     allowOutsideClick: () => !Swal.isLoading(),
     allowEscapeKey: () => !Swal.isLoading(),
-    didRender: (popup) => popup.parentElement?.addEventListener('click', dropSecondTap, { capture: true }),
+    didRender(popup) {
+      popup.parentElement?.addEventListener('click', dropSecondTap, { capture: true })
+      // Without a title its text is its name.
+      if (!title) popup.setAttribute('aria-labelledby', 'swal2-html-container')
+    },
     ...options,
   })
 }

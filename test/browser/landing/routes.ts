@@ -1,0 +1,13 @@
+import type { Ways } from '../walk/ways'
+
+export default {
+  landingCustom: [
+    {},
+    {
+      from: ['landingCustom', async (page) => {
+        await page.getByRole('button', { name: 'Copiar URL' }).click()
+        await page.getByRole('dialog').waitFor()
+      }],
+    },
+  ],
+} satisfies Ways
