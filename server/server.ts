@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { WebSocketServer } from 'ws'
+import { Refusal } from '@/both/caller'
 import { longestMessage } from '@/both/messages'
 import { indexes, jobs, methods, operations, publications, routes, starts } from './declarations'
 import { addressOf } from './platform/address'
@@ -68,6 +69,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   await listening.catch(blame('HOST, PORT'))
   const { port } = http.address() as AddressInfo
   const settings = { ...given, ROOT_URL: given.ROOT_URL || `http://localhost:${port}` }
+  const closing = new AbortController()
   const services: Services = {
     db, database, changes, settings, secretKey, limits,
     operations,
@@ -75,6 +77,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     push: openPush(settings),
     files: folderOfFiles,
     background: new Background(),
+    closing: closing.signal,
   }
 
   // The port is open already: whoever knocks meanwhile waits for this, and is answered then.
@@ -113,6 +116,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     address: settings.ROOT_URL,
     services,
     async close() {
+      closing.abort(new Refusal('Korvana se reinicia. Vuelve a intentarlo en un minuto.'))
       http.close()
       sockets.close()
       await files.close()

@@ -23,4 +23,6 @@ export interface Services {
   files: FileStore
   operations: Operations
   background: Background
+  /** Ends work that may take minutes: a server that closes waits for all that is under way. */
+  closing: AbortSignal
 }

@@ -40,16 +40,19 @@ export function expectAddress({ ACTIVECAMPAIGN_HOSTS }: Pick<Settings, 'ACTIVECA
 const runs = new Turns()
 
 /** Creates or renews the contacts. Gives those that the service will not have; any other failure ends the run. */
-export function syncContacts(account: MarketingAccount, contacts: Contact[]): Promise<Contact[]> {
+export function syncContacts(
+  account: MarketingAccount, contacts: Contact[], closing: AbortSignal,
+): Promise<Contact[]> {
   return runs.run([account.address], async () => {
     const declined: Contact[] = []
-    for (const contact of contacts) if (!(await syncContact(account, contact))) declined.push(contact)
+    for (const contact of contacts) if (!(await syncContact(account, contact, closing))) declined.push(contact)
     return declined
   })
 }
 
-async function syncContact(account: MarketingAccount, contact: Contact): Promise<boolean> {
+async function syncContact(account: MarketingAccount, contact: Contact, closing: AbortSignal): Promise<boolean> {
   for (let tries = 0; tries < mostTries; tries++) {
+    closing.throwIfAborted()
     const { ok, status, headers } = await post(account, contact)
     await pause(gap)
     if (ok || status === 422) return ok
@@ -57,7 +60,7 @@ async function syncContact(account: MarketingAccount, contact: Contact): Promise
     if (status !== 429) throw new Refusal(status < 500 ? noAccount : silent)
     const wait = waitOf(headers.get('retry-after') ?? '')
     if (wait > longestWait) break
-    await pause(wait)
+    await pause(wait, undefined, { signal: closing }).catch(() => {})
   }
   throw new Refusal(crowded)
 }

@@ -5,7 +5,7 @@ import type { Services } from '@/server/platform/services'
 import { expectAddress, syncContacts } from './activeCampaign'
 
 /** Copies the clients of a team to its owner's e-mail-marketing account. Gives the addresses that were declined. */
-export async function syncClients({ db, settings, secretKey }: Services, teamId: string): Promise<string[]> {
+export async function syncClients({ db, settings, secretKey, closing }: Services, teamId: string): Promise<string[]> {
   const owner = await db.professionals.get(teamId, ['personalData.activeCampaign'])
   const address = owner?.personalData.activeCampaign?.URL
   const key = (await db.secrets.get(teamId))?.activeCampaignKey
@@ -18,7 +18,7 @@ export async function syncClients({ db, settings, secretKey }: Services, teamId:
   )
   const contacts = clients.map(({ personalData: { email, name, surname } }) =>
     ({ email, firstName: name, lastName: surname }))
-  const declined = await syncContacts({ address, key: secretKey.decrypt(key) }, contacts)
+  const declined = await syncContacts({ address, key: secretKey.decrypt(key) }, contacts, closing)
   return declined.map(({ email }) => email)
 }
 

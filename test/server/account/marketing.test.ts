@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { syncMarketing } from '@/server/account/marketing/sync'
-import { testServer } from '../support'
+import { testMember, testServer } from '../support'
 import { refused, testTeam } from '../team'
 import { marketingStandIn } from './marketing'
 
@@ -61,6 +61,19 @@ it.each<[string, (response: ServerResponse) => unknown]>([
   await expect(sync()).rejects.toMatchObject(refused(reason))
   expect([service.requests.length, other.requests.length]).toEqual([1, 0])
 })
+
+it('keeps no server from closing', async () => {
+  const closing = await testServer({ ACTIVECAMPAIGN_HOSTS: service.address })
+  const { id, call, close } = await testMember(closing, 'professional', 'Pilar')
+  await testMember(closing, 'client', 'Rosa', { subscriptionData: { professionalId: id } })
+  await call('insertActiveCampaign', service.address, 'clave')
+  service.answer = (response) => response.writeHead(429, { 'retry-after': '200' }).end()
+  const syncing = expect(call('intergationActiveCampaign')).rejects.toMatchObject(refused('reinicia'))
+  await expect.poll(() => service.requests.length).toBe(1)
+  await closing.close()
+  await syncing
+  close()
+}, 30_000)
 
 it('at night an account that hangs holds up no other, and is logged without its key', async () => {
   await stranger.call('insertActiveCampaign', other.address, 'clave-ajena')
