@@ -2,11 +2,16 @@ import { z } from 'zod'
 import { bodies } from '@/both/account/bodies'
 import { Refusal } from '@/both/caller'
 import { mostMetrics } from '@/both/evolution/metrics'
+import { oneOf } from '@/both/selector'
 import { flag, id, instant, text } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'
 import { expectOwn, method } from '@/server/platform/declare'
+import { transaction } from '@/server/platform/transaction'
 
 /** How a trainer wants Korvana to work for him and his clients. */
+
+/** So many clients are changed in one transaction; between two, everybody else has his turn. */
+const atOnce = 40
 
 const metric = z.object({ id, name: text(200), unit: text(50), date: instant })
 
@@ -15,17 +20,23 @@ export const preferenceMethods = {
   deleteCustomMetricForProfessional: forTrainers([id], bodies.deleteCustomMetricForProfessional),
 
   /** Each client gets those of the owner's metrics that he lacks, and keeps his own. Tells how many had no room. */
-  updateCustomMetricForAllClients: method('trainer', [], async ({ db, caller: { role, teamId } }) => {
+  updateCustomMetricForAllClients: method('trainer', [], async (context) => {
+    const { db, caller: { role, teamId } } = context
     if (role !== 'professional') throw new Refusal('Sólo el gerente puede editar estas métricas.')
     const { customMetrics = [] } = (await db.professionals.get(teamId, ['customMetrics'])) ?? {}
+    const ids = (await db.clients.find({ 'subscriptionData.professionalId': teamId }, [])).map(({ _id }) => _id)
     const full = new Set<string>()
-    await db.clients.updateAll({ 'subscriptionData.professionalId': teamId }, ({ _id, evolution: { metrics } }) => {
-      for (const { id: metricId, name, unit } of customMetrics) {
-        if (metrics.some((own) => own.id === metricId)) continue
-        if (metrics.length < mostMetrics) metrics.push({ id: metricId, name, unit })
-        else full.add(_id)
-      }
-    })
+    await context.commit()
+    while (ids.length) {
+      const some = { _id: oneOf(ids.splice(0, atOnce)) }
+      await transaction(context, () => db.clients.updateAll(some, ({ _id, evolution: { metrics } }) => {
+        for (const { id: metricId, name, unit } of customMetrics) {
+          if (metrics.some((own) => own.id === metricId)) continue
+          if (metrics.length < mostMetrics) metrics.push({ id: metricId, name, unit })
+          else full.add(_id)
+        }
+      }))
+    }
     return { withoutRoom: full.size }
   }),
 
