@@ -32,6 +32,9 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   const page = await open(client, '/dashboard-cliente', { expected: /415/ })
 
   await press(page, 'Métricas personales')
+  await page.getByLabel('Peso corporal').waitFor()
+  // A phone does that when it is short of memory, above all for the camera.
+  await page.reload()
   await page.getByLabel('Peso corporal').fill('68,4')
   await page.getByLabel('Cintura').fill('ochenta')
   await page.getByText('Derecha').click()
@@ -54,6 +57,8 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
 
   await page.goto('/dashboard-cliente')
   await press(page, 'Imágenes de progreso')
+  await page.locator('#fileInputFront').waitFor({ state: 'attached' })
+  await page.reload()
   const photo = await uprightPhoto(page)
   await page.locator('#fileInputFront').setInputFiles({ ...photo, buffer: Buffer.from('no es una foto') })
   await page.getByText('Error durante la subida: La foto debe ser una imagen').waitFor()

@@ -14,11 +14,9 @@ export function openEntry(event: CalEvent): Promise<unknown> {
       return router.push({ name: 'cardioView' })
     case 'bodyPhoto':
       traineeState['back-url-images'] = 'dashboardClient'
-      traineeState['cal-images-id'] = _id
-      return router.push({ name: completed ? 'viewPhotos' : 'newPhotos' })
+      return router.push(completed ? { name: 'viewPhotos' } : { name: 'newPhotos', state: { task: _id } })
     case 'bodyStats':
-      traineeState['cal-metrics-id'] = _id
-      return router.push({ name: completed ? 'metrics' : 'newStats' })
+      return router.push(completed ? { name: 'metrics' } : { name: 'newStats', state: { task: _id } })
     case 'liveSession':
       traineeState.calEventLiveSession = event.payload
       traineeState['cal-cardio-id'] = _id
@@ -28,10 +26,9 @@ export function openEntry(event: CalEvent): Promise<unknown> {
   }
 }
 
-/** Back on the agenda no event is open: a check that is added next must not complete the one that was looked at. */
+/** Back on the agenda no event is open. */
 export function forgetEntry(): void {
-  const keys = ['cal-workout-id', 'cal-cardio-id', 'cal-images-id', 'cal-metrics-id'] as const
-  for (const key of keys) traineeState[key] = ''
+  traineeState['cal-workout-id'] = traineeState['cal-cardio-id'] = ''
   traineeState.calEventIdForWorkoutView = undefined
   traineeState.bookingLiveSession = false
 }

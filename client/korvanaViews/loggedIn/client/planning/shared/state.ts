@@ -13,8 +13,6 @@ export const traineeState = declareState({
   'calEventLiveSession': temporary<LiveSession>(),
   /** The session was chosen in the booking list, not in the agenda. */
   'bookingLiveSession': temporary<boolean>(),
-  'cal-metrics-id': temporary<string>(),
-  'cal-images-id': temporary<string>(),
   /** Where the gallery of photos leads back to. */
   'back-url-images': temporary<RouteName>(),
   /** The questionnaire to answer, whole. */
