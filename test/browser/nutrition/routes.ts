@@ -1,7 +1,10 @@
 import { idOf, type Ways } from '../walk/ways'
 
 export default {
-  nutritionPlan: [{ from: ['nutrition', (page) => page.locator('button.list-row').first().click()] }, {}],
+  nutritionPlan: [
+    { from: ['nutrition', (page) => page.locator('button.list-row').first().click()] },
+    { leadsTo: 'nutrition' },
+  ],
   recipeView: {
     async params(line) {
       await line.subscribe('account')
