@@ -53,6 +53,18 @@ async function lineOf(page: Page) {
   }
 }
 
+test('letters twice as large leave room to type a set, and push nothing out of the screen', async () => {
+  const client = await newClient('Lía')
+  await plan(client.id, 0, 'Fuerza')
+  const page = await open(client, '/dashboard-cliente', { width: 360 })
+  await page.addStyleTag({ content: 'html { font-size: 200% }' })
+  await press(page, 'Fuerza')
+  await press(page, 'Entrenar ya')
+  await openSets(page, 0)
+  expect((await input(page, 0, 0).boundingBox())!.width).toBeGreaterThan(48)
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBe(0)
+})
+
 test('no set is lost to a reload, to a line cut while training, or to one cut during the save', async () => {
   const client = await newClient('Ana')
   const [eventId, laterId] = [await plan(client.id, 0, 'Pierna'), await plan(client.id, 7, 'Torso')]
