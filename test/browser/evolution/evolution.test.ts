@@ -43,6 +43,8 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   // The mistake lies on the side that was hidden.
   await page.getByText('Escribe un número').waitFor()
   await page.getByLabel('Cintura').fill('80')
+  await page.goBack()
+  await press(page, 'Seguir editando')
   await press(page, 'Guardar')
   await page.getByRole('row', { name: 'Peso corporal 68.4 kg 65 kg -3.4 kg' }).waitFor()
 
@@ -75,6 +77,9 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
   await page.getByLabel('Fecha').fill('2021-03-05')
   await page.locator('#fileInputBack').setInputFiles(photo)
+  await expect.poll(() => page.getByRole('progressbar').count()).toBe(0)
+  await page.goBack()
+  await press(page, 'Seguir editando')
   await press(page, 'Guardar')
   await page.getByRole('img', { name: 'Foto de espaldas' }).click()
   await press(page, 'Cerrar')

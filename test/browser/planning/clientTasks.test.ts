@@ -81,6 +81,8 @@ it('A client answers his questionnaires, which afterwards only show his answers'
   for (const [question, answer] of [['2 -- ¿Fumas?', 'No,\nnunca'], ['1 -- ¿Qué tal?', 'Bien']] as const) {
     await button('Completar').first().click()
     await page.getByLabel(question).fill(answer)
+    await page.goBack()
+    await button('Seguir editando').click()
     await button('Guardar').click()
     await button('No, atras').click()
     await button('Guardar').click()
