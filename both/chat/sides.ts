@@ -14,7 +14,7 @@ type Sides = Partial<ClientConversation & TeamConversation>
 
 const sides = Object.values(opposite)
 
-const sideOf = (conversation: Sides, personId: string): Side | undefined =>
+export const sideOf = (conversation: Sides, personId: string): Side | undefined =>
   sides.find((side) => conversation[`${side}Id`] === personId)
 
 export function hasUnread(conversation: Sides, personId: string): boolean {

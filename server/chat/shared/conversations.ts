@@ -1,4 +1,4 @@
-import { valueAt } from '@/both/selector'
+import { sideOf } from '@/both/chat/sides'
 import type { Services } from '@/server/platform/services'
 
 interface Partner {
@@ -13,11 +13,8 @@ interface Partner {
  */
 export async function updateConversations({ db }: Pick<Services, 'db'>, id: string, partner: Partner): Promise<void> {
   const own = { anyOf: [{ clientId: id }, { professionalId: id }, { collaboratorId: id }, { managerId: id }] }
-  for (const conversation of await db.conversations.find(own)) {
-    const side = ['client', 'professional', 'collaborator', 'manager']
-      .find((each) => valueAt(conversation, `${each}Id`) === id)
-    const told = Object.entries(partner).map(([fact, value]) => [`${side}${fact}`, value] as const)
-    if (told.every(([field, value]) => valueAt(conversation, field) === value)) continue
-    await db.conversations.update(conversation._id, (stored) => void Object.assign(stored, Object.fromEntries(told)))
-  }
+  await db.conversations.updateAll(own, (conversation) => {
+    const side = sideOf(conversation, id)
+    for (const [fact, value] of Object.entries(partner)) Object.assign(conversation, { [`${side}${fact}`]: value })
+  })
 }
