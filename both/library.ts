@@ -7,6 +7,7 @@ import { ownRecord } from './ownRecord'
 import { fullName } from './people'
 import { not, type Selector } from './selector'
 import type { Store, Stored } from './store'
+import { expectUnchanged } from './versions'
 
 type Item = Partial<LibraryItem> & Pick<LibraryItem, '_id' | 'name'>
 
@@ -53,11 +54,17 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
     await expectPictures(body, illustrated.use, named, { kept: stored && illustrated.picturesOf(stored) })
   }
 
-  async function change({ db, caller }: Body, id: string, fields: object, evenShared = false): Promise<void> {
+  async function change(
+    { db, caller }: Body,
+    id: string,
+    fields: object,
+    { evenShared = false, opened }: { evenShared?: boolean; opened?: string } = {},
+  ): Promise<void> {
     const changed = await itemsOf(db).update(id, (item) => {
       const isHis = item.owner === caller.trainerId && (evenShared || !item.public)
       if (!isHis) throw new Refusal('Solo puedes cambiar lo que has creado tú.')
       if (item.removed) throw notFound()
+      expectUnchanged(item.updatedAt, opened)
       Object.assign(item, fields, { updatedAt: now() })
     })
     if (!changed) throw notFound()
@@ -70,15 +77,16 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
       return (await itemsOf(body.db).insert({ ...content, ...(await makeOwn(body)) }))._id
     },
 
-    async update(body: Body, content: Partial<Content<T>>, id: string): Promise<void> {
+    /** The date of change of the version that was `opened` keeps a later one from being replaced. */
+    async update(body: Body, content: Partial<Content<T>>, id: string, opened?: string): Promise<void> {
       await checkPictures(body, content, id)
-      await change(body, id, content)
+      await change(body, id, content, { opened })
     },
 
     remove: (body: Body, id: string) => change(body, id, { removed: true }),
 
     /** Removes an item, also one that its author has in the shared catalogue. */
-    withdraw: (body: Body, id: string) => change(body, id, { removed: true }, true),
+    withdraw: (body: Body, id: string) => change(body, id, { removed: true }, { evenShared: true }),
 
     /** Gives the id of the copy. */
     async copy(body: Body, id: string): Promise<string> {

@@ -22,8 +22,8 @@ function checked<Given extends Partial<Written>>(program: Given): Given {
 
 export const bodies = {
   addProgramPrivate: async (body: Body, program: Written) => programs.add(body, checked(program)),
-  updateProgram: async (body: Body, program: Partial<Written>, id: string) =>
-    programs.update(body, checked(program), id),
+  updateProgram: async (body: Body, program: Partial<Written>, id: string, opened?: string) =>
+    programs.update(body, checked(program), id, opened),
   duplicateProgramWorkout: programs.copy,
   removeProgram: programs.withdraw,
 }

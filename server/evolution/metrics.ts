@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { bodyWeightId, mostMetrics } from '@/both/evolution/metrics'
+import { expectUnchanged } from '@/both/versions'
 import type { ClientMetric, Evolution } from '@/collections/evolution'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
-import { id, text } from '@/server/platform/arguments'
+import { id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { figure } from './figure'
 
@@ -16,6 +17,7 @@ function metricOf({ metrics }: Evolution, metricId: string): ClientMetric {
   return metric
 }
 
+const notes = text(20_000)
 const newMetric = z.object({ name: text(200), goal: figure, unit: text(50), current: figure })
 
 export const metricMethods = {
@@ -44,7 +46,10 @@ export const metricMethods = {
   }),
 
   /** The trainers' notes, which the client never receives. */
-  updateGoal: method('trainer', [id, text(20_000)], async (context, clientId, notes) => {
-    await changeClient(context, clientId, ({ evolution }) => void (evolution.goalText = notes))
+  updateGoal: method('trainer', [id, notes, optional(notes)], async (context, clientId, given, opened) => {
+    await changeClient(context, clientId, ({ evolution }) => {
+      expectUnchanged(evolution.goalText, opened)
+      evolution.goalText = given
+    })
   }),
 }

@@ -1,8 +1,10 @@
 import { library, usable } from '@/both/library'
 import { bodies } from '@/both/nutrition/bodies'
+import { expectUnchanged } from '@/both/versions'
 import type { NutritionPlan } from '@/collections/nutrition'
+import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
-import { id } from '@/server/platform/arguments'
+import { id, opened } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -19,19 +21,20 @@ export const planMethods = {
   addNutritionPlanPrivate: method('trainer', [writtenPlan], (context, plan) =>
     runBody(context, plans.add, settled(plan))),
 
-  updateNutritionPlan: method('trainer', [writtenPlan, id], (context, plan, planId) =>
-    runBody(context, plans.update, settled(plan), planId)),
+  updateNutritionPlan: method('trainer', [writtenPlan, id, opened], (context, plan, planId, version) =>
+    runBody(context, plans.update, settled(plan), planId, version)),
 
   removeNutritionPlan: method('trainer', [id], (context, planId) => runBody(context, plans.withdraw, planId)),
 
   duplicateNutritionPlan: forTrainers([id], bodies.duplicateNutritionPlan),
 
   /** A plan that the client has already is replaced in its place. */
-  addNutritionPlanToClient: method('trainer', [clientPlan, id], async (context, given, clientId) => {
-    const plan = { _id: given._id, ...settled(given) }
+  addNutritionPlanToClient: method('trainer', [clientPlan, id, opened], async (context, given, clientId, version) => {
+    const plan = { _id: given._id, ...settled(given), updatedAt: now() }
     await changeClient(context, clientId, (client) => {
       const held = client.nutrition?.plan ?? []
       const position = held.findIndex(({ _id }) => _id === plan._id)
+      expectUnchanged(position < 0 ? 'removed' : held[position]?.updatedAt, version)
       client.nutrition = { plan: position < 0 ? [...held, plan] : held.with(position, plan) }
     })
   }),

@@ -3,10 +3,11 @@ import { notAllowed, Refusal } from '@/both/caller'
 import { expectPictures } from '@/both/namedFiles'
 import { clientOf } from '@/both/rights'
 import { picturesOf } from '@/both/training/items'
+import { expectUnchanged } from '@/both/versions'
 import type { CalEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import { changeSession, checkSession, takeOut } from '@/server/agenda/shared/sessions'
-import { id, instant, optional } from '@/server/platform/arguments'
+import { id, instant, opened, optional } from '@/server/platform/arguments'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
 import { changeEvent, eventOf, eventsOf, type KnownEvent } from './eventOf'
 import { expectFigures } from './figures'
@@ -56,8 +57,8 @@ export const eventMethods = {
    */
   updateEventToClient: method(
     'trainer',
-    [eventChange, id, optional(eventIds)],
-    async (context, { date, payload, ...content }, eventId, laterIds) => {
+    [eventChange, id, optional(eventIds), opened],
+    async (context, { date, payload, ...content }, eventId, laterIds, version) => {
       const event = await eventOf(context, eventId)
       const later = await eventsOf(context, laterIds ?? [])
       await expectPictures(context, 'exercisePhoto', picturesOf(content.workout?.exercises ?? []))
@@ -66,6 +67,7 @@ export const eventMethods = {
 
       await changeEvent(context, eventId, (stored) => {
         if (stored.completed) throw completedMeanwhile()
+        expectUnchanged(stored.updatedAt, version)
         stored.date = date ?? stored.date
         rewrite(stored, content)
       })

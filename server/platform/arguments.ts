@@ -17,6 +17,9 @@ export const instant = z.iso.datetime({ offset: true }).transform((value) => new
 /** An argument that a page may leave out. */
 export const optional = <T extends z.ZodType>(schema: T) => schema.nullish().transform((value) => value ?? undefined)
 
+/** When the version that an editor has opened had been changed; empty if never. */
+export const opened = optional(text(30))
+
 /** Values by keys that the page chooses. A list has its bound by `.max`; a test finds those that lack one. */
 export const map = <Key extends z.ZodString, Value extends z.ZodType>(key: Key, value: Value, most: number) =>
   z.record(key, value).refine((given) => Object.keys(given).length <= most).meta({ maxProperties: most })

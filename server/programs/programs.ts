@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { listed, usable } from '@/both/library'
 import { bodies } from '@/both/programs/bodies'
-import { count, description, flag, id, instant, itemName, text, videoUrl } from '@/server/platform/arguments'
+import { count, description, flag, id, instant, itemName, opened, text, videoUrl } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -44,7 +44,7 @@ const program = z.object({
 
 export const programMethods = {
   addProgramPrivate: forTrainers([program], bodies.addProgramPrivate),
-  updateProgram: forTrainers([program.partial(), id], bodies.updateProgram),
+  updateProgram: forTrainers([program.partial(), id, opened], bodies.updateProgram),
   duplicateProgramWorkout: forTrainers([id], bodies.duplicateProgramWorkout),
   removeProgram: forTrainers([id], bodies.removeProgram),
 }

@@ -1,6 +1,6 @@
 import { listed, usable } from '@/both/library'
 import { bodies } from '@/both/training/bodies'
-import { id } from '@/server/platform/arguments'
+import { id, opened } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -11,7 +11,7 @@ import { workout } from './shared/shapes'
 export const workoutMethods = {
   addWorkoutPrivate: forTrainers([workout], bodies.addWorkoutPrivate),
   duplicateWorkout: forTrainers([id], bodies.duplicateWorkout),
-  updateWorkout: forTrainers([workout.partial(), id], bodies.updateWorkout),
+  updateWorkout: forTrainers([workout.partial(), id, opened], bodies.updateWorkout),
   removeWorkout: forTrainers([id], bodies.removeWorkout),
 }
 

@@ -243,9 +243,14 @@ it('a workout is planned for weeks, and changed from one of them on; what the cl
   await button(page, 'Solo este workout').click()
   await page.getByText('El cliente ya ha completado esta tarea').waitFor()
   await complete(edited?._id, false)
+  const byColleague = { name: 'Fuerza', description: 'Con calma', exercises: [] }
+  await owner.call('updateEventToClient', { workout: byColleague }, edited!._id)
   await page.locator('#editWorkoutCalEvent').waitFor({ state: 'attached' })
   await page.locator('#editBtn').click()
   await button(page, 'Este workout y posteriores (2)').click()
+  await page.getByText('Se han guardado otros cambios').waitFor()
+  expect(await db.calEvents.get(edited!._id)).toMatchObject({ workout: byColleague })
+  await button(page, 'Guardar los míos').click()
   await page.getByText('Workouts acualizados con exito').waitFor()
 
   expect((await planned()).map(({ title }) => title)).toEqual(['Fuerza', 'Potencia', 'Potencia', 'Fuerza'])

@@ -1,9 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import type { Workout } from '@/collections/workouts'
 import type { ServerCollection } from '@/server/platform/database/schema'
-import { longAgo, testTeam } from '../team'
+import { writtenPlan } from '../nutrition/writtenPlan'
+import { longAgo, refused, testTeam } from '../team'
 
-const { db, owner, collaborator, stranger, insert, read } = await testTeam()
+const { db, owner, collaborator, stranger, absentClient, insert, read } = await testTeam()
 
 type Who = 'owner' | 'collaborator' | 'stranger'
 
@@ -128,5 +129,40 @@ describe('documents of a team', () => {
     const answer = await collaborator.call('addAddonProduct', { ...product, visibleAllClients: 'true' })
     expect(answer).toMatchObject({ professionalId: collaborator.id, visibleAllClients: true, removed: false })
     expect(await read('addons', answer._id)).toEqual(answer)
+  })
+})
+
+describe('what is saved whole replaces nothing unasked that was saved since its editor opened', () => {
+  const mine = { owner: owner.id, team: owner.id, public: false, removed: false, updatedAt: longAgo }
+  const empty = { ...workout, exercises: [] }
+  const planned = async () =>
+    insert('calEvents', { clientId: await absentClient('Eva'), type: 'workout', removed: false, completed: false })
+
+  type Make = () => Promise<string>
+  const editors: [method: string, Make, args: (id: string) => unknown[], opened: string][] = [
+    ['updateWorkout', () => insert('workouts', mine), (id) => [empty, id], longAgo],
+    ['updateProgram', () => insert('programs', mine), (id) => [{ name: 'Nuevo' }, id], longAgo],
+    ['updateNutritionPlan', () => insert('nutritionPlans', mine), (id) => [writtenPlan(), id], longAgo],
+    ['updateEventToClient', planned, (id) => [{ workout: empty }, id, []], ''],
+    [
+      'addNutritionPlanToClient',
+      () => absentClient('Eva', [], { nutrition: { plan: [writtenPlan()] } }),
+      (id) => [writtenPlan(), id],
+      '',
+    ],
+    [
+      'updateGoal',
+      () => absentClient('Eva', [], { evolution: { goalText: 'Antes', metrics: [] } }),
+      (id) => [id, 'Después'],
+      'Antes',
+    ],
+  ]
+
+  it.each(editors)('%s', async (name, make, args, opened) => {
+    const id = await make()
+    const save = (...version: string[]) => owner.connection.call(name, [...args(id), ...version])
+    await save(opened)
+    await expect(save(opened)).rejects.toMatchObject(refused('otros cambios'))
+    await save()
   })
 })

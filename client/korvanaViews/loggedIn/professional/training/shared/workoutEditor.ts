@@ -1,10 +1,11 @@
 import { plannedDay } from '@/client/korvanaViews/common/calendar/days'
+import { saveOver } from '@/client/korvanaViews/common/screen/saveOver'
 import { CalEvents } from '@/client/platform/collections'
 import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
 import { busyCall } from '@/client/platform/line/calls'
 import type { CalEvent, WorkoutEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
-import type { WorkoutCopy } from '@/collections/workouts'
+import type { Workout, WorkoutCopy } from '@/collections/workouts'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
 import { edit, type Purpose } from '../editor/editing'
 import { laterNamesakes } from '../editor/namesakes'
@@ -21,12 +22,16 @@ async function editFrom<Outcome>(start: Start, purpose: Purpose<Outcome>): Promi
 }
 
 /** Changes a workout of the trainer's own, or without an id writes a new one. */
-export const editLibraryWorkout = (id?: string): Promise<void> =>
-  editFrom(id, { isForLibrary: true, save: (workout) => saveInLibrary(workout, id) })
+export async function editLibraryWorkout(id?: string): Promise<void> {
+  const source = id ? await wholeWorkout(id) : undefined
+  if (id && !source) return
+  await edit({ source, isForLibrary: true, save: (workout) => saveInLibrary(workout, source) })
+}
 
-export async function saveInLibrary(workout: WorkoutCopy, id?: string): Promise<void> {
-  await (id ? busyCall('updateWorkout', workout, id) : busyCall('addWorkoutPrivate', workout))
-  void alertTimed(id
+export async function saveInLibrary(workout: WorkoutCopy, source?: Workout): Promise<void> {
+  if (source) await saveOver(source.updatedAt, (opened) => busyCall('updateWorkout', workout, source._id, opened))
+  else await busyCall('addWorkoutPrivate', workout)
+  void alertTimed(source
     ? { title: '¡Actualizado!', text: 'Workout actualizado con éxito' }
     : { title: '¡Nuevo workout!', text: 'Workout creado con éxito' })
 }
@@ -63,7 +68,8 @@ export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boole
       const later = current && !current.completed ? laterNamesakes(current, CalEvents.find()) : []
       const isCarried = current && later.length && await carriesOver(current, later.length)
       const carried = isCarried ? later.map(({ _id }) => _id) : []
-      await busyCall('updateEventToClient', { workout }, event._id, carried)
+      await saveOver(event.updatedAt, (opened) =>
+        busyCall('updateEventToClient', { workout }, event._id, carried, opened))
       const text = carried.length ? 'Workouts acualizados con exito' : 'Workout acualizado con exito'
       void alertTimed({ title: '¡Genial!', text })
       return { wasAsked: later.length > 0 }

@@ -1,0 +1,21 @@
+import { changedMeanwhile } from '@/both/versions'
+import { confirm } from '@/client/platform/dialogs/alerts'
+import { reasonOf } from '@/client/platform/reason'
+
+/** Saves over the version that an editor has opened. Where there is a later one by now, asks before replacing that. */
+export async function saveOver(opened = '', send: (opened?: string) => Promise<unknown>): Promise<void> {
+  try {
+    await send(opened)
+  } catch (error) {
+    if (reasonOf(error) !== changedMeanwhile || !await confirm(question)) throw error
+    await send()
+  }
+}
+
+const question = {
+  title: '¿Guardar de todos modos?',
+  text: `${changedMeanwhile} Si guardas los tuyos, esos otros se perderán.`,
+  cancelText: 'Seguir editando',
+  confirmText: 'Guardar los míos',
+  danger: true,
+}
