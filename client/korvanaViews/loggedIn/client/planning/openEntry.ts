@@ -14,9 +14,9 @@ export function openEntry(event: CalEvent): Promise<unknown> {
       return router.push({ name: 'cardioView' })
     case 'bodyPhoto':
       traineeState['back-url-images'] = 'dashboardClient'
-      return router.push(completed ? { name: 'viewPhotos' } : { name: 'newPhotos', state: { task: _id } })
+      return router.push(completed ? { name: 'viewPhotos' } : { name: 'newPhotos', state: { 'cal-images-id': _id } })
     case 'bodyStats':
-      return router.push(completed ? { name: 'metrics' } : { name: 'newStats', state: { task: _id } })
+      return router.push(completed ? { name: 'metrics' } : { name: 'newStats', state: { 'cal-metrics-id': _id } })
     case 'liveSession':
       traineeState.calEventLiveSession = event.payload
       traineeState['cal-cardio-id'] = _id
