@@ -71,8 +71,9 @@ async function addEntry(
   })
   if (!planned) return server.insertRecentTask(client, false, kind, '')
 
+  // A task that a trainer removes while the client is doing it counts all the same.
   const event = await db.calEvents.update(planned._id, (stored: CalEvent) => {
-    Object.assign(stored, result, { completed: true, updatedAt: now() })
+    Object.assign(stored, result, { completed: true, removed: false, updatedAt: now() })
   })
   server.recalculateComplianceClient(clientId)
   server.insertRecentTask(client, event ?? planned)

@@ -108,7 +108,7 @@ it('Checks from before a client joined do not replace the weight with which he d
   expect((await evolution()).metrics[0]!.current).toBe('70')
 })
 
-it('A client completes the task that asked for a check: his trainers see it', async () => {
+it('A client completes the task that asked for a check, though it was just deleted: his trainers see it', async () => {
   const today = new Date(new Date().setHours(0, 0, 0, 0)).toISOString()
   const planned = { clientId: client.id, title: 'Medidas', date: today, completed: false, removed: false }
   const task = await insert('calEvents', { ...planned, type: 'bodyStats' })
@@ -119,8 +119,9 @@ it('A client completes the task that asked for a check: his trainers see it', as
   await expect(client.call('newBodyStats', client.id, foreignTask, stats)).rejects.toHaveProperty('reason')
   expect(await read('clients', client.id)).toEqual(before)
 
+  await owner.call('removeEventToClient', task)
   await client.call('newBodyStats', client.id, task, stats)
-  expect(await read('calEvents', task)).toMatchObject({ completed: true, result: { waist: '80' } })
+  expect(await read('calEvents', task)).toMatchObject({ completed: true, removed: false, result: { waist: '80' } })
   const { compliance } = (await db.clients.get(client.id))!.subscriptionData
   const lastCalEventCompleted = expect.any(String) as string
   expect(compliance).toMatchObject({ day: 50, week: 50, month: 50, lastCalEventCompleted })
