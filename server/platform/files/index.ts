@@ -4,7 +4,8 @@ import { fileMethods, filePublications } from './methods'
 /** The uploaded files, which all areas use. */
 export const files = {
   indexes: {
-    Images: { fields: ['meta.team', 'meta.professionalId', 'meta.clientId'] },
+    // Each page asks for logos and profile photos, and a team has many more pictures of its clients' bodies.
+    Images: { fields: ['meta.clientId'], paired: [['meta.team', 'meta.type'], ['meta.professionalId', 'meta.type']] },
     Documents: { fields: ['meta.team'] },
     VoiceNotes: { fields: ['meta.from', 'meta.to'] },
     uploads: {},
