@@ -22,6 +22,8 @@ it('A client logs a cardio task, and finds his result there to correct', async (
   const save = page.getByRole('button', { name: 'Guardar' })
 
   await page.getByRole('button', { name: 'Cardio' }).click()
+  await distance.waitFor()
+  await page.reload()
   await page.getByRole('radio', { name: '4' }).check()
   await distance.fill('cinco')
   await save.click()

@@ -10,8 +10,7 @@ export function openEntry(event: CalEvent): Promise<unknown> {
     case 'workout':
       return openWorkout(event)
     case 'cardio':
-      traineeState['cal-cardio-id'] = _id
-      return router.push({ name: 'cardioView' })
+      return router.push({ name: 'cardioView', state: { task: _id } })
     case 'bodyPhoto':
       traineeState['back-url-images'] = 'dashboardClient'
       return router.push(completed ? { name: 'viewPhotos' } : { name: 'newPhotos', state: { 'cal-images-id': _id } })
@@ -19,7 +18,6 @@ export function openEntry(event: CalEvent): Promise<unknown> {
       return router.push(completed ? { name: 'metrics' } : { name: 'newStats', state: { 'cal-metrics-id': _id } })
     case 'liveSession':
       traineeState.calEventLiveSession = event.payload
-      traineeState['cal-cardio-id'] = _id
       return router.push({ name: 'liveSessionViewClient' })
     case 'registerActivity':
       return router.push({ name: 'viewCustomEventClient', params: { calEventId: _id } })
@@ -28,7 +26,7 @@ export function openEntry(event: CalEvent): Promise<unknown> {
 
 /** Back on the agenda no event is open. */
 export function forgetEntry(): void {
-  traineeState['cal-workout-id'] = traineeState['cal-cardio-id'] = ''
+  traineeState['cal-workout-id'] = ''
   traineeState.calEventIdForWorkoutView = undefined
   traineeState.bookingLiveSession = false
 }

@@ -8,8 +8,6 @@ export const traineeState = declareState({
   'cal-workout-id': temporary<string>(),
   /** The completed workout whose summary is shown. */
   'calEventIdForWorkoutView': temporary<string>(),
-  /** A cardio task, or the client's place in a live session. */
-  'cal-cardio-id': temporary<string>(),
   'calEventLiveSession': temporary<LiveSession>(),
   /** The session was chosen in the booking list, not in the agenda. */
   'bookingLiveSession': temporary<boolean>(),
