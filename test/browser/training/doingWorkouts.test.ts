@@ -151,6 +151,32 @@ test('no set is lost to a reload, to a line cut while training, or to one cut du
   expect(await db.recentTasks.count({ clientId: client.id })).toBe(2)
 })
 
+test('what was said of a workout outlasts a page that ends for the camera, and not the way back', async () => {
+  const client = await newClient('Noa')
+  await plan(client.id, 0, 'Fuerza')
+  const page = await open(client, '/dashboard-cliente')
+  const comments = page.getByLabel('Comentarios y notas:')
+  async function finish(): Promise<void> {
+    await press(page, 'Entrenar ya')
+    await page.click('#save')
+  }
+
+  await press(page, 'Fuerza')
+  await finish()
+  await page.getByRole('radio', { name: '7' }).check()
+  await comments.fill('Dura')
+  await page.reload()
+  for (const [effort, words] of [[1, 'Dura'], [0, '']] as const) {
+    await press(page, 'Fuerza')
+    await press(page, 'Continuar')
+    await finish()
+    await expect.poll(() => comments.inputValue()).toBe(words)
+    expect(await page.locator('#myModal :checked').count()).toBe(effort)
+    await press(page, 'Atrás')
+    await press(page, 'Volver')
+  }
+})
+
 test('starting again, a workout finished elsewhere, its correction with a photo, and its history', async () => {
   const client = await newClient('Bea')
   const eventId = await plan(client.id, -1, 'Pierna')

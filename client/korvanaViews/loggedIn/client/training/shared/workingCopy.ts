@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { declareState, inAllTabs } from '@/client/platform/state'
-import type { WorkoutEvent } from '@/collections/calEvents'
+import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 
@@ -8,9 +8,11 @@ import type { WorkoutItem } from '@/collections/workouts'
  * What is logged of a workout stays on the device until the server has taken it, one copy for each event. Not even a
  * login that runs out takes it away.
  */
+type LastWords = Pick<ResultGeneral, 'rpe' | 'comments'>
+
 const kept = declareState({
   'cal-workout-exercises-*': inAllTabs<WorkoutItem[]>(),
-  'autosaveWorkout-*': inAllTabs<{ startDate: Instant }>(),
+  'autosaveWorkout-*': inAllTabs<{ startDate: Instant; lastWords?: LastWords }>(),
 })
 
 /** One that the trainer removes while it is being done can still be finished. */
@@ -38,6 +40,14 @@ export function beginLogging(event: WorkoutEvent): void {
 export function saveProgressWorkout(eventId: string, change: (items: WorkoutItem[]) => WorkoutItem[]): void {
   const items = kept[`cal-workout-exercises-${eventId}`]
   if (items) kept[`cal-workout-exercises-${eventId}`] = change(items)
+}
+
+/** What stands unsent in the dialog at the workout's end. */
+export const lastWordsOf = (eventId: string): LastWords | undefined => kept[`autosaveWorkout-${eventId}`]?.lastWords
+
+export function keepLastWords(eventId: string, lastWords: LastWords | undefined): void {
+  const start = kept[`autosaveWorkout-${eventId}`]
+  if (start) kept[`autosaveWorkout-${eventId}`] = { ...start, lastWords }
 }
 
 export function dropWorkingCopy(eventId: string): void {
