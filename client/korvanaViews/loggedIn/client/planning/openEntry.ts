@@ -10,7 +10,7 @@ export function openEntry(event: CalEvent): Promise<unknown> {
     case 'workout':
       return openWorkout(event)
     case 'cardio':
-      return router.push({ name: 'cardioView', state: { task: _id } })
+      return router.push({ name: 'cardioView', state: { 'cal-cardio-id': _id } })
     case 'bodyPhoto':
       traineeState['back-url-images'] = 'dashboardClient'
       return router.push(completed ? { name: 'viewPhotos' } : { name: 'newPhotos', state: { 'cal-images-id': _id } })
