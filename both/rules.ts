@@ -7,6 +7,10 @@ export const isPassword = (text: string) => /^[^_]{6,}$/su.test(text)
 export const passwordHint = 'Al menos 6 caracteres, sin guion bajo (_)'
 export const passwordRule = 'Debe tener al menos 6 caracteres, sin guion bajo (_)'
 
+/** Of an email and of a password: longer ones cannot be typed. */
+export const longestEmail = 254
+export const longestPassword = 200
+
 export const noAccountYet = 'Crea primero tu cuenta.'
 
 export const longestTag = 200

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
 import { reachable } from '@/both/rights'
-import { isEmail, isPassword, passwordRule } from '@/both/rules'
+import { isEmail, isPassword, longestPassword, passwordRule } from '@/both/rules'
 import { containing, missing } from '@/both/selector'
 import { now } from '@/collections/types'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
@@ -24,7 +24,7 @@ const signUps = limit('sign-ups', {
 const mostLogins = 20
 const resetHours = 24
 const resetPause = 60_000
-const password = text(200)
+const password = text(longestPassword)
 const newPassword = password.refine(isPassword)
 
 export const emailKey = (email: string) => email.trim().toLowerCase()

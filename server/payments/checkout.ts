@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { centsOf, isPrice, planCents, productPrice } from '@/both/payments/prices'
 import { invalidCoupon } from '@/both/payments/texts'
+import { longestPassword } from '@/both/rules'
 import type { Addon, Coupon } from '@/collections/payments'
 import { signUpAnswers } from '@/server/clients/shared/enrolment'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
@@ -23,7 +24,7 @@ const cardSetups = limit('card set-ups', {
 const wrongCodes = limit('promotion codes', { most: 30, per: 'hour', reason: 'Has probado demasiados códigos.' })
 
 const code = text(200)
-const signUp = optional(signUpAnswers.extend({ email: emailAddress, password: text(200) }))
+const signUp = optional(signUpAnswers.extend({ email: emailAddress, password: text(longestPassword) }))
 /** Of the service's answer to the page, only what finds the set-up and proves whose it is. */
 const setupResult = z.object({
   setupIntent: z.object({ id: z.string().regex(/^\w{1,200}$/), client_secret: optional(text(400)) }),

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { longestTag } from '@/both/rules'
+import { longestEmail, longestTag } from '@/both/rules'
 
 /** The kinds of arguments that methods and publications take; whatever else a page sends is refused. */
 
@@ -7,7 +7,7 @@ const storable = (value: string) => value.isWellFormed() && !value.includes('\0'
 
 export const id = z.string().regex(/^[\w-]{1,64}$/)
 export const text = (longest = 10_000) => z.string().max(longest).refine(storable)
-export const emailAddress = text(254)
+export const emailAddress = text(longestEmail)
 export const flag = z.boolean()
 export const count = z.number().int().nonnegative().max(1_000_000)
 /** A day of the calendar. Browsers take a year typed as "90" for the year 90. */

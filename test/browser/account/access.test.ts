@@ -60,7 +60,7 @@ describe('A trainer', () => {
   ])('signs in on a window %i px wide and sees %s', async (width, home) => {
     const { email } = await owner()
     const page = await open('/login-clientes', width)
-    await signIn(page, email, 'equivocada')
+    await signIn(page, email, 'equivocada'.repeat(30))
     await page.getByText('Email o contraseña incorrectos').waitFor()
     await signIn(page, email, password)
     await page.waitForURL(`**${home}`)

@@ -62,6 +62,15 @@ it.each(['/clientes', `/clientes/${client.id}/informacion`, '/home-profesional']
   },
 )
 
+it.each([
+  ['/home-profesional', 768, 'semana'],
+  ['/libreria/workouts/new', 320, 'No superserie'],
+])('The crowded line of %s fits a window of %i px', async (path, width, button) => {
+  const page = await open(owner, path, { width })
+  await page.getByRole('button', { name: button }).waitFor()
+  expect(await flawsOf(page)).toEqual([])
+})
+
 it('A list of the home page ends with a whole row, and its arrow leads on', async () => {
   const slow = { subscriptionData: { compliance: { day: 0, week: 10, month: 10 } } }
   for (let count = 0; count < 9; count++) await absentClient(`Ana${count}`, [collaborator], slow)

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import { longestEmail, longestPassword } from '@/both/rules'
 import type { Option } from '../form'
 import PasswordField from '../PasswordField.vue'
 import type { FieldType } from '../rules'
@@ -36,7 +37,9 @@ export function controlOf(field: Described): { is: Component; props?: object } {
     case 'number':
       return { is: NumberInput, props: { unit, asText, inputmode: integer ? 'numeric' : 'decimal' } }
     case 'password':
-      return { is: PasswordField }
+      return { is: PasswordField, props: { maxlength: longestPassword } }
+    case 'email':
+      return { is: TextInput, props: { type, maxlength: longestEmail } }
     case 'tags':
       return { is: TagInput, props: { label } }
     case 'date':
