@@ -1,7 +1,8 @@
 import { Refusal } from '@/both/caller'
-import { containing } from '@/both/selector'
+import { containing, oneOf } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
+import { emailKey } from '@/server/account/shared/payers'
 import { takeOut } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
@@ -43,6 +44,7 @@ export const archiveMethods = {
       await expectNoPurchase(context, client, settled)
       await db.accounts.remove(client.userId)
       await removeBelongings(context, client)
+      await removeFirstContacts(context, client)
       await db.clients.remove(clientId)
       if (client.tags?.length) await gatherClientTags(context, client.subscriptionData.professionalId)
     })
@@ -67,4 +69,16 @@ async function removeBelongings(context: MemberContext, { _id: clientId, subscri
   const pictures = await db.Images.find({ 'meta.clientId': clientId })
   for (const { _id } of voiceNotes) await removeFile(context, 'VoiceNotes', _id)
   for (const { _id } of pictures) await removeFile(context, 'Images', _id)
+}
+
+/** Invitations and requests for a place hold his name and address, and no screen could remove them later. */
+async function removeFirstContacts({ db }: MemberContext, client: Client): Promise<void> {
+  const { personalData: { email }, subscriptionData: { professionalId } } = client
+  const members = await db.professionals.find({ 'subscriptionData.teamProfessional': professionalId }, [])
+  const ofTeam = { professionalId: oneOf([professionalId, ...members.map(({ _id }) => _id)]) }
+  const isHis = (contact: { email: string }) => emailKey(contact.email) === emailKey(email)
+  const invitations = (await db.guests.find({ ...ofTeam, type: 'client' }, ['email'])).filter(isHis)
+  const requests = (await db.leads.find(ofTeam, ['email'])).filter(isHis)
+  await db.guests.removeAll({ _id: oneOf(invitations.map(({ _id }) => _id)) })
+  await db.leads.removeAll({ _id: oneOf(requests.map(({ _id }) => _id)) })
 }

@@ -203,6 +203,11 @@ describe('A client who leaves', () => {
     for (const { id: clientId } of [leaving, staying]) {
       const task = { clientId, title: 'Correr', date: longAgo, completed: false, removed: false, createdAt: longAgo }
       await db.calEvents.insert({ ...task, type: 'bodyPhoto' })
+      const { email } = (await stored(clientId)).personalData
+      const contact = { email, name: 'a', surname: 'b', createdAt: longAgo }
+      await db.leads.insert({ ...contact, professionalId: owner.id })
+      const invitation = { ...contact, email: email.toUpperCase(), type: 'client' as const }
+      await db.guests.insert({ ...invitation, professionalId: collaborator.id, enrolledAt: longAgo })
       await db.recentTasks.insert({ clientId, professionalId: owner.id, type: 'workout', text: '', date: longAgo })
       const meta = { createdAt: longAgo, clientId, type: 'bodyPhoto' as const }
       const photo = { name: 'a', size: 1, type: 'image/png', meta }
@@ -233,6 +238,8 @@ describe('A client who leaves', () => {
       db.Images.count({ 'meta.clientId': clientId }),
     ])
     expect([await left(leaving.id), await left(staying.id)]).toEqual([[0, 0, 0, 0, 0, 0], [1, 2, 1, 1, 1, 1]])
+    const named = [...(await db.guests.find({})), ...(await db.leads.find({}))].map(({ email }) => email.toLowerCase())
+    expect([leaving, staying].map(({ email }) => named.filter((each) => each === email).length)).toEqual([0, 2])
     // The session that was for him alone has gone with him.
     const shared = { participants: [staying.id] }
     expect(await db.liveSessions.find({ team: owner.id, removed: false })).toMatchObject([shared])
