@@ -15,7 +15,8 @@ export function invite(context: Context<'trainer'>, clientIds: string[], session
     const brand = await brandOfTeam(context, caller.teamId)
     const invited = { '_id': oneOf(clientIds), 'subscriptionData.archived': missing }
     for (const { personalData } of await db.clients.find(invited, ['personalData.name', 'personalData.email'])) {
-      const invitation = invitationLetter(brand, personalData.name, coming, `${brand.address}/dashboard-cliente`)
+      // There the agenda opens, or for whoever is not signed in the clients' login, not the trainers'.
+      const invitation = invitationLetter(brand, personalData.name, coming, `${brand.address}/`)
       // One address that fails does not keep the others from their mail.
       await mail.send({ to: personalData.email, ...invitation })
         .catch((error: unknown) => console.error('Invitación a una sesión:', error))
