@@ -15,10 +15,15 @@ const spans = { day: hours(24), week: hours(7 * 24), month: hours(30 * 24) }
 
 const before = (at: Instant, span: number): Instant => new Date(Date.parse(at) - span).toISOString()
 
-/** The percentage of the planned tasks that are completed: of today, of the last 7 days and of the last 30. */
+/**
+ * The percentage of the planned tasks that are completed: of today, of the last 7 days and of the last 30. The longer
+ * two take a task of today only once it is done: whoever gets a plan this morning has missed nothing yet.
+ */
 export function complianceOf(tasks: Pick<CalEvent, 'date' | 'completed'>[], at: Instant): Compliance {
+  const today = before(at, spans.day)
   const percentage = (span: number) => {
-    const due = tasks.filter(({ date }) => date > before(at, span) && date <= at)
+    const due = tasks.filter(({ date, completed }) =>
+      date > before(at, span) && date <= at && (completed || span === spans.day || date <= today))
     return due.length ? Math.round((100 * due.filter(({ completed }) => completed).length) / due.length) : 100
   }
   return { day: percentage(spans.day), week: percentage(spans.week), month: percentage(spans.month) }

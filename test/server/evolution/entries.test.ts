@@ -124,7 +124,7 @@ it('A client completes the task that asked for a check, though it was just delet
   expect(await read('calEvents', task)).toMatchObject({ completed: true, removed: false, result: { waist: '80' } })
   const { compliance } = (await db.clients.get(client.id))!.subscriptionData
   const lastCalEventCompleted = expect.any(String) as string
-  expect(compliance).toMatchObject({ day: 50, week: 50, month: 50, lastCalEventCompleted })
+  expect(compliance).toMatchObject({ day: 50, week: 100, month: 100, lastCalEventCompleted })
   const feed = await db.recentTasks.find({ clientId: client.id })
   expect(feed).toMatchObject([{ professionalId: owner.id, type: 'bodyStats', text: 'Medidas' }])
 })

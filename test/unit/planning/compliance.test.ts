@@ -4,7 +4,7 @@ import { complianceOf } from '@/server/planning/shared/compliance'
 const at = '2026-03-18T17:00:00.000Z'
 const task = (date: string, completed: boolean) => ({ date, completed })
 
-it('counts the tasks of today and of the last 7 and 30 days, whatever the time zone of their midnights', () => {
+it('counts the tasks of today, and those due in 7 and 30 days, whatever the time zone of their midnights', () => {
   expect(complianceOf([], at)).toEqual({ day: 100, week: 100, month: 100 })
   const madrid = 'T23:00:00.000Z'
   const mexico = 'T06:00:00.000Z'
@@ -15,11 +15,12 @@ it('counts the tasks of today and of the last 7 and 30 days, whatever the time z
     const tasks = [
       task(`${tomorrow}${midnight}`, false),
       task(`${today}${midnight}`, true),
+      task(`${today}${midnight}`, false),
       task(`${yesterday}${midnight}`, false),
       task(`2026-03-13${midnight}`, true),
       task(`2026-02-20${midnight}`, true),
       task(`2026-02-01${midnight}`, false),
     ]
-    expect(complianceOf(tasks, at), midnight).toEqual({ day: 100, week: 67, month: 75 })
+    expect(complianceOf(tasks, at), midnight).toEqual({ day: 50, week: 67, month: 75 })
   }
 })
