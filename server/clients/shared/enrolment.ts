@@ -82,19 +82,26 @@ interface Invitations {
   forms: FormTemplate[]
 }
 
-async function invitationsOf({ db }: Whole, account: Account, owner: Professional): Promise<Invitations> {
-  const members = await db.professionals.find({ 'subscriptionData.teamProfessional': owner._id })
-  const memberIds = members.map(({ _id }) => _id)
+async function invitationsOf({ db, lock }: Whole, account: Account, owner: Professional): Promise<Invitations> {
+  const ofTeam = { 'subscriptionData.teamProfessional': owner._id }
+  const memberIds = (await db.professionals.find(ofTeam, [])).map(({ _id }) => _id)
   const sent = await db.guests.find({
     professionalId: oneOf([owner._id, ...memberIds]),
     type: 'client',
     enrolledAt: missing,
   })
   const open = sent.filter(({ email }) => email.trim().toLowerCase() === account.emailKey)
-  const inviting = open.map((guest) => guest.professionalId).filter((trainerId) => memberIds.includes(trainerId))
-  const forms = members.flatMap((member) => (inviting.includes(member._id) && member.forms) || [])
-  // An owner who works alone has nobody to assign clients to but himself.
-  return { open, forms, trainerIds: members.length ? [...new Set(inviting)] : [owner._id] }
+  const inviting = new Set(open.map((guest) => guest.professionalId))
+  // Who is still in the team now is not removed from it meanwhile.
+  for (const trainerId of [...inviting].sort()) await lock(`trainer ${trainerId}`)
+  const members = await db.professionals.find(ofTeam)
+  const trainers = members.filter(({ _id }) => inviting.has(_id))
+  return {
+    open,
+    forms: trainers.flatMap((trainer) => trainer.forms ?? []),
+    // An owner who works alone has nobody to assign clients to but himself.
+    trainerIds: members.length ? trainers.map(({ _id }) => _id) : [owner._id],
+  }
 }
 
 function newClient(

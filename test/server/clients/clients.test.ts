@@ -40,6 +40,21 @@ describe('A free sign-up', () => {
     return (await db.clients.findOne({ userId: account._id }))!
   }
 
+  it('assigns the client to nobody who is being removed from the team', async () => {
+    // One race may go well by luck.
+    for (let race = 0; race < 10; race++) {
+      const [member, email, page] = [await newCollaborator('Bea'), newEmail(), visitor()]
+      await member.call('addGuest', { email, name: 'Eva', surname: 'Sanz', type: 'client' })
+      await page.call('userSignup', email, password)
+      const [, removal] = await Promise.allSettled([
+        page.call('createClient', answers, owner.id),
+        owner.call('deleteCollaborator', member.id),
+      ])
+      const client = await db.clients.findOne({ 'personalData.email': email })
+      expect(client?.subscriptionData.collaboratorId).toEqual(removal.status === 'fulfilled' ? [] : [member.id])
+    }
+  })
+
   it('makes nothing but a guest of the trainer, whatever the page sends', async () => {
     const [email, page] = [newEmail(), visitor()]
     await expect(page.call('createClient', answers, owner.id)).rejects.toMatchObject(refused('Crea primero tu cuenta'))
