@@ -62,19 +62,6 @@ it.each<[string, (response: ServerResponse) => unknown]>([
   expect([service.requests.length, other.requests.length]).toEqual([1, 0])
 })
 
-it('keeps no server from closing', async () => {
-  const closing = await testServer({ ACTIVECAMPAIGN_HOSTS: service.address })
-  const { id, call, close } = await testMember(closing, 'professional', 'Pilar')
-  await testMember(closing, 'client', 'Rosa', { subscriptionData: { professionalId: id } })
-  await call('insertActiveCampaign', service.address, 'clave')
-  service.answer = (response) => response.writeHead(429, { 'retry-after': '200' }).end()
-  const syncing = expect(call('intergationActiveCampaign')).rejects.toMatchObject(refused('reinicia'))
-  await expect.poll(() => service.requests.length).toBe(1)
-  await closing.close()
-  await syncing
-  close()
-}, 30_000)
-
 it('at night an account that hangs holds up no other, and is logged without its key', async () => {
   await stranger.call('insertActiveCampaign', other.address, 'clave-ajena')
   const hanging: ServerResponse[] = []
@@ -93,3 +80,17 @@ it('at night an account that hangs holds up no other, and is logged without its 
   expect(logged.mock.calls).toEqual([[`ActiveCampaign de ${owner.id}:`, expect.stringContaining('no responde')]])
   logged.mockRestore()
 })
+
+// The last, since servers may share a database, and the studio that it opens stays there.
+it('keeps no server from closing', async () => {
+  const closing = await testServer({ ACTIVECAMPAIGN_HOSTS: service.address })
+  const { id, call, close } = await testMember(closing, 'professional', 'Pilar')
+  await testMember(closing, 'client', 'Rosa', { subscriptionData: { professionalId: id } })
+  await call('insertActiveCampaign', service.address, 'clave')
+  service.answer = (response) => response.writeHead(429, { 'retry-after': '200' }).end()
+  const syncing = expect(call('intergationActiveCampaign')).rejects.toMatchObject(refused('reinicia'))
+  await expect.poll(() => service.requests.length).toBe(1)
+  await closing.close()
+  await syncing
+  close()
+}, 30_000)
