@@ -88,9 +88,9 @@ it('keeps no server from closing', async () => {
   await testMember(closing, 'client', 'Rosa', { subscriptionData: { professionalId: id } })
   await call('insertActiveCampaign', service.address, 'clave')
   service.answer = (response) => response.writeHead(429, { 'retry-after': '200' }).end()
-  const syncing = expect(call('intergationActiveCampaign')).rejects.toMatchObject(refused('reinicia'))
+  const syncing = call('intergationActiveCampaign').catch((error: unknown) => error)
   await expect.poll(() => service.requests.length).toBe(1)
   await closing.close()
-  await syncing
+  expect(await syncing).toMatchObject(refused('reinicia'))
   close()
 }, 30_000)
