@@ -7,7 +7,7 @@ import { flawsOf } from '../walk/flaws'
 
 const long = 'Maximiliana'.repeat(5)
 const personalData = { name: long, surname: long, email: `${long}@example.com`, notes: long }
-const { owner, collaborator, client, absentClient, open } =
+const { db, owner, collaborator, client, absentClient, open } =
   await browserTeam({ client: { personalData, tags: [long] } })
 
 const isWithin = (inner: Locator, outer: string) => inner.evaluate((element, selector) => {
@@ -87,4 +87,11 @@ it('A list of the home page ends with a whole row, and its arrow leads on', asyn
   await list.locator('+ .more').click()
   await expect.poll(async () => (await hiddenOfRows()).filter((one, index, all) => one !== all[index - 1]))
     .toEqual(['hidden', 'whole', 'hidden'])
+})
+
+it('The long name of a business without a logo stays in the preview of its colours', async () => {
+  await db.professionals.update(owner.id, ({ personalData: own }) => void (own.business = long))
+  const page = await open(owner, '/editar-perfil-profesional', { width: 360 })
+  await page.locator('.theme-preview').getByText(long).waitFor()
+  expect(await brokenOut(page)).toEqual([])
 })
