@@ -12,31 +12,31 @@ import { gatherClientTags } from './shared/teamClients'
 export const personName = text(100).refine((typed) => typed.trim())
 
 const profile = z.object({
-  _id: id,
   name: personName,
   surname: personName,
   notes: text(),
   phone: text(50),
   height: text(20),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
-})
+}).partial().extend({ _id: id })
 
 export const clientProfileMethods = {
   /**
-   * What trainers and clients write on the same sheet. Without a photo, a mode or tags the stored ones stay. Mode and
-   * tags are the trainers' business: what a client may see and book hangs on them.
+   * What trainers and clients write on the same sheet. Whatever is not sent stays as it is. Mode and tags are the
+   * trainers' business: what a client may see and book hangs on them.
    */
   updateClientAccount: method(
     'member',
     [profile, optional(z.union([id, z.literal(false)])), optional(tags)],
-    async (context, { _id, name: first, surname, notes, phone, height, mode }, photoId, tags) => {
+    async (context, { _id, height, mode, ...personal }, photoId, tags) => {
       const photo = photoId ? await context.db.Images.get(photoId) : undefined
       const isOwn = photo?.meta.clientId === _id && photo.meta.type === 'profilePhoto'
       if (photoId && !isOwn) throw new Refusal('Esta foto no es de este cliente.')
 
       const changed = await changeClient(context, _id, (client) => {
-        Object.assign(client.personalData, { name: first.toUpperCase(), surname: surname.toUpperCase(), notes, phone })
-        client.evolution.height = height
+        const { name, surname } = Object.assign(client.personalData, personal)
+        Object.assign(client.personalData, { name: name.toUpperCase(), surname: surname.toUpperCase() })
+        client.evolution.height = height ?? client.evolution.height
         if (photo) client.imgId = photo._id
         if (context.caller.kind === 'trainer') {
           if (mode) client.subscriptionData.mode = mode

@@ -83,6 +83,28 @@ describe('The profile editor', () => {
       .toEqual(['Fuerza'])
   })
 
+  it('undoes no change of a colleague that it has not heard of for lack of a line', async () => {
+    const id = await newClient('Ana', { tags: ['Online'] })
+    const page = await openFile(owner, id)
+    let hears = true
+    await page.routeWebSocket('**/socket', (socket) => {
+      const line = socket.connectToServer()
+      line.onMessage((message) => hears && socket.send(message))
+    })
+    await page.reload()
+    await press(page, 'Editar')
+    await page.getByLabel('Notas').fill('Entrena de noche')
+    hears = false
+    const meanwhile = { _id: id, surname: 'Paz', phone: '600', mode: 'hybrid' } as const
+    await mate.call('updateClientAccount', meanwhile, false, ['Fuerza'])
+    await press(page, 'Actualizar perfil')
+    await expect.poll(() => stored(id)).toMatchObject({
+      tags: ['Fuerza'],
+      personalData: { notes: 'Entrena de noche', surname: 'PAZ', phone: '600' },
+      subscriptionData: { mode: 'hybrid' },
+    })
+  })
+
   it('keeps what was typed when the server refuses it, and never takes it to another client', async () => {
     const [id, other] = await Promise.all([newClient('Eva', { tags: ['Suya'] }), newClient('Sol')])
     const page = await openFile(mate, id, /no son válidos/)
