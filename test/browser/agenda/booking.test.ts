@@ -58,6 +58,9 @@ it('A client loses a last place, books another session, cancels, books again, lo
   // From the agenda it is there to join, although the last one was opened to book.
   await button('Pilates').click()
   const join = page.getByRole('link', { name: 'Unirme a la sesión' })
+  await join.waitFor()
+  // While he was in the meeting, his phone has ended the page.
+  await page.reload()
   expect(await join.getAttribute('href')).toBe('https://example.com/sala')
   expect(await page.getByLabel('Minutos').inputValue()).toBe('45')
   expect(await page.getByRole('radio', { name: '7' }).isChecked()).toBe(true)

@@ -17,8 +17,7 @@ export function openEntry(event: CalEvent): Promise<unknown> {
     case 'bodyStats':
       return router.push(completed ? { name: 'metrics' } : { name: 'newStats', state: { 'cal-metrics-id': _id } })
     case 'liveSession':
-      traineeState.calEventLiveSession = event.payload
-      return router.push({ name: 'liveSessionViewClient' })
+      return router.push({ name: 'liveSessionViewClient', state: { calEventLiveSession: event.payload?._id } })
     case 'registerActivity':
       return router.push({ name: 'viewCustomEventClient', params: { calEventId: _id } })
   }
@@ -28,5 +27,4 @@ export function openEntry(event: CalEvent): Promise<unknown> {
 export function forgetEntry(): void {
   traineeState['cal-workout-id'] = ''
   traineeState.calEventIdForWorkoutView = undefined
-  traineeState.bookingLiveSession = false
 }

@@ -1,10 +1,13 @@
 import { router } from '@/imports/startup/client/router'
 
+/** The last one is of a live session itself, the others are of calendar events. */
+type Key = 'cal-cardio-id' | 'cal-metrics-id' | 'cal-images-id' | 'calEventLiveSession'
+
 /**
- * The task for which the agenda has opened this screen. The history keeps it with this one visit: it outlasts a reload,
- * as when a phone takes the page's memory for its camera, and what is entered on another visit completes nothing.
+ * The task for which this screen was opened. The history keeps it with this one visit: it outlasts a reload, as when a
+ * phone takes the page's memory for its camera, and what is entered on another visit completes nothing.
  */
-export function openedTask(key: 'cal-cardio-id' | 'cal-metrics-id' | 'cal-images-id'): string | undefined {
+export function openedTask(key: Key): string | undefined {
   const { [key]: task } = router.options.history.state
   return typeof task === 'string' ? task : undefined
 }
