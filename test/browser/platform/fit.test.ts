@@ -95,3 +95,15 @@ it('The long name of a business without a logo stays in the preview of its colou
   await page.locator('.theme-preview').getByText(long).waitFor()
   expect(await brokenOut(page)).toEqual([])
 })
+
+it('The long name of a trainer stays within the filter of the clients and a client\'s file', async () => {
+  const names = { name: long.repeat(2), surname: long }
+  await db.professionals.update(collaborator.id, ({ personalData: own }) => void Object.assign(own, names))
+  const page = await open(owner, '/clientes', { width: 844 })
+  await page.getByLabel('Filtro de clientes por colaborador').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+  await page.setViewportSize({ width: 360, height: 800 })
+  await page.goto(`/clientes/${client.id}/informacion`)
+  await page.locator('li').getByText(long).first().waitFor()
+  expect(await flawsOf(page)).toEqual([])
+})
