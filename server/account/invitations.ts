@@ -82,7 +82,7 @@ export const invitationMethods = {
     const account = await newcomer(context)
     const guest = await db.guests.get(guestId)
     const isOpen = guest?.type === 'collaborator' && !guest.enrolledAt
-    if (!isOpen || guest.email.trim().toLowerCase() !== account.emailKey) {
+    if (!isOpen || emailKey(guest.email) !== account.emailKey) {
       throw new Refusal('Esta invitación ya no es válida.')
     }
 

@@ -54,6 +54,7 @@ export function tieLayersTo(router: Router): void {
       dismissTopmost()
       return false
     }
+    // Only the repeated entry has been left so far: whoever goes back means the screen.
     if (spare && place() < spare && to.fullPath === from.fullPath) {
       spare = undefined
       window.history.back()

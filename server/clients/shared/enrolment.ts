@@ -9,6 +9,7 @@ import type { FormTemplate } from '@/collections/forms'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
+import { emailKey } from '@/server/account/shared/payers'
 import { sendForm } from '@/server/forms/shared/sendForm'
 import { day, optional, text } from '@/server/platform/arguments'
 import { runBody } from '@/server/platform/bodies'
@@ -90,7 +91,7 @@ async function invitationsOf({ db, lock }: Whole, account: Account, owner: Profe
     type: 'client',
     enrolledAt: missing,
   })
-  const open = sent.filter(({ email }) => email.trim().toLowerCase() === account.emailKey)
+  const open = sent.filter(({ email }) => emailKey(email) === account.emailKey)
   const inviting = new Set(open.map((guest) => guest.professionalId))
   // Who is still in the team now is not removed from it meanwhile.
   for (const trainerId of [...inviting].sort()) await lock(`trainer ${trainerId}`)

@@ -4,12 +4,12 @@ import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 
+type LastWords = Pick<ResultGeneral, 'rpe' | 'comments'>
+
 /**
  * What is logged of a workout stays on the device until the server has taken it, one copy for each event. Not even a
  * login that runs out takes it away.
  */
-type LastWords = Pick<ResultGeneral, 'rpe' | 'comments'>
-
 const kept = declareState({
   'cal-workout-exercises-*': inAllTabs<WorkoutItem[]>(),
   'autosaveWorkout-*': inAllTabs<{ startDate: Instant; lastWords?: LastWords }>(),
