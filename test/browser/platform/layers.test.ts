@@ -171,6 +171,34 @@ it('Escape and Back take stacked dialogs one at a time, and choose neither answe
   await editor.waitFor({ state: 'hidden' })
 })
 
+it('A quick press counts though the dialog or the question that it hits is still on its way in', async () => {
+  const page = await openPage({ path: '/styleResources', width: 1280 })
+  const motion = await page.context().newCDPSession(page)
+  await motion.send('Animation.enable')
+
+  async function pressWhileItComes(target: Locator): Promise<void> {
+    await target.waitFor()
+    const { x, y, width, height } = (await target.boundingBox())!
+    await page.mouse.move(x + width / 2, y + height / 2)
+    await page.mouse.down()
+    await motion.send('Animation.setPlaybackRate', { playbackRate: 1 })
+    await page.waitForTimeout(350)
+    await page.mouse.up()
+  }
+
+  await button(page, 'Abrir editor').waitFor()
+  await motion.send('Animation.setPlaybackRate', { playbackRate: 0 })
+  await button(page, 'Abrir editor').click()
+  await pressWhileItComes(button(page.getByRole('dialog', { name: 'Editor de ejemplo' }), 'Cerrar'))
+  await button(page, 'Descartar').waitFor()
+  await page.keyboard.press('Escape')
+  await button(page, 'Descartar').waitFor({ state: 'detached' })
+  await motion.send('Animation.setPlaybackRate', { playbackRate: 0 })
+  await page.keyboard.press('Escape')
+  await pressWhileItComes(button(page, 'Descartar'))
+  await page.getByText('Cambios descartados').waitFor()
+})
+
 it('After a row is deleted the focus is in the next one', async () => {
   const page = await openList(1280)
   await tab(page).click()
