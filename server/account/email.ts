@@ -1,10 +1,9 @@
 import { Refusal } from '@/both/caller'
-import { isEmail } from '@/both/rules'
 import { now } from '@/collections/types'
 import { emailAddress } from '@/server/platform/arguments'
 import { Taken } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
-import { emailKey, emailTaken } from './logins'
+import { emailKey, emailTaken, expectEmail } from './shared/addresses'
 import { emailQuestions } from './shared/limits'
 
 /** Changing the address with which one signs in. An account is never without one. */
@@ -13,8 +12,7 @@ type Changing = MemberContext & Pick<Context, 'connection'>
 
 /** The address as it will be stored, if the caller may have it. */
 async function usableEmail({ db, caller, limits, connection }: Changing, typed: string): Promise<string> {
-  const email = typed.trim()
-  if (!isEmail(email)) throw new Refusal('Email no válido')
+  const email = expectEmail(typed)
   limits.count(emailQuestions(connection.address))
   const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['emailKey'])
   if (holder && holder._id !== caller.accountId) throw new Refusal(emailTaken)

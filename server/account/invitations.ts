@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
 import { isEmail } from '@/both/rules'
-import { missing } from '@/both/selector'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
@@ -14,7 +13,8 @@ import { query } from '@/server/platform/live/liveQuery'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { brandFields } from './fields'
 import { invitationLetter, joinedLetter, welcomeLetter } from './letters'
-import { emailKey, emailTaken } from './logins'
+import { emailKey, emailTaken } from './shared/addresses'
+import { accept, openInvitations } from './shared/invitations'
 import { emailQuestions } from './shared/limits'
 import { addTrainer, newcomer } from './shared/newcomers'
 
@@ -99,7 +99,8 @@ export const invitationMethods = {
     const profileId = await takeGuestPhoto(context, guestId, joining)
     if (profileId) joining.personalData.images = { profileId }
     await addTrainer(context, account, 'collaborator', joining)
-    await acceptInvitations(context, professionalId, account.emailKey)
+    // All that the team has sent him: one that stayed open would let him back in once he is removed.
+    await accept(context, await openInvitations(context, account, professionalId, 'collaborator'))
     context.afterAnswer(() => collaboratorEnrollmentEmails(context, guest))
   }),
 }
@@ -118,14 +119,6 @@ async function expectNoAccount({ db, limits, connection }: Context<'trainer'>, e
   limits.count(emailQuestions(connection.address))
   const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles'])
   if (holder?.roles.length) throw new Refusal(emailTaken)
-}
-
-/** All that the team has sent to the address: one that stayed open would let him back in once he is removed. */
-async function acceptInvitations({ db }: Context, professionalId: string, address: string): Promise<void> {
-  const open = await db.guests.find({ professionalId, type: 'collaborator', enrolledAt: missing }, ['email'])
-  for (const { _id } of open.filter(({ email }) => emailKey(email) === address)) {
-    await db.guests.update(_id, (accepted) => void (accepted.enrolledAt = now()))
-  }
 }
 
 /** Welcomes the new collaborator, and tells the trainer who invited him. */

@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
 import { reachable } from '@/both/rights'
-import { isEmail, isPassword, longestPassword, passwordRule } from '@/both/rules'
+import { isPassword, longestPassword, passwordRule } from '@/both/rules'
 import { containing, missing } from '@/both/selector'
 import { now } from '@/collections/types'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
-import { newId, type ServerStore, Taken } from '@/server/platform/database/store'
+import { type ServerStore, Taken } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { query } from '@/server/platform/live/liveQuery'
@@ -16,7 +16,9 @@ import { hashToken, newToken } from '@/server/platform/tokens'
 import { forgive, tryPassword } from './attempts'
 import { resetLetter } from './letters'
 import { hashPassword } from './passwords'
+import { emailKey, emailTaken, expectEmail } from './shared/addresses'
 import { emailQuestions } from './shared/limits'
+import { newAccount } from './shared/newcomers'
 
 const signUps = limit('sign-ups', {
   most: 100, per: 'hour', reason: 'Se han creado demasiadas cuentas desde tu conexión.',
@@ -27,7 +29,6 @@ const resetPause = 60_000
 const password = text(longestPassword)
 const newPassword = password.refine(isPassword)
 
-export const emailKey = (email: string) => email.trim().toLowerCase()
 const accountOf = (db: ServerStore, email: string) => db.accounts.findOne({ emailKey: emailKey(email) })
 
 /** Keeps the newest logins, so that forgotten devices do not pile up. */
@@ -40,7 +41,7 @@ export const loginMethods = {
   userSignup: method('anyone', [emailAddress, password], async (context, email, chosen) => {
     const { db, connection, limits } = context
     if (!isPassword(chosen)) throw new Refusal(passwordRule)
-    if (!isEmail(email.trim())) throw new Refusal('Email no válido')
+    expectEmail(email)
     limits.count(signUps(connection.address))
     const known = await accountOf(db, email)
     if (known?.roles.length) throw new Refusal(emailTaken)
@@ -50,20 +51,11 @@ export const loginMethods = {
       connection.signedUp = known
       return
     }
-    const account: Account = {
-      _id: newId(),
-      email: email.trim(),
-      emailKey: emailKey(email),
-      password: await hashPassword(chosen),
-      roles: [],
-      createdAt: now(),
-      logins: [],
-    }
+    const account = await newAccount(email, chosen)
     try {
       connection.signedUp = await db.accounts.insert(account)
     } catch (error) {
-      if (error instanceof Taken) throw new Refusal(emailTaken)
-      throw error
+      throw error instanceof Taken ? new Refusal(emailTaken) : error
     }
   }, { anew: true }),
 
@@ -193,7 +185,6 @@ export const loginMethods = {
   ),
 }
 
-export const emailTaken = 'Ya existe una cuenta con este email.'
 const wrongLogin = 'Email o contraseña incorrectos'
 const wrongPassword = 'La contraseña actual no es correcta'
 const deadLink = 'Este enlace ya no es válido. Solicita uno nuevo.'

@@ -2,7 +2,8 @@ import { Refusal } from '@/both/caller'
 import { containing, oneOf } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
-import { emailKey } from '@/server/account/shared/payers'
+import { emailKey } from '@/server/account/shared/addresses'
+import { invitationsTo } from '@/server/account/shared/invitations'
 import { takeOut } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
@@ -72,13 +73,12 @@ async function removeBelongings(context: MemberContext, { _id: clientId, subscri
 }
 
 /** Invitations and requests for a place hold his name and address, and no screen could remove them later. */
-async function removeFirstContacts({ db }: MemberContext, client: Client): Promise<void> {
+async function removeFirstContacts(context: MemberContext, client: Client): Promise<void> {
+  const { db } = context
   const { personalData: { email }, subscriptionData: { professionalId } } = client
-  const members = await db.professionals.find({ 'subscriptionData.teamProfessional': professionalId }, [])
-  const ofTeam = { professionalId: oneOf([professionalId, ...members.map(({ _id }) => _id)]) }
-  const isHis = (contact: { email: string }) => emailKey(contact.email) === emailKey(email)
-  const invitations = (await db.guests.find({ ...ofTeam, type: 'client' }, ['email'])).filter(isHis)
-  const requests = (await db.leads.find(ofTeam, ['email'])).filter(isHis)
+  const invitations = await invitationsTo(context, email, professionalId, { type: 'client' })
+  const requests = (await db.leads.find({ professionalId }, ['email']))
+    .filter((request) => emailKey(request.email) === emailKey(email))
   await db.guests.removeAll({ _id: oneOf(invitations.map(({ _id }) => _id)) })
   await db.leads.removeAll({ _id: oneOf(requests.map(({ _id }) => _id)) })
 }

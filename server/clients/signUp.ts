@@ -1,10 +1,8 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
-import { isEmail } from '@/both/rules'
 import { now } from '@/collections/types'
+import { emailKey, expectEmail } from '@/server/account/shared/addresses'
 import { emailQuestions } from '@/server/account/shared/limits'
 import { giveRole, newcomer } from '@/server/account/shared/newcomers'
-import { emailKey } from '@/server/account/shared/payers'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
@@ -40,12 +38,12 @@ export const clientSignUpMethods = {
     'anyone',
     [emailAddress, text(100), text(100), id, optional(z.object({ id: text(100) }))],
     async (context, email, first, surname, professionalId, chosen) => {
-      if (!isEmail(email.trim())) throw new Refusal('Email no válido')
+      const address = expectEmail(email)
       context.limits.count(newLeads(context.connection.address))
       const { leads } = context.db
       const { paymentsData } = await ownerOf(context, professionalId)
       const plan = paymentsData?.products?.find((product) => product.id === chosen?.id)
-      const lead = { email: email.trim(), name: first, surname, professionalId, plan, createdAt: now() }
+      const lead = { email: address, name: first, surname, professionalId, plan, createdAt: now() }
       const known = await leads.findOne({ professionalId, email: lead.email })
       if (known) await leads.update(known._id, (stored) => void Object.assign(stored, lead))
       else await leads.insert(lead)

@@ -1,13 +1,25 @@
 import { Refusal } from '@/both/caller'
 import { paymentUnderWay } from '@/both/payments/texts'
-import { noAccountYet } from '@/both/rules'
+import { isPassword, noAccountYet, passwordRule } from '@/both/rules'
 import type { New } from '@/both/store'
 import type { Role } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
+import { now } from '@/collections/types'
 import type { Account } from '@/server/platform/database/documents'
+import { newId } from '@/server/platform/database/store'
 import type { Context } from '@/server/platform/declare'
+import { hashPassword } from '../passwords'
+import { emailKey, expectEmail } from './addresses'
 
 type Joining = Pick<Context, 'db' | 'connection'>
+
+/** An account that is nobody's yet, and not stored either. */
+export async function newAccount(typed: string, password: string): Promise<Account> {
+  if (!isPassword(password)) throw new Refusal(passwordRule)
+  const email = expectEmail(typed)
+  const hashed = await hashPassword(password)
+  return { _id: newId(), email, emailKey: emailKey(email), password: hashed, roles: [], logins: [], createdAt: now() }
+}
 
 /**
  * The account that this page has just signed up and that is nobody yet. Only here does a page act for an account that

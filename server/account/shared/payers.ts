@@ -1,33 +1,16 @@
 import { Refusal } from '@/both/caller'
-import { isEmail, isPassword, passwordRule } from '@/both/rules'
-import { now } from '@/collections/types'
 import type { Account } from '@/server/platform/database/documents'
-import { newId } from '@/server/platform/database/store'
 import type { Context } from '@/server/platform/declare'
 import { tryPassword } from '../attempts'
-import { emailKey, emailTaken } from '../logins'
-import { hashPassword } from '../passwords'
+import { emailKey, emailTaken } from './addresses'
 
 /** The accounts of visitors who sign up by paying. */
-
-export { emailKey }
 
 /** The account with this address, if there is one. It is refused to whoever does not know its password. */
 export async function provenAccount(context: Context, email: string, password: string): Promise<Account | undefined> {
   const known = await context.db.accounts.findOne({ emailKey: emailKey(email) })
   if (known && !(await tryPassword(context, known.emailKey, known.password, password))) throw new Refusal(emailTaken)
   return known
-}
-
-/** Not stored yet. */
-export async function newAccount(email: string, password: string): Promise<Account> {
-  if (!isPassword(password)) throw new Refusal(passwordRule)
-  if (!isEmail(email.trim())) throw new Refusal('Email no válido')
-  const hashed = await hashPassword(password)
-  return {
-    _id: newId(), email: email.trim(), emailKey: emailKey(email), password: hashed,
-    roles: [], logins: [], createdAt: now(),
-  }
 }
 
 /** Keeps an account that is nobody's yet for one payment. Says no if another has been quicker. */

@@ -1,0 +1,27 @@
+import { missing, oneOf, type Selector } from '@/both/selector'
+import type { Guest } from '@/collections/guests'
+import { now } from '@/collections/types'
+import type { Account } from '@/server/platform/database/documents'
+import type { Services } from '@/server/platform/services'
+import { emailKey } from './addresses'
+
+type Stores = Pick<Services, 'db'>
+
+/** Those of a team's invitations that went to this address, whoever of the team has sent them. */
+export async function invitationsTo(
+  { db }: Stores, email: string, teamId: string, which: Selector<Guest>,
+): Promise<Guest[]> {
+  const members = await db.professionals.find({ 'subscriptionData.teamProfessional': teamId }, [])
+  const senders = [teamId, ...members.map(({ _id }) => _id)]
+  const sent = await db.guests.find({ ...which, professionalId: oneOf(senders) })
+  return sent.filter((guest) => emailKey(guest.email) === emailKey(email))
+}
+
+/** Those that somebody has not followed yet when he joins the team as one or the other. */
+export const openInvitations = (stores: Stores, { email }: Account, teamId: string, type: Guest['type']) =>
+  invitationsTo(stores, email, teamId, { type, enrolledAt: missing })
+
+export async function accept({ db }: Stores, invitations: Guest[]): Promise<void> {
+  const followed = { _id: oneOf(invitations.map(({ _id }) => _id)) }
+  await db.guests.updateAll(followed, (guest) => void (guest.enrolledAt = now()))
+}

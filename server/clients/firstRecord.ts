@@ -1,0 +1,66 @@
+import { bodyWeightId } from '@/both/evolution/metrics'
+import type { New } from '@/both/store'
+import type { Client, ClientPersonalData, FirstAnswers } from '@/collections/clients'
+import type { ClientMetric } from '@/collections/evolution'
+import type { FormTemplate } from '@/collections/forms'
+import type { Professional } from '@/collections/professionals'
+import { type Instant, now } from '@/collections/types'
+import { sendForm } from '@/server/forms/shared/sendForm'
+import type { Account } from '@/server/platform/database/documents'
+import { newId } from '@/server/platform/database/store'
+
+/** Who takes a new client in. */
+export interface Team {
+  owner: Professional
+  /** The members who have invited the client: they look after him. */
+  trainerIds: string[]
+  /** The form templates of the owner and of those members. */
+  forms: FormTemplate[]
+}
+
+/** With what somebody begins as a guest: what he has answered, and what his team gives to every new client. */
+export function firstRecord(
+  { _id: userId, email }: Account, answers: FirstAnswers, { owner, trainerIds, forms }: Team, tags?: string[],
+): New<Client> {
+  const at = now()
+  const goalText = `Objetivo en formulario de registro: ${answers.target ?? ''}`
+  return {
+    userId,
+    tags: tags && [...new Set(tags)],
+    personalData: personalDataOf(answers, email, goalText, forms),
+    subscriptionData: {
+      professionalId: owner._id,
+      collaboratorId: trainerIds,
+      compliance: { day: 100, week: 100, month: 100 },
+      status: 'activeGuest',
+      plan_name: 'Invitado',
+    },
+    evolution: { height: answers.height, goalText, metrics: metricsOf(owner, answers.weight, at) },
+    notifications: { chat: false, task: false },
+    consents: { terms: true, updateDate: at },
+    createdAt: at,
+  }
+}
+
+function personalDataOf(
+  { name, surname, gender, birthdate, ...health }: FirstAnswers, email: string, notes: string, forms: FormTemplate[],
+): ClientPersonalData {
+  const { parq1, parq2, parq3, parq4, parq5, parq6, parq7 } = health
+  const person: ClientPersonalData = {
+    name, surname, email, gender, notes,
+    birthdate: `${birthdate}T00:00:00.000Z`,
+    parQ: [parq1, parq2, parq3, parq4, parq5, parq6, parq7],
+  }
+  for (const form of forms) if (form.automatic && form.questions.length) sendForm(person, form, newId())
+  return person
+}
+
+/** The body weight comes first, with the value of the sign-up. */
+function metricsOf({ customMetrics = [] }: Professional, weight: string, at: Instant): ClientMetric[] {
+  const bodyWeight = {
+    id: bodyWeightId, name: 'Peso corporal', unit: 'kg',
+    current: weight, goal: weight, data: [{ t: at, y: weight }], updatedAt: at,
+  }
+  const others = customMetrics.filter(({ id }) => id !== bodyWeightId)
+  return [bodyWeight, ...others.map(({ id, name, unit }) => ({ id, name, unit }))]
+}
