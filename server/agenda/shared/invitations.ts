@@ -4,7 +4,7 @@ import { now } from '@/collections/types'
 import type { Context } from '@/server/platform/declare'
 import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
 import { type Letter, letter, proper } from '@/server/platform/mail/letter'
-import { inWords } from './zones'
+import { inWords, zoneOf } from './zones'
 
 /** Tells each client of the sessions that are still to come, in one mail however many they are. */
 export function invite(context: Context<'trainer'>, clientIds: string[], sessions: LiveSession[]): void {
@@ -14,9 +14,11 @@ export function invite(context: Context<'trainer'>, clientIds: string[], session
     const { db, mail, caller } = context
     const brand = await brandOfTeam(context, caller.teamId)
     const invited = { '_id': oneOf(clientIds), 'subscriptionData.archived': missing }
-    for (const { personalData } of await db.clients.find(invited, ['personalData.name', 'personalData.email'])) {
+    const fields = ['userId', 'personalData.name', 'personalData.email'] as const
+    for (const { userId, personalData } of await db.clients.find(invited, fields)) {
+      const zone = await zoneOf(context, userId)
       // There the agenda opens, or for whoever is not signed in the clients' login, not the trainers'.
-      const invitation = invitationLetter(brand, personalData.name, coming, `${brand.address}/`)
+      const invitation = invitationLetter(brand, personalData.name, coming, zone, `${brand.address}/`)
       // One address that fails does not keep the others from their mail.
       await mail.send({ to: personalData.email, ...invitation })
         .catch((error: unknown) => console.error('Invitación a una sesión:', error))
@@ -27,7 +29,10 @@ export function invite(context: Context<'trainer'>, clientIds: string[], session
 const kinds = { online: 'online', face2face: 'presencial' }
 const mostNamed = 8
 
-function invitationLetter(brand: Brand, name: string, sessions: LiveSession[], link: string): Letter {
+/** The hours are those of the client's time zone; until he has opened the page, of where the session was planned. */
+function invitationLetter(
+  brand: Brand, name: string, sessions: LiveSession[], zone: string | undefined, link: string,
+): Letter {
   const only = sessions.length === 1 ? sessions[0] : undefined
   const more = sessions.length - mostNamed
   return letter(brand, {
@@ -36,7 +41,7 @@ function invitationLetter(brand: Brand, name: string, sessions: LiveSession[], l
     paragraphs: [
       `${brand.name} te ha invitado a ${only ? 'esta sesión' : 'estas sesiones'}:`,
       ...sessions.slice(0, mostNamed).map(({ title, sessionType, date, timeZone }) =>
-        `${title} (${kinds[sessionType]}): ${inWords(timeZone, date)}`),
+        `${title} (${kinds[sessionType]}): ${inWords(zone ?? timeZone, date)}`),
       more > 0 ? `Y ${more} más, que encontrarás en tu agenda.` : (only?.details ?? ''),
     ].filter(Boolean),
     button: { label: 'Ver mi agenda', link },

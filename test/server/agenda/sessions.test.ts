@@ -61,6 +61,18 @@ it('An edit applies what the trainer changed, keeps the bookings of the meantime
   await expect.poll(() => mails.mock.calls).toMatchObject([[{ to: eva.email, subject: 'Tienes una sesión: Yoga' }]])
 })
 
+it('An invitation tells the hour that it is where the client lives', async () => {
+  const [near, far] = [await newClient('Luz'), await newClient('Paz')]
+  await far.call('registerActivityInApp', far.accountId, 'phone', '1_7', 'America/Mexico_City')
+  mails.mockClear()
+  const when = { day: '2099-06-15T00:00:00.000Z', date: '2099-06-15T16:30:00.000Z' }
+  await create({ ...when, participants: [near.id, far.id] })
+  await expect.poll(() => mails.mock.calls.length).toBe(2)
+  const hourFor = ({ email }: Member) =>
+    /junio, (\d+:\d+)/.exec(JSON.stringify(mails.mock.calls.find(([{ to }]) => to === email)))?.[1]
+  expect([near, far].map(hourFor)).toEqual(['16:30', '10:30'])
+})
+
 it('Moving or deleting an event reaches the session, and one for a single client goes with it', async () => {
   const group = await create({ participants: [ana.id, bea.id] })
   const { day, date } = on(5)
