@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { dayOf, startOf } from '@/both/agenda/times'
-import { weeklyFrom } from '@/client/korvanaViews/common/tasks/repetition'
+import { repetitionsOf, weeklyFrom } from '@/client/korvanaViews/common/tasks/repetition'
 import {
-  entryOf, eventDraftOf, repetitionsOf, sessionPlanOf, timesOf,
+  entryOf, eventDraftOf, sessionPlanOf, timesOf,
 } from '@/client/korvanaViews/loggedIn/professional/agenda/editors/drafts'
 import { byDay, createEventSource, itemsOf, weekFrom } from '@/client/korvanaViews/loggedIn/professional/agenda/items'
 import type { CalEventProf } from '@/collections/calEvents'

@@ -1,6 +1,8 @@
 import dayjs from 'dayjs'
+import { dayOf, startOf } from '@/both/agenda/times'
 import type { Instant } from '@/collections/types'
 import { getArrayDatesRepetition } from '../calendar/calendar'
+import { dayText } from '../calendar/days'
 
 /** What is chosen in the repeat picker. The counts are missing while their fields are empty. */
 export interface Repetition {
@@ -24,3 +26,13 @@ export function furtherDates(repetition: Repetition, start: Instant): Instant[] 
   const { repeats, weekDaysToRepeat, forWeeks = 1, eachWeeks = 1 } = repetition
   return repeats ? getArrayDatesRepetition(eachWeeks, forWeeks, weekDaysToRepeat, start).slice(1) : []
 }
+
+/** "YYYY-MM-DD" and "HH:mm". */
+export interface When {
+  date: string
+  time: string
+}
+
+/** The further dates, each at the typed hour: also when the first day skips that hour for summer time. */
+export const repetitionsOf = ({ date, time }: When, repetition: Repetition): { day: Instant; date: Instant }[] =>
+  furtherDates(repetition, dayOf(date)).map(dayText).map((day) => ({ day: dayOf(day), date: startOf(day, time) }))

@@ -1,7 +1,7 @@
 import type { AgendaEntry } from '@/both/agenda/bodies'
 import { dayOf, minutesOf, startOf } from '@/both/agenda/times'
 import { dayText } from '@/client/korvanaViews/common/calendar/days'
-import { furtherDates, type Repetition } from '@/client/korvanaViews/common/tasks/repetition'
+import type { When } from '@/client/korvanaViews/common/tasks/repetition'
 import { newSession, type SessionDraft } from '@/client/korvanaViews/common/tasks/session'
 import type { LiveSession } from '@/collections/sessions'
 import type { Instant } from '@/collections/types'
@@ -9,12 +9,6 @@ import { formatHour } from '@/imports/startup/client/helpers/template/date-time'
 import { allDay } from '../items'
 
 /** Between the records of the agenda and what is typed in their editors. */
-
-/** "YYYY-MM-DD" and "HH:mm". */
-interface When {
-  date: string
-  time: string
-}
 
 const whenOf = (start: Instant): When => ({ date: dayText(start), time: formatHour(start) })
 
@@ -28,10 +22,6 @@ function proposed(day: Instant): When {
 function startAt({ date, time }: When, before?: Instant): Instant {
   return before && dayText(before) === date && formatHour(before) === time ? before : startOf(date, time)
 }
-
-/** The further dates, each at the typed hour: also when the first day skips that hour for summer time. */
-export const repetitionsOf = ({ date, time }: When, repetition: Repetition): { day: Instant; date: Instant }[] =>
-  furtherDates(repetition, dayOf(date)).map(dayText).map((day) => ({ day: dayOf(day), date: startOf(day, time) }))
 
 /** 90 minutes are "01:30". */
 export const clockOf = (minutes: number): string =>

@@ -1,9 +1,9 @@
 import { ownTimeZone } from '@/both/agenda/times'
-import type { Repetition } from '@/client/korvanaViews/common/tasks/repetition'
+import { type Repetition, repetitionsOf } from '@/client/korvanaViews/common/tasks/repetition'
 import { outlineOf } from '@/client/korvanaViews/common/tasks/session'
 import { busyCall } from '@/client/platform/line/calls'
 import type { LiveSession } from '@/collections/sessions'
-import { repetitionsOf, type SessionPlan, timesOf } from './drafts'
+import { type SessionPlan, timesOf } from './drafts'
 
 /** Changes the session that was opened, or makes a new one with all its repetitions: whole or not at all. */
 export function saveSession(plan: SessionPlan, repetition: Repetition, edited?: LiveSession): Promise<unknown> {

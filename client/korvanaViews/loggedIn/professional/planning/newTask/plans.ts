@@ -1,7 +1,7 @@
-import { dayOf, midnightBefore, ownTimeZone, startOf } from '@/both/agenda/times'
+import { dayOf, ownTimeZone, startOf } from '@/both/agenda/times'
 import { type CardioDraft, cardioTaskOf } from '@/client/korvanaViews/common/tasks/cardio'
 import { oneCallEach } from '@/client/korvanaViews/common/tasks/oneCallEach'
-import { furtherDates, type Repetition } from '@/client/korvanaViews/common/tasks/repetition'
+import { furtherDates, type Repetition, repetitionsOf } from '@/client/korvanaViews/common/tasks/repetition'
 import { outlineOf, type SessionDraft } from '@/client/korvanaViews/common/tasks/session'
 import { wholeWorkout } from '@/client/korvanaViews/loggedIn/professional/training/shared/wholeWorkout'
 import { Programs } from '@/client/platform/collections'
@@ -66,11 +66,9 @@ export async function planChecks(occasion: Occasion, ticked: Checks): Promise<Pl
 /** A session for this client alone, which nobody else can book. */
 export async function planSession({ clientId, day, repetition }: Occasion, session: SessionDraft): Promise<Planned> {
   const { title, details, duration, joinURL, sessionType, source } = outlineOf(session)
-  const start = startOf(day, session.time)
-  const repetitions = furtherDates(repetition, start).map((date) => ({ day: midnightBefore(date), date }))
   await busyCall(
-    'createMeeting', 'public', dayOf(day), title, details, start, duration, ownTimeZone(), [clientId], joinURL,
-    sessionType, source, false, 0, repetitions,
+    'createMeeting', 'public', dayOf(day), title, details, startOf(day, session.time), duration, ownTimeZone(),
+    [clientId], joinURL, sessionType, source, false, 0, repetitionsOf({ date: day, time: session.time }, repetition),
   )
   return { title: '¡Nueva sesión programada!', text: 'Sesión programada con éxito' }
 }
