@@ -90,6 +90,31 @@ it('The home page tells what clients have just done, the newest first', async ()
   trainer.close()
 })
 
+it('The next tasks of a page that stays open past midnight stand under today', async () => {
+  const { db } = server.services
+  const [noon, past] = [[0, 12], [1, 0]].map(([days = 0, hour]) => {
+    const date = new Date()
+    return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days, hour, 5)
+  }) as [Date, Date]
+  const trainer = await testMember(server, 'professional', 'Nora')
+  await db.calEventsProf.insert({
+    title: 'Cena', details: '', date: new Date(past.getTime() + 20 * 3_600_000).toISOString(), duration: 60,
+    visibilityPublic: true, owner: trainer.id, team: trainer.id, removed: false,
+    createtAt: noon.toISOString(), updatedAt: noon.toISOString(),
+  })
+  const page = await open(trainer, '/home-profesional')
+  const lookAt = async (time: Date) => {
+    await page.clock.setFixedTime(time)
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  }
+  const day = page.locator('#ulProfessionalNextTasks h3 span')
+  await lookAt(noon)
+  await expect.poll(() => day.allInnerTexts(), inTime).toEqual(['Mañana'])
+  await lookAt(past)
+  await expect.poll(() => day.allInnerTexts(), inTime).toEqual(['Hoy'])
+  trainer.close()
+})
+
 it('A client is given a document, and loses it again', async () => {
   const { db } = server.services
   const entry = (name: string, visibleAllClients: boolean) => db.filesForClients.insert({

@@ -3,6 +3,7 @@ import { midnightBefore } from '@/both/agenda/times'
 import { byId, dayText, noonOf } from '@/client/korvanaViews/common/calendar/days'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
+import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
 
 export type AgendaMode = 'next' | 'past'
 
@@ -13,7 +14,7 @@ export interface DayEventGroup {
 }
 
 /** From when events are of today: noon of yesterday, since their planner's midnight need not be this device's. */
-export const todayBegins = (now = new Date()): Instant =>
+export const todayBegins = (now: DateValue): Instant =>
   dayjs(now).subtract(1, 'day').hour(12).startOf('hour').toISOString()
 
 const plannedAt = ({ createdAt }: CalEvent) => Date.parse(createdAt)

@@ -1,10 +1,10 @@
-import { effectScope, type Ref, ref, watch } from 'vue'
+import { computed, effectScope, type Ref, ref, watch } from 'vue'
+import { today as midnight } from '@/client/korvanaViews/common/calendar/today'
 import { hasRole, userId } from '@/client/platform/accounts/accounts'
 import { subscribe } from '@/client/platform/line/subscriptions'
 import { todayBegins } from './agendaDays'
 
-/** Follows the clock: a phone keeps the page for days. */
-export const today = ref(todayBegins())
+export const today = computed(() => todayBegins(midnight.value))
 
 /** The account whose agenda this is; none for a trainer who has strayed here. */
 export const traineeId = (): string | undefined => (hasRole('client') ? userId.value : undefined)
@@ -23,10 +23,6 @@ export function keepUpcoming(): Readonly<Ref<boolean>> {
 }
 
 function follow(): void {
-  const readClock = () => (today.value = todayBegins())
-  setInterval(readClock, 60_000)
-  document.addEventListener('visibilitychange', readClock)
-
   const { ready } = subscribe('calEvents', () => {
     const id = traineeId()
     return id ? [id, 1, today.value] : undefined
