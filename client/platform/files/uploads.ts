@@ -32,7 +32,12 @@ export class FileCollection<K extends FileCollectionName, Meta> {
 
   /** The address of a file, for `src` and `href`; nothing while the page lacks its record. */
   link(id: string | undefined): string | undefined {
-    return canFetchFiles.value && this.get(id) ? `/files/${this.name}/${id}` : undefined
+    return this.get(id) && this.address(id)
+  }
+
+  /** The same for a file that this person has just sent, whose record no subscription brings. */
+  address(id: string | undefined): string | undefined {
+    return canFetchFiles.value && id ? `/files/${this.name}/${id}` : undefined
   }
 
   /** Sends a file and gives its id. It goes on by itself after a broken connection; a failure has a `reason`. */

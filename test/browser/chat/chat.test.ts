@@ -68,6 +68,16 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await phone.getByRole('button', { name: 'Ir a los mensajes nuevos' }).click()
   await expect.poll(distanceToEnd(phone)).toBe(0)
 
+  // A half-written message is there again, until it is sent.
+  await field(phone).fill('A medias')
+  await phone.reload()
+  await expect.poll(() => field(phone).inputValue()).toBe('A medias')
+  await field(phone).press('Enter')
+  await expect.poll(async () => (await texts(trainer)()).at(-1)).toBe('A medias')
+  await phone.reload()
+  await expect.poll(async () => (await texts(phone)()).at(-1)).toBe('A medias')
+  expect(await field(phone).inputValue()).toBe('')
+
   // The keyboard comes up.
   await phone.setViewportSize({ width: 390, height: 480 })
   await expect.poll(async () => (await field(phone).boundingBox())?.y).toBeLessThan(480 - 44)
@@ -78,7 +88,7 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   expect(await field(trainer).inputValue()).toHaveLength(10_001)
 
   await phone.getByRole('button', { name: 'Volver a los chats' }).click()
-  await row(phone, 'Otra cosa').waitFor()
+  await row(phone, 'A medias').waitFor()
 })
 
 it('shows more than one conversation on a phone held sideways', async () => {

@@ -91,6 +91,51 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   expect(await db.calEvents.get(photos)).toMatchObject({ completed: true, photo: set })
 })
 
+it('Measurements and photos outlast a phone that ends the page for its camera, until saved or discarded', async () => {
+  const client = await trainee('Noa')
+  const page = await open(client, '/agregar-estadisticas')
+  await page.getByLabel('Fecha').fill('2021-03-05')
+  await page.getByLabel('Peso corporal').fill('68,4')
+  await page.getByLabel('Cintura').fill('80')
+  await page.reload()
+  await page.getByLabel('Cuello').fill('35')
+  await press(page, 'Guardar')
+  await page.getByRole('cell', { name: '68.4 kg' }).waitFor()
+  const metrics = { [bodyWeightId]: '68.4' }
+  const date = expect.stringMatching('2021-03-05')
+  expect((await evolutionOf(client)).checks).toMatchObject([{ date, metrics, waist: '80', neck: '35' }])
+
+  await page.goto('/fotos-progreso')
+  const front = page.locator('#frontPhoto')
+  const photo = await uprightPhoto(page)
+  async function takeFront(): Promise<void> {
+    await page.getByRole('link', { name: 'Añadir fotos' }).click()
+    await page.locator('#fileInputFront').setInputFiles(photo)
+    await expect.poll(() => page.getByRole('progressbar').count()).toBe(0)
+    await page.reload()
+    await expect.poll(() => front.evaluate((img: HTMLImageElement) => img.naturalWidth), { timeout: 10_000 }).toBe(3)
+  }
+  async function beginAnew(): Promise<void> {
+    await page.getByRole('link', { name: 'Añadir fotos' }).click()
+    await page.reload()
+    await front.waitFor()
+    await press(page, 'Guardar')
+    await page.getByText('Debes subir al menos una foto').waitFor()
+    await page.goBack()
+  }
+
+  await takeFront()
+  await page.goBack()
+  await press(page, 'Descartar')
+  await beginAnew()
+  await takeFront()
+  await page.locator('#fileInputSide').setInputFiles(photo)
+  await press(page, 'Guardar')
+  await page.getByRole('img', { name: 'Foto de frente' }).waitFor()
+  expect((await evolutionOf(client)).photos).toMatchObject([{ front: expect.any(String), side: expect.any(String) }])
+  await beginAnew()
+})
+
 it('A collaborator follows a metric of his own making, from its first check to its removal', async () => {
   const client = await trainee('Bea')
   const page = await open(collaborator, `/clientes/${client.id}/evolucion`, { width: 1280 })

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
-import { browserTeam } from '../support'
+import { memberPassword } from '../../server/support'
+import { browserTeam, signIn } from '../support'
 
 const { db, owner, newClient, open } = await browserTeam()
 const today = dayjs().startOf('day')
@@ -83,6 +84,9 @@ it('A client answers his questionnaires, which afterwards only show his answers'
   for (const [question, answer] of [['2 -- ¿Fumas?', 'No,\nnunca'], ['1 -- ¿Qué tal?', 'Bien']] as const) {
     await button('Completar').first().click()
     await page.getByLabel(question).fill(answer)
+    // Phones do that to a page that has been in the background for long.
+    await page.reload()
+    await page.getByLabel(question).waitFor()
     await page.goBack()
     await button('Seguir editando').click()
     await button('Guardar').click()
@@ -99,6 +103,24 @@ it('A client answers his questionnaires, which afterwards only show his answers'
   await page.goto('/completar-formulario-inicial')
   await page.getByText('nunca').waitFor()
   expect(await button('Guardar').count()).toBe(0)
+})
+
+it('Answers that were not sent are gone with the login, also for the next who signs in', async () => {
+  const [ana, bea] = [await newClient('Ana'), await newClient('Bea')]
+  const form = { name: 'Salud', questions: [{ question: '¿Tomas algo?' }] }
+  for (const { id } of [ana, bea]) await owner.call('sendInitialForm', id, form)
+  const page = await open(ana, '/completar-formulario-inicial', { expected: /permiso/ })
+  const answer = page.getByLabel('¿Tomas algo?')
+  await answer.fill('Algo muy mío')
+  await page.reload()
+  await expect.poll(() => answer.inputValue()).toBe('Algo muy mío')
+
+  await db.accounts.remove(ana.accountId)
+  await signIn(page, bea.email, memberPassword)
+  await page.getByRole('button', { name: 'Completar' }).click()
+  await answer.waitFor()
+  expect(await answer.inputValue()).toBe('')
+  expect(await page.evaluate(() => JSON.stringify([sessionStorage, localStorage]))).not.toContain('muy mío')
 })
 
 it('Without a line the gym’s screens open and others say why not; one of a former version loads anew', async () => {

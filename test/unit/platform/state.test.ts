@@ -14,7 +14,7 @@ class BrowserStorage {
 /** The page as it is after a reload, with one area loaded. */
 async function loadPage() {
   vi.resetModules()
-  const { declareState, forgetAccount, persistent, temporary } = await import('@/client/platform/state')
+  const { declareState, forgetAccount, inThisTab, persistent, temporary } = await import('@/client/platform/state')
   const state = declareState({
     'rol': temporary<string>('device'),
     'subdomain': persistent<string>('device'),
@@ -23,10 +23,14 @@ async function loadPage() {
     'weekDaysToRepeat': temporary<boolean[]>(),
     'autosaveWorkout-*': persistent<{ startDate: string }>('device'),
   })
-  return { state, forgetAccount, loadOtherArea: () => declareState({ 'draft-*': persistent<string>() }) }
+  const loadOtherArea = () => declareState({ 'draft-*': persistent<string>(), 'tab-*': inThisTab<string>() })
+  return { state, forgetAccount, loadOtherArea }
 }
 
-beforeEach(() => vi.stubGlobal('localStorage', new BrowserStorage()))
+beforeEach(() => {
+  vi.stubGlobal('localStorage', new BrowserStorage())
+  vi.stubGlobal('sessionStorage', new BrowserStorage())
+})
 
 test('a reload keeps persistent values alone, and those of many keys apart', async () => {
   const before = await loadPage()
@@ -60,12 +64,15 @@ test('signing out forgets the account, also for the next reload, and leaves what
 
 test('signing out forgets what is stored for an area that this page never loaded', async () => {
   const first = await loadPage()
-  first.loadOtherArea()['draft-ana'] = 'Hola'
-  expect((await loadPage()).loadOtherArea()['draft-ana']).toBe('Hola')
+  const names = ['draft-ana', 'tab-ana'] as const
+  for (const name of names) first.loadOtherArea()[name] = 'Hola'
+  const next = (await loadPage()).loadOtherArea()
+  expect(names.map((name) => next[name])).toEqual(['Hola', 'Hola'])
 
   const second = await loadPage()
   second.forgetAccount()
-  expect(second.loadOtherArea()['draft-ana']).toBeUndefined()
+  const last = second.loadOtherArea()
+  expect(names.map((name) => last[name])).toEqual([undefined, undefined])
 })
 
 test('a broken stored value counts as absent and harms no other', async () => {

@@ -1,7 +1,7 @@
 import { router } from '@/imports/startup/client/router'
 
-/** The last one is of a live session itself, the others are of calendar events. */
-type Key = 'cal-cardio-id' | 'cal-metrics-id' | 'cal-images-id' | 'calEventLiveSession'
+/** The last two are of a live session and of a questionnaire themselves, the others are of calendar events. */
+type Key = 'cal-cardio-id' | 'cal-metrics-id' | 'cal-images-id' | 'calEventLiveSession' | 'form-id'
 
 /**
  * The task for which this screen was opened. The history keeps it with this one visit: it outlasts a reload, as when a

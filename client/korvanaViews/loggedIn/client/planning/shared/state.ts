@@ -1,5 +1,4 @@
 import { declareState, temporary } from '@/client/platform/state'
-import type { ClientForm } from '@/collections/forms'
 import type { RouteName } from '@/imports/startup/client/routes'
 
 /** What the client's agenda hands to the screen that it opens. The ids are of calendar events; empty is none. */
@@ -9,6 +8,4 @@ export const traineeState = declareState({
   'calEventIdForWorkoutView': temporary<string>(),
   /** Where the gallery of photos leads back to. */
   'back-url-images': temporary<RouteName>(),
-  /** The questionnaire to answer, whole. */
-  'form-id': temporary<ClientForm>(),
 })
