@@ -12,7 +12,8 @@ export type Edit =
 const own = (record: Record<string, unknown>, key: string) => (Object.hasOwn(record, key) ? record[key] : undefined)
 const keysOf = (a: object, b: object) => [...Object.keys(a), ...Object.keys(b).filter((key) => !Object.hasOwn(a, key))]
 
-function isSame(a: unknown, b: unknown): boolean {
+/** Whether both say the same, however deep. */
+export function isSame(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.every((one, at) => isSame(one, b[at]))
   return isRecord(a) && isRecord(b) && keysOf(a, b).every((key) => isSame(own(a, key), own(b, key)))

@@ -30,7 +30,8 @@ export const bodies = {
     for (const date of furtherDates ?? []) await add(body, { ...entry, date })
     return first._id
   },
-  editCalEventProf: (body: Body, id: string, entry: AgendaEntry) => change(body, id, entry),
+  /** What is not given stays as it is. */
+  editCalEventProf: (body: Body, id: string, changes: Partial<AgendaEntry>) => change(body, id, changes),
   async deleteCalEventProf(body: Body, id: string): Promise<void> {
     await change(body, id, { removed: true })
   },

@@ -68,8 +68,9 @@ export const voucherBodies = {
       updatedAt: now(),
     }),
 
-  updateVoucher: changePurchases((subscription, voucherId: string, form: VoucherForm) =>
-    rewrite(voucherOf(subscription, voucherId), form)),
+  /** What is not given stays as it is. */
+  updateVoucher: changePurchases((subscription, voucherId: string, changes: Partial<VoucherForm>) =>
+    rewrite(voucherOf(subscription, voucherId), changes)),
 
   /** Sets how many sessions are used, without saying which. */
   sumOrSubtractSessionVoucherToClient: changePurchases((subscription, voucherId: string, consumedSessions: number) =>

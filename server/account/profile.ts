@@ -23,7 +23,7 @@ const profile = theme.extend({
   description: optional(text()),
   businessNumber: optional(z.enum(['1-5', '6-15', '16-30', '31-50', '+50', 'noClients', 'noPorfessional'])),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
-})
+}).partial()
 
 /** What a page does not send stays as it is. */
 const sent = <T extends object>(fields: T): Partial<T> =>

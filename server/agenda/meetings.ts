@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { sessionParts } from '@/both/agenda/parts'
 import { clientOf } from '@/both/rights'
 import type { LiveSession } from '@/collections/sessions'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
@@ -33,6 +34,10 @@ function formOf(
   }
 }
 
+const fields = sessionParts.flat()
+/** With which participants the editor was opened, and which other fields the trainer has changed in it. */
+const edit = z.object({ opened: clientIds, changed: z.array(z.enum(fields)).max(fields.length) })
+
 const repetitions = optional(z.array(z.object({ day: instant, date: instant })).max(10_000))
 
 export const meetingMethods = {
@@ -55,24 +60,21 @@ export const meetingMethods = {
     },
   ),
 
-  /**
-   * The last argument names the participants with whom the editor was opened. Only what the trainer has changed of
-   * them is applied, so that bookings and cancellations of the meantime stand.
-   */
+  /** Only what the trainer has changed is applied: bookings, cancellations and edits of the meantime stand. */
   editMeeting: method(
     'trainer',
-    [audience, instant, id, ...outline, clientIds],
+    [audience, instant, id, ...outline, edit],
     async (context, forTags, day, sessionId, ...rest) => {
       const form = formOf(forTags, day, rest)
-      const opened = rest[outline.length]
+      const { opened, changed } = rest[outline.length]
       const added = form.participants.filter((clientId) => !opened.includes(clientId))
       const dropped = opened.filter((clientId) => !form.participants.includes(clientId))
-      checkSession(form)
       for (const clientId of added) await clientOf(context.db, context.caller, clientId)
 
       const { before, after } = await changeSession(context, sessionId, (session) => {
         const kept = session.participants.filter((clientId) => !dropped.includes(clientId))
-        Object.assign(session, form, { participants: [...new Set([...kept, ...added])] })
+        const changes = Object.fromEntries(changed.map((field) => [field, form[field]]))
+        checkSession(Object.assign(session, changes, { participants: [...new Set([...kept, ...added])] }))
       })
       const invited = added.filter((clientId) => !before.participants.includes(clientId))
       reviewCompliance(context, before.participants)

@@ -19,7 +19,7 @@ const furtherDates = optional(z.array(instant).max(mostWeeks * 7))
 
 export const ownEventMethods = {
   createCalEventProf: forTrainers([agendaEntry, furtherDates], bodies.createCalEventProf),
-  editCalEventProf: forTrainers([id, agendaEntry], bodies.editCalEventProf),
+  editCalEventProf: forTrainers([id, agendaEntry.partial()], bodies.editCalEventProf),
   deleteCalEventProf: forTrainers([id], bodies.deleteCalEventProf),
 
   /** The trainer has had his next tasks before him: they are no news any more. */

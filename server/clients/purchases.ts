@@ -24,7 +24,7 @@ export const purchaseMethods = {
   removeOfferedAddon: forTrainers([id, id], bodies.removeOfferedAddon),
   clearUnreadPurchases: forTrainers([id], bodies.clearUnreadPurchases),
   addSessionVoucherToClient: forTrainers([id, voucher], bodies.addSessionVoucherToClient),
-  updateVoucher: forTrainers([id, id, voucher], bodies.updateVoucher),
+  updateVoucher: forTrainers([id, id, voucher.partial()], bodies.updateVoucher),
   sumOrSubtractSessionVoucherToClient: forTrainers([id, id, count], bodies.sumOrSubtractSessionVoucherToClient),
   removeSessionVoucherToClient: forTrainers([id, id], bodies.removeSessionVoucherToClient),
   redeemSessionVoucherToClient: method(

@@ -15,3 +15,14 @@ export const path = (page: Page) => new URL(page.url()).pathname
 
 export const mayReload = (page: Page) =>
   page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
+
+/** Loads the page anew. From the answered call on it hears nothing more of the server, which still hears the page. */
+export async function withFailingLine(page: Page): Promise<() => void> {
+  let hears = true
+  await page.routeWebSocket('**/socket', (socket) => {
+    const line = socket.connectToServer()
+    line.onMessage((message) => hears && socket.send(message))
+  })
+  await page.reload()
+  return () => void (hears = false)
+}

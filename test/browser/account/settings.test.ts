@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { marketingStandIn } from '../../server/account/marketing'
 import { memberPassword } from '../../server/support'
+import { withFailingLine } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -90,6 +91,23 @@ it('An owner makes the app his own, and his client sees it at once', async () =>
   expect((await stored()).preferences).toEqual({ print: { workout: true, nutriPlan: true } })
   expect(await flawsOf(page)).toEqual([])
 })
+
+it.each(['/editar-perfil-profesional', '/editar-perfil-profesional-old'])(
+  'At %s a trainer undoes nothing that he has changed on another device while this one had no line',
+  async (path) => {
+    const page = await open(owner, path, { width: 1280 })
+    const loseLine = await withFailingLine(page)
+    await page.locator('#surname').fill('Sanz')
+    loseLine()
+    const meanwhile = { phone: '611', description: 'Entreno', mode: 'hybrid', colorText: '#000000' } as const
+    await owner.call('updateProfessionalProfile', meanwhile)
+    await page.locator('#updateAccount .form-actions button').click()
+    await expect.poll(stored).toMatchObject({
+      personalData: { surname: 'SANZ', phone: '611', description: 'Entreno', colorText: '#000000' },
+      subscriptionData: { mode: 'hybrid' },
+    })
+  },
+)
 
 it('An owner invites a collaborator and removes another, whose page is then signed out', async () => {
   const leaving = await newCollaborator('Carlos')

@@ -2,6 +2,7 @@ import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { not } from '@/both/selector'
+import { withFailingLine } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -111,6 +112,41 @@ it('A session is planned for those with two tags, booked while it is edited from
   await button('Si, eliminar').click()
   await page.getByText('No tienes sesiones programadas').waitFor()
   expect(await stored()).toBeUndefined()
+})
+
+it('Editing an event or a session undoes no change of a colleague that the page has not heard of', async () => {
+  const event = {
+    title: 'Curso', details: '', date: inDays(1).hour(9).toISOString(), duration: 30, visibilityPublic: true,
+  }
+  const eventId = await owner.call('createCalEventProf', event)
+  const start = inDays(1).hour(10).toISOString()
+  const outline = [60, 'UTC', [] as string[], 'https://example.com', 'online', 'live', false, ''] as const
+  const day = inDays(1).toISOString()
+  const sessionId = await owner.call('createMeeting', 'public', day, 'Yoga', '', start, ...outline)
+
+  const page = await open(owner, '/home-profesional/next-task')
+  const button = buttonOf(page)
+  async function editMeanwhile(row: RegExp, title: string, meanwhile: () => Promise<unknown>): Promise<void> {
+    const loseLine = await withFailingLine(page)
+    await button(row).click()
+    await button('Editar').click()
+    await page.getByLabel('Título').fill(title)
+    loseLine()
+    await meanwhile()
+    await button('Guardar').click()
+  }
+
+  const later = { date: inDays(3).hour(18).toISOString(), duration: 45 }
+  await editMeanwhile(/^Curso/, 'Equipo', () => collaborator.call('editCalEventProf', eventId, { ...event, ...later }))
+  await expect.poll(() => db.calEventsProf.get(eventId)).toMatchObject({ ...later, title: 'Equipo' })
+
+  const moved = { day: inDays(3).toISOString(), date: later.date }
+  await editMeanwhile(/^Yoga/, 'Pilates', () =>
+    collaborator.call('editMeeting', ['Fuerza'], moved.day, sessionId, '', '', moved.date, ...outline, {
+      opened: [], changed: ['day', 'date', 'tags'],
+    }))
+  await expect.poll(() => db.liveSessions.get(sessionId))
+    .toMatchObject({ ...moved, title: 'Pilates', tags: ['Fuerza'], joinURL: 'https://example.com' })
 })
 
 it('A collaborator repeats a session for a tag, seeks his guests, and loses the line while it is saved', async () => {

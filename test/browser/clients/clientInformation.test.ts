@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { button, press } from '../gestures'
+import { button, press, withFailingLine } from '../gestures'
 import { openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -86,15 +86,10 @@ describe('The profile editor', () => {
   it('undoes no change of a colleague that it has not heard of for lack of a line', async () => {
     const id = await newClient('Ana', { tags: ['Online'] })
     const page = await openFile(owner, id)
-    let hears = true
-    await page.routeWebSocket('**/socket', (socket) => {
-      const line = socket.connectToServer()
-      line.onMessage((message) => hears && socket.send(message))
-    })
-    await page.reload()
+    const loseLine = await withFailingLine(page)
     await press(page, 'Editar')
     await page.getByLabel('Notas').fill('Entrena de noche')
-    hears = false
+    loseLine()
     const meanwhile = { _id: id, surname: 'Paz', phone: '600', mode: 'hybrid' } as const
     await mate.call('updateClientAccount', meanwhile, false, ['Fuerza'])
     await press(page, 'Actualizar perfil')
@@ -183,6 +178,25 @@ it('A voucher that two trainers make active again loses one session', async () =
   await press(page, 'Si, eliminar sesión y reactivar')
   await told(page, 'Bono reactivado con éxito')
   expect(await voucher()).toHaveProperty('consumedSessions', 2)
+})
+
+it('Editing a voucher undoes neither a session redeemed meanwhile nor what a colleague has changed', async () => {
+  const id = await newClient('Ana')
+  const form = { name: 'Bono', sessions: '3', expirationDate: '' }
+  await owner.call('addSessionVoucherToClient', id, form)
+  const voucher = async () => (await stored(id)).subscriptionData.sessionVouchers![0]!
+  const page = await openFile(owner, id)
+  await page.getByRole('tab', { name: 'Plan y productos' }).click()
+  await press(page, 'Editar Bono')
+  await page.getByLabel('Caducidad').fill('2030-01-31')
+  const voucherId = (await voucher()).id
+  await mate.call('updateVoucher', id, voucherId, { ...form, name: 'Bono de mayo', sessions: '10' })
+  const session = { sessionDate: '2026-03-10T00:00:00.000Z', comment: '', professionalId: mate.id }
+  await mate.call('redeemSessionVoucherToClient', id, voucherId, session)
+  await press(page, 'Actualizar')
+  await told(page, 'Bono actualizado con éxito')
+  expect(await voucher())
+    .toMatchObject({ name: 'Bono de mayo', sessions: '10', expirationDate: '2030-01-31', consumedSessions: 1 })
 })
 
 it('A double press takes one offered product away, also before an alert covers the list', async () => {

@@ -28,7 +28,10 @@ export const methods: MethodSamples = {
   createMeeting: { by: 'trainer', args: (own) => ['public', day, ...outline(own)] },
   editMeeting: {
     by: 'trainer',
-    args: async (own) => ['public', day, await session(own.team), ...outline(own), ['gone']],
+    args: async (own) => {
+      const edit = { opened: ['gone'], changed: ['title' as const] }
+      return ['public', day, await session(own.team), ...outline(own), edit]
+    },
   },
   deleteMeeting: { by: 'trainer', args: async ({ team }) => [await session(team)] },
   addNewParticipantLiveSession: { by: 'client', args: async ({ team, client }) => [await session(team), client.id] },

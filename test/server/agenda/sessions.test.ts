@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { sessionParts } from '@/both/agenda/parts'
 import { not } from '@/both/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { type Member, refused, testTeam } from '../team'
@@ -29,7 +30,7 @@ function create(form: Form = {}, by = owner, repetitions?: ReturnType<typeof on>
 }
 function edit(sessionId: string, form: Form, opened: string[]) {
   const { head, outline } = argumentsOf(form)
-  return owner.call('editMeeting', ...head, sessionId, ...outline, opened)
+  return owner.call('editMeeting', ...head, sessionId, ...outline, { opened, changed: sessionParts.flat() })
 }
 
 const book = (client: Member, sessionId: string) => client.call('addNewParticipantLiveSession', sessionId, client.id)

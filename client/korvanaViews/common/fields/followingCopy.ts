@@ -1,4 +1,5 @@
 import { shallowReactive, watch } from 'vue'
+import { isSame } from '@/both/edits'
 
 /**
  * A form's own copy of plain fields that are saved together. Those that were left alone follow the record, or saving
@@ -17,8 +18,22 @@ export function followUntouched<Fields extends object>(copy: Fields, before: Fie
 /** Only these are sent, or what others have saved while this page had no line would be undone. */
 export function changesOf<Fields extends object>(copy: Fields, stored: Fields): Partial<Fields> {
   const changes: Partial<Fields> = {}
-  for (const field in copy) if (copy[field] !== stored[field]) changes[field] = copy[field]
+  for (const field in copy) if (!isSame(copy[field], stored[field])) changes[field] = copy[field]
   return changes
+}
+
+/** Names are kept in capitals. In the form too: what differs from the record once it is saved no longer follows it. */
+export function changesOfPerson<Person extends Names>(copy: Person, stored: Person): Partial<Person> {
+  const names: Names = copy
+  for (const part of ['name', 'surname'] as const) {
+    if (names[part] !== stored[part]) names[part] = names[part].toUpperCase()
+  }
+  return changesOf(copy, stored)
+}
+
+interface Names {
+  name: string
+  surname: string
 }
 
 /** A list that several people add to and take from is followed one by one. */

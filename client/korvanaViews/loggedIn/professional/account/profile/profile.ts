@@ -1,3 +1,4 @@
+import { changesOfPerson } from '@/client/korvanaViews/common/fields/followingCopy'
 import type { ServiceMode } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 
@@ -13,13 +14,10 @@ export const modes: { id: ServiceMode; value: ServiceMode; label: string }[] = [
 
 export const sampleDescription = 'Ej: Entrenador personal con 5 años de experiencia en fuerza y pérdida de grasa'
 
-export function profileOf({ _id, personalData, subscriptionData }: Professional) {
+export function profileOf({ personalData, subscriptionData }: Professional) {
   const { name = '', surname = '', description = '', phone = '', birthdate = '' } = personalData
-  return { professionalId: _id, name, surname, description, phone, birthdate, mode: subscriptionData.mode }
+  return { name, surname, description, phone, birthdate, mode: subscriptionData.mode }
 }
 
-type Profile = ReturnType<typeof profileOf>
-
-/** In the form too: what differs from the record once it is saved would no longer follow it. */
-export const capitalise = (profile: Profile): Profile =>
-  Object.assign(profile, { name: profile.name.toUpperCase(), surname: profile.surname.toUpperCase() })
+export const changesIn = (profile: ReturnType<typeof profileOf>, trainer: Professional) =>
+  ({ professionalId: trainer._id, ...changesOfPerson(profile, profileOf(trainer)) })

@@ -1,22 +1,36 @@
+import { sessionParts } from '@/both/agenda/parts'
 import { ownTimeZone } from '@/both/agenda/times'
+import { changesOf } from '@/client/korvanaViews/common/fields/followingCopy'
 import { type Repetition, repetitionsOf } from '@/client/korvanaViews/common/tasks/repetition'
 import { outlineOf } from '@/client/korvanaViews/common/tasks/session'
 import { busyCall } from '@/client/platform/line/calls'
 import type { LiveSession } from '@/collections/sessions'
-import { type SessionPlan, timesOf } from './drafts'
+import { type SessionPlan, sessionPlanOf, timesOf } from './drafts'
+
+const sessionOf = (plan: SessionPlan, edited?: LiveSession) => ({
+  ...outlineOf(plan),
+  ...timesOf(plan, edited),
+  timeZone: ownTimeZone(),
+  public: plan.bookable === 'true',
+  tags: plan.bookable === 'trueTag' ? plan.tags : 'public' as const,
+  // While its field is out of sight nobody checks it.
+  limit: /^\d{1,6}$/.test(String(plan.limit)) ? String(plan.limit) : '',
+})
+
+/** A colleague may have changed the rest without this page having heard of it. */
+function changedFields(session: ReturnType<typeof sessionOf>, edited: LiveSession) {
+  const changes = changesOf(session, sessionOf(sessionPlanOf(edited), edited))
+  return sessionParts.filter((part) => part.some((field) => field in changes)).flat()
+}
 
 /** Changes the session that was opened, or makes a new one with all its repetitions: whole or not at all. */
 export function saveSession(plan: SessionPlan, repetition: Repetition, edited?: LiveSession): Promise<unknown> {
-  const { title, details, duration, joinURL, sessionType, source } = outlineOf(plan)
-  const { day, date } = timesOf(plan, edited)
-  const tags = plan.bookable === 'trueTag' ? plan.tags : 'public'
-  // While its field is out of sight nobody checks it.
-  const limit = /^\d{1,6}$/.test(String(plan.limit)) ? String(plan.limit) : ''
+  const session = sessionOf(plan, edited)
   const outline = [
-    title, details, date, duration, ownTimeZone(), plan.selectedClients, joinURL, sessionType, source,
-    plan.bookable === 'true', limit,
+    session.title, session.details, session.date, session.duration, session.timeZone, plan.selectedClients,
+    session.joinURL, session.sessionType, session.source, session.public, session.limit,
   ] as const
-  return edited
-    ? busyCall('editMeeting', tags, day, edited._id, ...outline, edited.participants)
-    : busyCall('createMeeting', tags, day, ...outline, repetitionsOf(plan, repetition))
+  if (!edited) return busyCall('createMeeting', session.tags, session.day, ...outline, repetitionsOf(plan, repetition))
+  const edit = { opened: edited.participants, changed: changedFields(session, edited) }
+  return busyCall('editMeeting', session.tags, session.day, edited._id, ...outline, edit)
 }
