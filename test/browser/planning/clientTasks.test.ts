@@ -23,9 +23,8 @@ it('A client logs a cardio task, and finds his result there to correct', async (
   const save = page.getByRole('button', { name: 'Guardar' })
 
   await page.getByRole('button', { name: 'Cardio' }).click()
-  await distance.waitFor()
-  await page.reload()
   await page.getByRole('radio', { name: '4' }).check()
+  await page.reload()
   await distance.fill('cinco')
   await save.click()
   await page.getByText('Escribe un número').waitFor()
@@ -55,6 +54,7 @@ it('A client records a free activity, of which his trainer hears once, and delet
   const button = (name: string) => page.getByRole('button', { name })
 
   await page.getByLabel('Título').fill('Pádel')
+  await page.reload()
   await button('Guardar').click()
   await page.getByText('Debes completar la fecha y el título').waitFor()
   await page.getByLabel('Fecha').fill(today.format('YYYY-MM-DD'))
