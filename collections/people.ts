@@ -13,6 +13,9 @@ export interface Compliance {
   month: number
 }
 
+/** Of whoever is new: nothing was planned yet, and so nothing missed. */
+export const nothingMissed: Compliance = { day: 100, week: 100, month: 100 }
+
 /** Marks of something new, shown as dots in the navigation bars. */
 export interface Notifications {
   chat?: boolean

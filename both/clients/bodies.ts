@@ -2,7 +2,7 @@ import { now } from '@/collections/types'
 import type { Body } from '../body'
 import { Refusal } from '../caller'
 import { ownRecord } from '../ownRecord'
-import { fullName } from '../people'
+import { fullName, teamOf } from '../people'
 import { clientOf } from '../rights'
 import { changePurchases } from './purchases'
 import { voucherBodies } from './vouchers'
@@ -31,7 +31,7 @@ export const bodies = {
     const client = await clientOf(db, caller, clientId)
     const addon = await db.addons.get(addonId)
     const seller = addon && !addon.removed ? await db.professionals.get(addon.professionalId) : undefined
-    if (!addon || !seller || ![seller._id, seller.subscriptionData.teamProfessional].includes(caller.teamId)) {
+    if (!addon || !seller || teamOf(seller) !== caller.teamId) {
       throw new Refusal('Este producto ya no está a la venta.')
     }
     const trainer = await ownRecord(body)

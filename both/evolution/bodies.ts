@@ -4,6 +4,7 @@ import { type Instant, now } from '@/collections/types'
 import type { Body } from '../body'
 import { Refusal, type Trainee, type Trainer } from '../caller'
 import { expectPictures } from '../namedFiles'
+import { markActive } from '../people'
 import { clientOf } from '../rights'
 
 type MemberBody = Body<Trainer | Trainee>
@@ -65,9 +66,9 @@ async function addEntry(
   if (eventId && planned?.clientId !== clientId) throw new Refusal('Esta tarea no es de este cliente.')
   if (planned && planned.type !== kind) throw new Refusal('Este resultado no corresponde a esta tarea.')
 
-  await db.clients.update(clientId, ({ evolution, subscriptionData }) => {
-    add(evolution)
-    subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: now() }
+  await db.clients.update(clientId, (stored) => {
+    add(stored.evolution)
+    markActive(stored)
   })
   if (!planned) return server.insertRecentTask(client, false, kind, '')
 

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
 import { isEmail } from '@/both/rules'
 import type { Guest } from '@/collections/guests'
+import { nothingMissed } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
@@ -92,7 +93,7 @@ export const invitationMethods = {
       userId: account._id,
       guestId,
       personalData: { name, surname, email },
-      subscriptionData: { teamProfessional: professionalId, compliance: { day: 100, week: 100, month: 100 } },
+      subscriptionData: { teamProfessional: professionalId, compliance: nothingMissed },
       notifications: { chat: false, task: false },
       createdAt: now(),
     }

@@ -1,6 +1,7 @@
 import { Refusal } from '@/both/caller'
 import { firstLanding } from '@/both/landing/record'
 import { isBusinessName, shortestBusinessName, subdomainOf } from '@/both/rules'
+import { nothingMissed } from '@/collections/people'
 import { now } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
 import { Taken } from '@/server/platform/database/store'
@@ -42,7 +43,7 @@ export const signUpMethods = {
           colorBackground: '#00000',
           colorText: '#ffffff',
         },
-        subscriptionData: { compliance: { day: 100, week: 100, month: 100 } },
+        subscriptionData: { compliance: nothingMissed },
         landingInfo: firstLanding(business),
         notifications: { chat: false, task: true },
         consents: { terms: true, communications: true, updateDate: now() },

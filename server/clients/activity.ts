@@ -1,9 +1,9 @@
 import { z } from 'zod'
+import { markActive } from '@/both/people'
 import { clientOf, reachable } from '@/both/rights'
 import { from, missing, oneOf, type Selector } from '@/both/selector'
 import type { RecentTask } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
-import { now } from '@/collections/types'
 import { id, instant, text } from '@/server/platform/arguments'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -18,9 +18,7 @@ export const activityMethods = {
     withoutTasks(context, { ...reachable(context.caller), 'subscriptionData.archived': missing })),
 
   updateLastCalEventCompleted: method('client', [id], async (context, clientId) => {
-    await changeClient(context, clientId, ({ subscriptionData }) => {
-      subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: now() }
-    })
+    await changeClient(context, clientId, markActive)
   }),
 
   /** Tells the trainers of an activity that the client has just stored; a page cannot tell of one that is not there. */

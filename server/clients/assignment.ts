@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
+import { teamOf } from '@/both/people'
 import { reachable } from '@/both/rights'
 import { oneOf } from '@/both/selector'
 import type { Client } from '@/collections/clients'
@@ -25,9 +26,7 @@ export const assignmentMethods = {
     // He is not removed from the team meanwhile.
     await context.lock(`trainer ${trainerId}`)
     const trainer = await db.professionals.get(trainerId)
-    if (!trainer || ![trainer._id, trainer.subscriptionData.teamProfessional].includes(caller.teamId)) {
-      throw new Refusal('Este entrenador no es de tu equipo.')
-    }
+    if (!trainer || teamOf(trainer) !== caller.teamId) throw new Refusal('Este entrenador no es de tu equipo.')
     const chosen = [...new Set(clientIds)]
     if ((await db.clients.count({ ...reachable(caller), _id: oneOf(chosen) })) < chosen.length) {
       throw new Refusal('No tienes acceso a todos estos clientes.')

@@ -3,6 +3,7 @@ import type { New } from '@/both/store'
 import type { Client, ClientPersonalData, FirstAnswers } from '@/collections/clients'
 import type { ClientMetric } from '@/collections/evolution'
 import type { FormTemplate } from '@/collections/forms'
+import { nothingMissed } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 import { type Instant, now } from '@/collections/types'
 import { sendForm } from '@/server/forms/shared/sendForm'
@@ -31,7 +32,7 @@ export function firstRecord(
     subscriptionData: {
       professionalId: owner._id,
       collaboratorId: trainerIds,
-      compliance: { day: 100, week: 100, month: 100 },
+      compliance: nothingMissed,
       status: 'activeGuest',
       plan_name: 'Invitado',
     },

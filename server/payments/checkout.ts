@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { centsOf, isPrice, planCents, productPrice } from '@/both/payments/prices'
 import { invalidCoupon } from '@/both/payments/texts'
+import { teamOf } from '@/both/people'
 import { longestPassword } from '@/both/rules'
 import type { Addon, Coupon } from '@/collections/payments'
 import { signUpAnswers } from '@/server/clients/shared/enrolment'
@@ -65,7 +66,7 @@ async function validCoupon({ limits, connection }: Context, seller: Seller, type
 async function productOnSale({ db }: Context, teamId: string, addonId: string): Promise<Addon> {
   const addon = await db.addons.get(addonId)
   const maker = addon && (await db.professionals.get(addon.professionalId, ['subscriptionData.teamProfessional']))
-  const isOfTeam = maker && (maker.subscriptionData?.teamProfessional ?? maker._id) === teamId
+  const isOfTeam = maker && teamOf(maker) === teamId
   if (!isOfTeam || addon.removed || !isPrice(addon.price)) throw new Refusal('Este producto ya no está a la venta.')
   return addon
 }

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { expectPictures } from '@/both/namedFiles'
+import { markActive } from '@/both/people'
 import { picturesOf, workoutCompliance } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
-import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
 import { id } from '@/server/platform/arguments'
@@ -58,9 +58,7 @@ async function complete(context: Context<'client'>, eventId: string, log: (event
     Object.assign(stored, { completed: true, removed: false })
   }, loggable)
   if (!isNews) return
-  const client = await changeClient(context, event.clientId, ({ subscriptionData }) => {
-    subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: now() }
-  })
+  const client = await changeClient(context, event.clientId, markActive)
   reviewCompliance(context, [client._id])
   await insertRecentTask(context, client, event)
 }

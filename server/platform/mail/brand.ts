@@ -1,4 +1,5 @@
 import { brandAddress } from '@/both/brandAddress'
+import { teamOf } from '@/both/people'
 import { readableText } from '@/both/readable'
 import type { Services } from '../services'
 
@@ -35,7 +36,7 @@ export async function brandOfTeam(
 /** The brand that the owner of an account works or trains with. */
 export async function brandOfAccount(services: Pick<Services, 'db' | 'settings'>, userId: string): Promise<Brand> {
   const trainer = await services.db.professionals.findOne({ userId })
-  if (trainer) return brandOfTeam(services, trainer.subscriptionData.teamProfessional ?? trainer._id)
+  if (trainer) return brandOfTeam(services, teamOf(trainer))
   const client = await services.db.clients.findOne({ userId })
   return brandOfTeam(services, client?.subscriptionData.professionalId)
 }
