@@ -4,7 +4,7 @@ import { now } from '@/collections/types'
 import type { Context } from '@/server/platform/declare'
 import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
 import { type Letter, letter, proper } from '@/server/platform/mail/letter'
-import { inWords, zoneOf } from './zones'
+import { inWords, zonesOf } from './zones'
 
 /** Tells each client of the sessions that are still to come, in one mail however many they are. */
 export function invite(context: Context<'trainer'>, clientIds: string[], sessions: LiveSession[]): void {
@@ -15,10 +15,11 @@ export function invite(context: Context<'trainer'>, clientIds: string[], session
     const brand = await brandOfTeam(context, caller.teamId)
     const invited = { '_id': oneOf(clientIds), 'subscriptionData.archived': missing }
     const fields = ['userId', 'personalData.name', 'personalData.email'] as const
-    for (const { userId, personalData } of await db.clients.find(invited, fields)) {
-      const zone = await zoneOf(context, userId)
+    const clients = await db.clients.find(invited, fields)
+    const zones = await zonesOf(context, clients.map(({ userId }) => userId))
+    for (const { userId, personalData } of clients) {
       // There the agenda opens, or for whoever is not signed in the clients' login, not the trainers'.
-      const invitation = invitationLetter(brand, personalData.name, coming, zone, `${brand.address}/`)
+      const invitation = invitationLetter(brand, personalData.name, coming, zones.get(userId), `${brand.address}/`)
       // One address that fails does not keep the others from their mail.
       await mail.send({ to: personalData.email, ...invitation })
         .catch((error: unknown) => console.error('Invitación a una sesión:', error))

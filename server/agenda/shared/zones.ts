@@ -1,6 +1,5 @@
-import dayjs from 'dayjs'
-import timezone from 'dayjs/plugin/timezone.js'
-import utc from 'dayjs/plugin/utc.js'
+import { Temporal } from 'temporal-polyfill'
+import { oneOf } from '@/both/selector'
 import type { Instant } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
 import type { Services } from '@/server/platform/services'
@@ -8,21 +7,22 @@ import { isTimeZone } from '@/server/platform/settings'
 
 /** Days and hours as they are where a page stands, which need not be where the server does. */
 
-dayjs.extend(utc)
-dayjs.extend(timezone)
-
 /** A device may name a zone that is newer than the server. */
 export const timeZone = text(100).transform((name) => (isTimeZone(name) ? name : 'Europe/Madrid'))
 
-/** Where somebody last opened the page, if that is known. */
-export async function zoneOf({ db }: Pick<Services, 'db'>, accountId: string): Promise<string | undefined> {
-  const zone = (await db.accounts.get(accountId, ['lastActivity.timeZone']))?.lastActivity?.timeZone
-  return zone && isTimeZone(zone) ? zone : undefined
+/** Where each of these people has last opened the page, by the ids of their accounts. Of some it is not known. */
+export async function zonesOf({ db }: Pick<Services, 'db'>, accountIds: string[]): Promise<Map<string, string>> {
+  const accounts = await db.accounts.find({ _id: oneOf(accountIds) }, ['lastActivity.timeZone'])
+  const named = accounts.map(({ _id, lastActivity }) => [_id, lastActivity?.timeZone ?? ''] as const)
+  const known = new Set([...new Set(named.map(([, zone]) => zone))].filter(isTimeZone))
+  return new Map(named.filter(([, zone]) => known.has(zone)))
 }
 
 /** The moment at "HH:mm", so many calendar days after "YYYY-MM-DD". */
-export const momentIn = (zone: string, date: string, daysLater: number, time = '00:00'): Instant =>
-  dayjs.tz(`${dayjs.utc(date).add(daysLater, 'day').format('YYYY-MM-DD')} ${time}`, zone).toISOString()
+export function momentIn(zone: string, date: string, daysLater: number, time = '00:00'): Instant {
+  const day = Temporal.PlainDate.from(date).add({ days: daysLater })
+  return new Date(day.toZonedDateTime({ timeZone: zone, plainTime: time }).epochMilliseconds).toISOString()
+}
 
 /** "3 de mayo de 2027" */
 export const dayInWords = (zone: string, moment: Instant): string =>
