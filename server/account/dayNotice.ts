@@ -1,36 +1,58 @@
 import { between, missing, not, oneOf } from '@/both/selector'
+import type { Client } from '@/collections/clients'
 import type { Instant } from '@/collections/types'
-import { momentIn } from '@/server/agenda/shared/zones'
+import { momentIn, zonesOf } from '@/server/agenda/shared/zones'
 import type { Job } from '@/server/platform/jobs'
 import { NtfGeneric } from '@/server/platform/push'
 import type { Services } from '@/server/platform/services'
 
-/** Where the owner wants it, clients are told every morning what is planned for them. A day of rest is silent. */
+/**
+ * Where the owner wants it, clients are told every morning what is planned for them: at half past seven where they
+ * live, which somewhere in the world it is every half hour. A day of rest is silent.
+ */
 export const dayNotice: Job = {
-  at: '30 7 * * *',
+  at: '0,30 * * * *',
   catchUpHours: 3,
-  async run(services, due) {
-    const timeZone = services.settings.TIME_ZONE
-    const today = due.toLocaleDateString('sv', { timeZone })
-    // A task is dated at the midnight of whoever planned it, which lies between our two noons.
-    const noons = [momentIn(timeZone, today, -1, '12:00'), momentIn(timeZone, today, 0, '12:00')] as const
+  async run(services, due, since = due) {
     const wanting = { 'preferences.notify.calEvent': true, 'subscriptionData.teamProfessional': missing }
     for (const { _id } of await services.db.professionals.find(wanting, ['userId'])) {
-      await tellTeam(services, _id, ...noons).catch((error: unknown) => console.error(`Aviso diario de ${_id}:`, error))
+      await tellTeam(services, _id, since, due)
+        .catch((error: unknown) => console.error(`Aviso diario de ${_id}:`, error))
     }
   },
 }
 
-const listed = new Intl.ListFormat('es')
+type Told = Pick<Client, '_id' | 'userId'>
 
-async function tellTeam(services: Services, teamId: string, start: Instant, end: Instant): Promise<void> {
-  const { db } = services
-  const clients = await db.clients.find({
+async function tellTeam(services: Services, teamId: string, since: Date, due: Date): Promise<void> {
+  const clients: Told[] = await services.db.clients.find({
     'subscriptionData.professionalId': teamId,
     'subscriptionData.archived': missing,
     'subscriptionData.status': not('canceled'),
   }, ['userId'])
-  const tasks = await db.calEvents.find(
+  const zones = await zonesOf(services, clients.map(({ userId }) => userId))
+  const zoneOf = ({ userId }: Told) => zones.get(userId) ?? services.settings.TIME_ZONE
+  for (const zone of new Set(clients.map(zoneOf))) {
+    const noons = morningIn(zone, since, due)
+    if (noons) await tell(services, teamId, clients.filter((client) => zoneOf(client) === zone), ...noons)
+  }
+}
+
+/**
+ * If a morning has come there between the two moments, the noons before and after its midnight: a task is dated at the
+ * midnight of whoever planned it, which lies between them.
+ */
+function morningIn(zone: string, since: Date, due: Date): [Instant, Instant] | undefined {
+  const today = due.toLocaleDateString('sv', { timeZone: zone })
+  const morning = momentIn(zone, today, 0, '07:30')
+  if (morning <= since.toISOString() || morning > due.toISOString()) return undefined
+  return [momentIn(zone, today, -1, '12:00'), momentIn(zone, today, 0, '12:00')]
+}
+
+const listed = new Intl.ListFormat('es')
+
+async function tell(services: Services, teamId: string, clients: Told[], start: Instant, end: Instant): Promise<void> {
+  const tasks = await services.db.calEvents.find(
     { clientId: oneOf(clients.map(({ _id }) => _id)), date: between(start, end), removed: not(true), completed: false },
     ['clientId', 'title', 'createdAt'],
   )

@@ -7,8 +7,11 @@ export interface Job {
   at: string
   /** A run that was missed while no server ran is made up, once, if it was due at most so long ago. */
   catchUpHours?: number
-  /** It is no transaction as a whole: a job over many records makes one for each. */
-  run(services: Services, due: Date): Promise<unknown>
+  /**
+   * It is no transaction as a whole: a job over many records makes one for each. The clock also tells since when it has
+   * not run, as far back as it makes up for that.
+   */
+  run(services: Services, due: Date, since?: Date): Promise<unknown>
 }
 
 export interface Scheduler {
@@ -21,8 +24,8 @@ export async function startJobs(services: Services, jobs: Record<string, Job>): 
   const running = new Set<Promise<void>>()
 
   async function claimAndRun(name: string, job: Job, due: Date): Promise<void> {
-    const claim = 'UPDATE jobs SET due = $2 WHERE name = $1 AND due < $2 RETURNING 1'
-    if ((await database.query(claim, [name, due.toISOString()])).length) await job.run(services, due)
+    const [former] = await database.query<{ at: number }>(claim, [name, due.toISOString()])
+    if (former) await job.run(services, due, new Date(Math.max(former.at, due.getTime() - patienceOf(job))))
   }
 
   function begin(name: string, job: Job, due: Date): Promise<void> {
@@ -45,7 +48,7 @@ export async function startJobs(services: Services, jobs: Record<string, Job>): 
       if (due) await begin(name, job, due)
     })
     const due = lastDue(clock)
-    if (due && Date.now() - due.getTime() <= (job.catchUpHours ?? 0) * 3_600_000) void begin(name, job, due)
+    if (due && Date.now() - due.getTime() <= patienceOf(job)) void begin(name, job, due)
     return clock
   })
 
@@ -56,6 +59,13 @@ export async function startJobs(services: Services, jobs: Record<string, Job>): 
     },
   }
 }
+
+const patienceOf = ({ catchUpHours = 0 }: Job): number => catchUpHours * 3_600_000
+
+/** Of all processes one gets the run, and when the job was due before. */
+const claim = `WITH former AS (SELECT due FROM jobs WHERE name = $1 FOR UPDATE)
+  UPDATE jobs SET due = $2 FROM former WHERE name = $1 AND jobs.due < $2
+  RETURNING (extract(epoch FROM former.due) * 1000)::float8 AS at`
 
 /** All processes name a run by the time for which it was planned. The present second counts as past. */
 const lastDue = (clock: Cron): Date | undefined => clock.previousRuns(1, new Date(Date.now() + 1000))[0]
