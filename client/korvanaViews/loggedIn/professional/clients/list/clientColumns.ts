@@ -1,4 +1,4 @@
-import dayjs from 'dayjs'
+import { today } from '@/client/korvanaViews/common/calendar/today'
 import type { GridColumn } from '@/client/korvanaViews/common/grid/grid'
 import { getStringCollaborators } from '@/client/korvanaViews/common/people/trainerContext'
 import { fullName } from '@/client/platform/accounts/people'
@@ -10,7 +10,7 @@ import { formatLocalDate } from '@/imports/startup/client/helpers/template/date-
 function lastActivityOf({ subscriptionData: { compliance } }: Client): string {
   const last = compliance.lastCalEventCompleted
   if (!last) return 'Nunca'
-  return dayjs(last).isSame(dayjs(), 'day') ? 'Hoy' : formatLocalDate(last)
+  return last >= today.value ? 'Hoy' : formatLocalDate(last)
 }
 
 export const clientColumns = {
