@@ -5,7 +5,8 @@ import { browserTeam } from '../support'
 
 const { db, owner, client, newClient, open } = await browserTeam()
 
-const inDays = (days: number) => dayjs().add(days, 'day').startOf('day')
+const today = dayjs().startOf('day')
+const inDays = (days: number) => today.add(days, 'day')
 const offer = (title: string, days: number, limit: number) =>
   owner.call('createMeeting', 'public', inDays(days).toISOString(), title, '', inDays(days).hour(18).toISOString(), 45,
     'Europe/Madrid', [], 'https://example.com/sala', 'online', 'live', true, limit)

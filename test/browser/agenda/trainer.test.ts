@@ -8,7 +8,8 @@ import { flawsOf } from '../walk/flaws'
 
 const { db, owner, collaborator, client, absentClient, insert, newOwner, open } = await browserTeam()
 
-const inDays = (days: number) => dayjs().add(days, 'day').startOf('day')
+const today = dayjs().startOf('day')
+const inDays = (days: number) => today.add(days, 'day')
 const buttonOf = (page: Page) => (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 async function told(page: Page, text: string): Promise<void> {
   await page.getByText(text).waitFor()
@@ -76,7 +77,7 @@ it('A session is planned for those with two tags, booked while it is edited from
   const button = buttonOf(page)
   await button('Añadir nueva sesión').click()
   await page.getByLabel('Título de la sesión').fill('Pilates')
-  await page.locator('#sessionDateInput').fill(dayjs().format('YYYY-MM-DD'))
+  await page.locator('#sessionDateInput').fill(today.add(1, 'month').format('YYYY-MM-DD'))
   await page.locator('#sessionTimeInput').fill('23:59')
   await page.getByLabel('Poner sesión ya subida').check()
   await page.getByLabel('Selecciona la sesión en video').selectOption({ label: 'Espalda' })
@@ -92,6 +93,7 @@ it('A session is planned for those with two tags, booked while it is edited from
   expect(await db.liveSessions.find({ team: owner.id })).toMatchObject([{ ...made, participants: [both] }])
 
   await page.goto(`/clientes/${both}/planificacion`)
+  await button('Mes siguiente').click()
   await page.locator('.calendar-entry', { hasText: 'Pilates' }).click()
   await button('Ir a edición').click()
   await button('Editar').click()
@@ -238,7 +240,7 @@ it('Who works alone turns through his past sessions, and can invite clients who 
 
 it('The list of a full Sunday stays inside the window', async () => {
   const noa = await newOwner('Noa')
-  const sunday = inDays((7 - dayjs().day()) % 7)
+  const sunday = inDays((7 - today.day()) % 7)
   const event = { title: 'Reunión con todo el equipo', details: '', duration: 30, visibilityPublic: true }
   const hours = Array.from({ length: 12 }, (_, hour) => sunday.hour(hour + 8).toISOString())
   await noa.call('createCalEventProf', { ...event, date: sunday.toISOString() }, hours)

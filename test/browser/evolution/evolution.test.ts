@@ -25,7 +25,8 @@ async function uprightPhoto(page: Page) {
 
 it('A client completes his tasks, and what he adds by himself afterwards leaves them as they are', async () => {
   const client = await trainee('Ana')
-  const date = dayjs().startOf('day').toISOString()
+  // Still to come, should it strike midnight meanwhile.
+  const date = dayjs().add(1, 'day').startOf('day').toISOString()
   const planned = { clientId: client.id, title: 'Control', date, completed: false }
   const stats = await insert('calEvents', { ...planned, type: 'bodyStats' })
   const photos = await insert('calEvents', { ...planned, type: 'bodyPhoto' })

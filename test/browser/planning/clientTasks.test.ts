@@ -4,12 +4,13 @@ import { memberPassword } from '../../server/support'
 import { browserTeam, signIn } from '../support'
 
 const { db, owner, newClient, open } = await browserTeam()
-const today = dayjs().startOf('day')
+/** Still to come, should it strike midnight meanwhile. */
+const tomorrow = dayjs().add(1, 'day').startOf('day')
 
 it('A client logs a cardio task, and finds his result there to correct', async () => {
   const client = await newClient('Ana')
   const eventId = await owner.call('addEventToClient', {
-    clientId: client.id, type: 'cardio', title: 'Correr', date: today.toISOString(), activity: 'Running',
+    clientId: client.id, type: 'cardio', title: 'Correr', date: tomorrow.toISOString(), activity: 'Running',
     cardioText: '5 km',
   })
   const page = await open(client, '/dashboard-cliente', { expected: /ERR_INTERNET_DISCONNECTED|CLOSING or CLOSED/ })
@@ -57,14 +58,14 @@ it('A client records a free activity, of which his trainer hears once, and delet
   await page.reload()
   await button('Guardar').click()
   await page.getByText('Debes completar la fecha y el título').waitFor()
-  await page.getByLabel('Fecha').fill(today.format('YYYY-MM-DD'))
+  await page.getByLabel('Fecha').fill(tomorrow.format('YYYY-MM-DD'))
   await page.getByLabel('Horas').fill('1')
   await button('Guardar').dblclick()
 
   await button('Pádel').click()
   await page.getByText('1h', { exact: true }).waitFor()
   const events = () => db.calEvents.find({ clientId: client.id })
-  expect(await events()).toMatchObject([{ date: today.toISOString(), completed: true }])
+  expect(await events()).toMatchObject([{ date: tomorrow.toISOString(), completed: true }])
   await expect.poll(() => db.recentTasks.find({ clientId: client.id })).toMatchObject([{ text: 'Pádel' }])
 
   await button('Eliminar').click()

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { daysFromNow } from '@/server/demo/days'
 import { longAgo, type Member, refused, testTeam } from '../team'
 
 const weight = 'nfdskjnfds83'
@@ -109,8 +110,8 @@ it('Checks from before a client joined do not replace the weight with which he d
 })
 
 it('A client completes the task that asked for a check, though it was just deleted: his trainers see it', async () => {
-  const today = new Date(new Date().setHours(0, 0, 0, 0)).toISOString()
-  const planned = { clientId: client.id, title: 'Medidas', date: today, completed: false, removed: false }
+  // It is noon.
+  const planned = { clientId: client.id, title: 'Medidas', date: daysFromNow(-0.5), completed: false, removed: false }
   const task = await insert('calEvents', { ...planned, type: 'bodyStats' })
   await insert('calEvents', { ...planned, type: 'workout' })
   await insert('calEvents', { ...planned, type: 'registerActivity', completed: true })
