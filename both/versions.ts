@@ -10,3 +10,9 @@ export const changedMeanwhile = 'Se han guardado otros cambios mientras editabas
 export function expectUnchanged(stored = '', opened?: string): void {
   if (opened !== undefined && stored !== opened) throw new Refusal(changedMeanwhile)
 }
+
+/** A list that several people add to and take from is followed one by one. */
+export function followEach(typed: string[], before: string[], now: string[]): string[] {
+  const kept = typed.filter((each) => now.includes(each) || !before.includes(each))
+  return [...new Set([...kept, ...now.filter((each) => !before.includes(each))])]
+}

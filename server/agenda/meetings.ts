@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { sessionParts } from '@/both/agenda/parts'
 import { clientOf } from '@/both/rights'
+import { followEach } from '@/both/versions'
 import type { LiveSession } from '@/collections/sessions'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
@@ -68,13 +69,12 @@ export const meetingMethods = {
       const form = formOf(forTags, day, rest)
       const { opened, changed } = rest[outline.length]
       const added = form.participants.filter((clientId) => !opened.includes(clientId))
-      const dropped = opened.filter((clientId) => !form.participants.includes(clientId))
       for (const clientId of added) await clientOf(context.db, context.caller, clientId)
 
       const { before, after } = await changeSession(context, sessionId, (session) => {
-        const kept = session.participants.filter((clientId) => !dropped.includes(clientId))
         const changes = Object.fromEntries(changed.map((field) => [field, form[field]]))
-        checkSession(Object.assign(session, changes, { participants: [...new Set([...kept, ...added])] }))
+        const participants = followEach(form.participants, opened, session.participants)
+        checkSession(Object.assign(session, changes, { participants }))
       })
       const invited = added.filter((clientId) => !before.participants.includes(clientId))
       reviewCompliance(context, before.participants)

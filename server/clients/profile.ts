@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
 import { bodies } from '@/both/clients/bodies'
+import { followEach } from '@/both/versions'
 import { now } from '@/collections/types'
 import { id, optional, tags, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
@@ -23,12 +24,12 @@ const profile = z.object({
 export const clientProfileMethods = {
   /**
    * What trainers and clients write on the same sheet. Whatever is not sent stays as it is. Mode and tags are the
-   * trainers' business: what a client may see and book hangs on them.
+   * trainers' business: what a client may see and book hangs on them. Tags that the page did not know of stay too.
    */
   updateClientAccount: method(
     'member',
-    [profile, optional(z.union([id, z.literal(false)])), optional(tags)],
-    async (context, { _id, height, mode, ...personal }, photoId, tags) => {
+    [profile, optional(z.union([id, z.literal(false)])), optional(tags), optional(tags)],
+    async (context, { _id, height, mode, ...personal }, photoId, tags, knownTags) => {
       const photo = photoId ? await context.db.Images.get(photoId) : undefined
       const isOwn = photo?.meta.clientId === _id && photo.meta.type === 'profilePhoto'
       if (photoId && !isOwn) throw new Refusal('Esta foto no es de este cliente.')
@@ -40,7 +41,7 @@ export const clientProfileMethods = {
         if (photo) client.imgId = photo._id
         if (context.caller.kind === 'trainer') {
           if (mode) client.subscriptionData.mode = mode
-          if (tags) client.tags = [...new Set(tags)]
+          if (tags) client.tags = followEach(tags, knownTags ?? client.tags ?? [], client.tags ?? [])
         }
         client.updatedAt = now()
       })

@@ -88,13 +88,14 @@ describe('The profile editor', () => {
     const page = await openFile(owner, id)
     const loseLine = await withFailingLine(page)
     await press(page, 'Editar')
+    await page.getByRole('combobox', { name: 'Etiquetas' }).fill('Yoga,')
     await page.getByLabel('Notas').fill('Entrena de noche')
     loseLine()
     const meanwhile = { _id: id, surname: 'Paz', phone: '600', mode: 'hybrid' } as const
     await mate.call('updateClientAccount', meanwhile, false, ['Fuerza'])
     await press(page, 'Actualizar perfil')
     await expect.poll(() => stored(id)).toMatchObject({
-      tags: ['Fuerza'],
+      tags: ['Yoga', 'Fuerza'],
       personalData: { notes: 'Entrena de noche', surname: 'PAZ', phone: '600' },
       subscriptionData: { mode: 'hybrid' },
     })

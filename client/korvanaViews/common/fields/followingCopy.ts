@@ -35,9 +35,3 @@ interface Names {
   name: string
   surname: string
 }
-
-/** A list that several people add to and take from is followed one by one. */
-export function followEach(typed: string[], before: string[], now: string[]): string[] {
-  const kept = typed.filter((each) => now.includes(each) || !before.includes(each))
-  return [...new Set([...kept, ...now.filter((each) => !before.includes(each))])]
-}
