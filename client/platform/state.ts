@@ -18,7 +18,7 @@ export function declareState<Keys extends Record<string, Key<unknown>>>(keys: Ke
     const text = value === undefined ? undefined : JSON.stringify(value)
     if (text === undefined) values.delete(name)
     else values.set(name, JSON.parse(text))
-    if (key?.keptIn) store(key.keptIn, name, key.belongsTo, text)
+    if (key?.isPersistent) store(name, key.belongsTo, text)
   }
 
   /** What another tab of the page has written. */
@@ -47,30 +47,21 @@ export function declareState<Keys extends Record<string, Key<unknown>>>(keys: Ke
 /** What belongs to the account is forgotten at sign-out, what belongs to the device stays. */
 type Owner = 'account' | 'device'
 
-/** Of the browser, for all its tabs or for one. */
-const storages = ['localStorage', 'sessionStorage'] as const
-type StorageName = typeof storages[number]
-
 interface Key<Value> {
-  keptIn?: StorageName
+  isPersistent: boolean
   belongsTo: Owner
   isInAllTabs?: boolean
   /** Never set: carries the type of the value. */
   holds?: Value
 }
 
-export const temporary = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({ belongsTo })
+export const temporary = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({ isPersistent: false, belongsTo })
 
 /** Survives a reload. */
-export const persistent = <Value>(belongsTo: Owner = 'account'): Key<Value> =>
-  ({ keptIn: 'localStorage', belongsTo })
-
-/** Survives a reload, and goes with its tab. */
-export const inThisTab = <Value>(): Key<Value> => ({ keptIn: 'sessionStorage', belongsTo: 'account' })
+export const persistent = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({ isPersistent: true, belongsTo })
 
 /** Of the device, and at any moment the same in all tabs of the page: none undoes what another has written. */
-export const inAllTabs = <Value>(): Key<Value> =>
-  ({ keptIn: 'localStorage', belongsTo: 'device', isInAllTabs: true })
+export const inAllTabs = <Value>(): Key<Value> => ({ isPersistent: true, belongsTo: 'device', isInAllTabs: true })
 
 type Names<Declared> = Declared extends `${infer Start}*` ? `${Start}${string}` : Declared
 type State<Keys extends Record<string, Key<unknown>>> = { [K in keyof Keys as Names<K>]?: Keys[K]['holds'] }
@@ -80,7 +71,9 @@ const forgetters: (() => void)[] = []
 /** Clears what belongs to the account, at sign-out: also what is stored for areas that this page has not loaded. */
 export function forgetAccount(): void {
   for (const forget of forgetters) forget()
-  for (const { keptIn, name } of storedEntries(accountMark)) store(keptIn, name, 'account', undefined)
+  withStorage((storage) => {
+    for (const [name] of entriesOf(storage, accountMark)) store(name, 'account', undefined)
+  })
 }
 
 function keyOf(keys: Record<string, Key<unknown>>, name: string): Key<unknown> | undefined {
@@ -92,8 +85,8 @@ const valuePrefix = 'state.'
 /** Beside each stored value of the account, for a page that does not know the key. */
 const accountMark = 'state-of-account.'
 
-function store(keptIn: StorageName, name: string, belongsTo: Owner, text: string | undefined): void {
-  withStorage(keptIn, (storage) => {
+function store(name: string, belongsTo: Owner, text: string | undefined): void {
+  withStorage((storage) => {
     if (text === undefined) return [valuePrefix, accountMark].forEach((prefix) => storage.removeItem(prefix + name))
     if (belongsTo === 'account') storage.setItem(accountMark + name, '')
     storage.setItem(valuePrefix + name, text)
@@ -102,29 +95,29 @@ function store(keptIn: StorageName, name: string, belongsTo: Owner, text: string
 
 function storedValues(keys: Record<string, Key<unknown>>): [name: string, value: unknown][] {
   const found: [string, unknown][] = []
-  for (const { keptIn, name, text } of storedEntries(valuePrefix)) {
-    if (keyOf(keys, name)?.keptIn !== keptIn) continue
-    try {
-      found.push([name, JSON.parse(text)])
-    } catch {
-      store(keptIn, name, 'account', undefined)
+  withStorage((storage) => {
+    for (const [name, text] of entriesOf(storage, valuePrefix)) {
+      if (!keyOf(keys, name)?.isPersistent) continue
+      try {
+        found.push([name, JSON.parse(text)])
+      } catch {
+        storage.removeItem(valuePrefix + name)
+      }
     }
-  }
+  })
   return found
 }
 
-const storedEntries = (prefix: string) =>
-  storages.flatMap((keptIn) => withStorage(keptIn, (storage) =>
-    Object.entries<string>(storage)
-      .filter(([entry]) => entry.startsWith(prefix))
-      .map(([entry, text]) => ({ keptIn, name: entry.slice(prefix.length), text }))) ?? [])
+const entriesOf = (storage: Storage, prefix: string) =>
+  Object.entries<string>(storage)
+    .filter(([entry]) => entry.startsWith(prefix))
+    .map(([entry, text]) => [entry.slice(prefix.length), text] as const)
 
 /** A browser may refuse its storage or have it full: the page then works on without. */
-function withStorage<Result>(name: StorageName, use: (storage: Storage) => Result): Result | undefined {
+function withStorage(use: (storage: Storage) => void): void {
   try {
-    return use(globalThis[name])
+    use(localStorage)
   } catch (error) {
     console.warn('The state of the page could not be stored', error)
-    return undefined
   }
 }

@@ -14,7 +14,7 @@ class BrowserStorage {
 /** The page as it is after a reload, with one area loaded. */
 async function loadPage() {
   vi.resetModules()
-  const { declareState, forgetAccount, inThisTab, persistent, temporary } = await import('@/client/platform/state')
+  const { declareState, forgetAccount, persistent, temporary } = await import('@/client/platform/state')
   const state = declareState({
     'rol': temporary<string>('device'),
     'subdomain': persistent<string>('device'),
@@ -23,14 +23,10 @@ async function loadPage() {
     'weekDaysToRepeat': temporary<boolean[]>(),
     'autosaveWorkout-*': persistent<{ startDate: string }>('device'),
   })
-  const loadOtherArea = () => declareState({ 'draft-*': persistent<string>(), 'tab-*': inThisTab<string>() })
-  return { state, forgetAccount, loadOtherArea }
+  return { state, forgetAccount, loadOtherArea: () => declareState({ 'draft-*': persistent<string>() }) }
 }
 
-beforeEach(() => {
-  vi.stubGlobal('localStorage', new BrowserStorage())
-  vi.stubGlobal('sessionStorage', new BrowserStorage())
-})
+beforeEach(() => vi.stubGlobal('localStorage', new BrowserStorage()))
 
 test('a reload keeps persistent values alone, and those of many keys apart', async () => {
   const before = await loadPage()
@@ -64,15 +60,12 @@ test('signing out forgets the account, also for the next reload, and leaves what
 
 test('signing out forgets what is stored for an area that this page never loaded', async () => {
   const first = await loadPage()
-  const names = ['draft-ana', 'tab-ana'] as const
-  for (const name of names) first.loadOtherArea()[name] = 'Hola'
-  const next = (await loadPage()).loadOtherArea()
-  expect(names.map((name) => next[name])).toEqual(['Hola', 'Hola'])
+  first.loadOtherArea()['draft-ana'] = 'Hola'
+  expect((await loadPage()).loadOtherArea()['draft-ana']).toBe('Hola')
 
   const second = await loadPage()
   second.forgetAccount()
-  const last = second.loadOtherArea()
-  expect(names.map((name) => last[name])).toEqual([undefined, undefined])
+  expect(second.loadOtherArea()['draft-ana']).toBeUndefined()
 })
 
 test('a broken stored value counts as absent and harms no other', async () => {

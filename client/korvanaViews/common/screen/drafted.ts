@@ -2,13 +2,16 @@ import { inject, onScopeDispose, type Ref, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { userId } from '@/client/platform/accounts/accounts'
 import { inDialog } from '@/client/platform/dialogs/dialogs'
-import { declareState, inThisTab } from '@/client/platform/state'
+import { declareState, persistent } from '@/client/platform/state'
 
-const kept = declareState({ 'draft/*': inThisTab<string>() })
+const kept = declareState({ 'draft/*': persistent<{ value: unknown; at: number }>() })
+
+/** Nobody wants last week's measurements among today's. */
+const keptFor = 24 * 3_600_000
 
 /**
- * A `ref` of plain data that somebody is entering. Phones end a page while their camera is open, or after some time in
- * the background: it is there again once the page is loaded anew. Whoever leaves the screen leaves it behind.
+ * A `ref` of plain data that somebody is entering. Phones end a page, or the whole app, while their camera is open or
+ * after some time in the background: it is there again on the next visit. Whoever leaves the screen leaves it behind.
  */
 export function drafted<Value>(name: string, initial: Value): Ref<Value> {
   const value = ref(initial) as Ref<Value>
@@ -16,9 +19,9 @@ export function drafted<Value>(name: string, initial: Value): Ref<Value> {
 
   // By its writer too: another may have signed in meanwhile, in another tab.
   const key = `draft/${userId.value}${useRoute().path} ${name}` as const
-  const text = kept[key]
-  if (text) value.value = JSON.parse(text)
-  watch(value, (now) => (kept[key] = JSON.stringify(now)), { deep: true })
+  const draft = kept[key]
+  if (draft && Date.now() - draft.at < keptFor) value.value = draft.value as Value
+  watch(value, (now) => (kept[key] = { value: now, at: Date.now() }), { deep: true })
   onScopeDispose(() => (kept[key] = undefined))
   return value
 }
