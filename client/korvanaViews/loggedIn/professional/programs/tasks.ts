@@ -1,4 +1,5 @@
 import { type CardioDraft, cardioTaskOf } from '@/client/korvanaViews/common/tasks/cardio'
+import { type Checks, tickedOf } from '@/client/korvanaViews/common/tasks/checks'
 import { outlineOf, type SessionDraft } from '@/client/korvanaViews/common/tasks/session'
 import { randomId } from '@/client/platform/randomId'
 import type { ProgramTask } from '@/collections/programs'
@@ -13,13 +14,8 @@ export const workoutTask = (workout: WorkoutCopy, id = randomId()): ProgramTask 
 export const cardioTask = (cardio: CardioDraft): ProgramTask =>
   ({ id: randomId(), type: 'cardio', ...cardioTaskOf(cardio) })
 
-const checks = [
-  { type: 'bodyStats', title: 'Métricas personales' },
-  { type: 'bodyPhoto', title: 'Fotos de progreso' },
-] as const
-
-export const checkTasks = (ticked: Record<(typeof checks)[number]['type'], boolean>): ProgramTask[] =>
-  checks.filter(({ type }) => ticked[type]).map((check) => ({ id: randomId(), ...check }))
+export const checkTasks = (ticked: Checks): ProgramTask[] =>
+  tickedOf(ticked).map((check) => ({ id: randomId(), ...check }))
 
 export function sessionTask(draft: SessionDraft, owner: string): ProgramTask {
   const session = { ...outlineOf(draft), owner, date: draft.time, removed: false, createtAt: now(), updatedAt: now() }

@@ -1,13 +1,8 @@
 import { ref } from 'vue'
-import { openDialog } from '@/client/platform/dialogs/dialogs'
+import { itemDialog } from '@/client/korvanaViews/common/library/itemDialog'
+import { Food } from '@/client/platform/collections'
 
-/** What the dialog shows: "new", or a food of the cache. */
-export const foodId = ref('')
-
-export function openFood(id = 'new'): Promise<void> {
-  foodId.value = id
-  return openDialog('newFoodModal')
-}
+export const { open: openFood, use: useFoodDialog } = itemDialog('newFoodModal', Food)
 
 /** Set anew by every save of the form. */
 export const lastSaved = ref<{ _id: string }>()

@@ -1,10 +1,4 @@
-import { ref } from 'vue'
-import { openDialog } from '@/client/platform/dialogs/dialogs'
+import { itemDialog } from '@/client/korvanaViews/common/library/itemDialog'
+import { Recipes } from '@/client/platform/collections'
 
-/** What the dialog shows: "new", or a recipe of the cache. */
-export const recipeId = ref('')
-
-export function openRecipe(id = 'new'): Promise<void> {
-  recipeId.value = id
-  return openDialog('viewRecipeModal')
-}
+export const { open: openRecipe, use: useRecipeDialog } = itemDialog('viewRecipeModal', Recipes)

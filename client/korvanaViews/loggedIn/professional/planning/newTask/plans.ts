@@ -1,12 +1,15 @@
 import { dayOf, ownTimeZone, startOf } from '@/both/agenda/times'
 import { type CardioDraft, cardioTaskOf } from '@/client/korvanaViews/common/tasks/cardio'
+import { type Checks, tickedOf } from '@/client/korvanaViews/common/tasks/checks'
 import { oneCallEach } from '@/client/korvanaViews/common/tasks/oneCallEach'
 import { furtherDates, type Repetition, repetitionsOf } from '@/client/korvanaViews/common/tasks/repetition'
 import { outlineOf, type SessionDraft } from '@/client/korvanaViews/common/tasks/session'
 import { wholeWorkout } from '@/client/korvanaViews/loggedIn/professional/training/shared/wholeWorkout'
+import { writeEventWorkout } from '@/client/korvanaViews/loggedIn/professional/training/shared/workoutEditor'
 import { Programs } from '@/client/platform/collections'
 import { confirm } from '@/client/platform/dialogs/alerts'
 import { busyCall } from '@/client/platform/line/calls'
+import type { WorkoutCopy } from '@/collections/workouts'
 import { formatDate3 } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What each section of the new-task dialog asks of the server. A refusal is thrown. */
@@ -22,17 +25,24 @@ export interface Occasion {
 export type Planned = { title: string; text: string } | undefined
 
 const placeOf = ({ clientId, day }: Occasion) => ({ clientId, date: dayOf(day) })
-export const furtherDays = ({ day, repetition }: Occasion): string[] => furtherDates(repetition, dayOf(day))
+const furtherDays = ({ day, repetition }: Occasion): string[] => furtherDates(repetition, dayOf(day))
 
-export async function planLibraryWorkout(occasion: Occasion, workoutId?: string): Promise<Planned> {
-  const workout = workoutId && await wholeWorkout(workoutId)
-  if (!workout) return undefined
+async function planWorkout(occasion: Occasion, workout: WorkoutCopy): Promise<Planned> {
   const further = furtherDays(occasion)
   await busyCall('addEventToClient', { ...placeOf(occasion), type: 'workout', title: workout.name, workout }, further)
   return further.length
     ? { title: '¡Genial!', text: 'Workouts programados con éxito' }
     : { title: '¡Nuevo workout programado!', text: 'Workout programado con éxito' }
 }
+
+export async function planLibraryWorkout(occasion: Occasion, workoutId?: string): Promise<Planned> {
+  const workout = workoutId && await wholeWorkout(workoutId)
+  return workout ? planWorkout(occasion, workout) : undefined
+}
+
+/** The trainer writes it first, from one of the library if there is an id. */
+export const planWrittenWorkout = (occasion: Occasion, from?: string): Promise<Planned> =>
+  writeEventWorkout(from, (workout) => planWorkout(occasion, workout))
 
 export async function planCardio(occasion: Occasion, cardio: CardioDraft): Promise<Planned> {
   const task = cardioTaskOf(cardio)
@@ -41,18 +51,11 @@ export async function planCardio(occasion: Occasion, cardio: CardioDraft): Promi
   return { title: '¡Nuevo cardio programado!', text: 'Cardio programado con éxito' }
 }
 
-const checks = [
-  { type: 'bodyStats', title: 'Métricas personales' },
-  { type: 'bodyPhoto', title: 'Fotos de progreso' },
-] as const
-
-export type Checks = Record<(typeof checks)[number]['type'], boolean>
-
 /** When only one kind could be planned it is unticked, so that trying again does not plan it twice. */
 export async function planChecks(occasion: Occasion, ticked: Checks): Promise<Planned> {
   const left = { ...ticked }
   try {
-    await oneCallEach(checks.filter(({ type }) => ticked[type]), async (check) => {
+    await oneCallEach(tickedOf(ticked), async (check) => {
       await busyCall('addEventToClient', { ...placeOf(occasion), ...check }, furtherDays(occasion))
       left[check.type] = false
     })

@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { writeTaskWorkout } from '@/client/korvanaViews/loggedIn/professional/training/shared/workoutEditor'
+import { editTaskWorkout } from '@/client/korvanaViews/loggedIn/professional/training/shared/workoutEditor'
 import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
 import type { Program, ProgramTask, ProgramWeek } from '@/collections/programs'
@@ -41,7 +41,7 @@ export const removeTask = ({ id }: ProgramTask): void => change((weeks) => witho
 
 /** A variation that is kept in the library stands beside the task that it came from. */
 export async function editWorkout(task: ProgramTask & { type: 'workout' }, dayNumber: number): Promise<void> {
-  const written = await writeTaskWorkout(task.workout)
+  const written = await editTaskWorkout(task.workout)
   if (written?.isNewInLibrary) addTasks(dayNumber, [workoutTask(written.workout)])
   else if (written) change((weeks) => withChangedTask(weeks, workoutTask(written.workout, task.id)))
 }

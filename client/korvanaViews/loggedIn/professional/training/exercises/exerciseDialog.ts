@@ -1,10 +1,4 @@
-import { ref } from 'vue'
-import { openDialog } from '@/client/platform/dialogs/dialogs'
+import { itemDialog } from '@/client/korvanaViews/common/library/itemDialog'
+import { Exercises } from '@/client/platform/collections'
 
-/** What the dialog shows: "new", or an exercise of the cache. */
-export const exerciseId = ref('')
-
-export function openExercise(id = 'new'): Promise<void> {
-  exerciseId.value = id
-  return openDialog('viewExerciseModal')
-}
+export const { open: openExercise, use: useExerciseDialog } = itemDialog('viewExerciseModal', Exercises)

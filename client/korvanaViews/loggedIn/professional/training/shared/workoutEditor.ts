@@ -4,7 +4,6 @@ import { CalEvents } from '@/client/platform/collections'
 import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
 import { busyCall } from '@/client/platform/line/calls'
 import type { CalEvent, WorkoutEvent } from '@/collections/calEvents'
-import type { Instant } from '@/collections/types'
 import type { Workout, WorkoutCopy } from '@/collections/workouts'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
 import { edit, type Purpose } from '../editor/editing'
@@ -13,20 +12,17 @@ import { wholeWorkout } from './wholeWorkout'
 
 /** The ways to open the workout editor, on a page that holds `viewWorkoutModal`. Each is done when it has closed. */
 
-/** The id of a workout of the library, a workout itself, or nothing for an empty one. */
-type Start = string | WorkoutCopy | undefined
-
-async function editFrom<Outcome>(start: Start, purpose: Purpose<Outcome>): Promise<Outcome | undefined> {
-  const source = typeof start === 'string' ? await wholeWorkout(start) : start
-  return start && !source ? undefined : edit({ ...purpose, source })
+/** Opens it on a workout of the library, or without an id on an empty one. */
+async function editFrom<Outcome>(
+  id: string | undefined, purposeOf: (source?: Workout) => Purpose<Outcome>,
+): Promise<Outcome | undefined> {
+  const source = id ? await wholeWorkout(id) : undefined
+  return id && !source ? undefined : edit({ ...purposeOf(source), source })
 }
 
 /** Changes a workout of the trainer's own, or without an id writes a new one. */
-export async function editLibraryWorkout(id?: string): Promise<void> {
-  const source = id ? await wholeWorkout(id) : undefined
-  if (id && !source) return
-  await edit({ source, isForLibrary: true, save: (workout) => saveInLibrary(workout, source) })
-}
+export const editLibraryWorkout = (id?: string): Promise<void> =>
+  editFrom(id, (source) => ({ isForLibrary: true, save: (workout) => saveInLibrary(workout, source) }))
 
 export async function saveInLibrary(workout: WorkoutCopy, source?: Workout): Promise<void> {
   if (source) await saveOver(source.updatedAt, (opened) => busyCall('updateWorkout', workout, source._id, opened))
@@ -36,27 +32,10 @@ export async function saveInLibrary(workout: WorkoutCopy, source?: Workout): Pro
     : { title: '¡Nuevo workout!', text: 'Workout creado con éxito' })
 }
 
-interface Plan {
-  clientId: string
-  /** The chosen day, and then those of its repetition. */
-  days: readonly Instant[]
-  from?: Start
-}
-
-/** Writes a workout for days of a client's calendar. Tells whether it was planned. */
-export async function planWorkout({ clientId, days: [date, ...furtherDays], from }: Plan): Promise<boolean> {
-  if (!date) return false
-  const isPlanned = await editFrom(from, {
-    async save(workout) {
-      await busyCall('addEventToClient', { clientId, type: 'workout', title: workout.name, workout, date }, furtherDays)
-      void alertTimed(furtherDays.length
-        ? { title: '¡Genial!', text: 'Workouts programados con éxito' }
-        : { title: '¡Nuevo workout programado!', text: 'Workout programado con éxito' })
-      return true
-    },
-  })
-  return isPlanned ?? false
-}
+/** Writes a workout for a client's calendar, where `plan` puts it. */
+export const writeEventWorkout = <Planned>(
+  from: string | undefined, plan: (workout: WorkoutCopy) => Promise<Planned>,
+): Promise<Planned | undefined> => editFrom(from, () => ({ save: plan }))
 
 /** Changes the workout of a pending event and, if the trainer says so when asked, of the later ones of its name. */
 export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boolean } | undefined> =>
@@ -92,10 +71,12 @@ interface TaskWorkout {
   isNewInLibrary: boolean
 }
 
-/** Writes a workout for a task of a program, which whoever asks puts in its place. */
-export const writeTaskWorkout = (from?: Start): Promise<TaskWorkout | undefined> =>
-  editFrom(from, {
-    async save(workout, keptId) {
-      return { workout: (keptId && await wholeWorkout(keptId)) || workout, isNewInLibrary: !!keptId }
-    },
-  })
+const forTask = {
+  async save(workout: WorkoutCopy, keptId?: string): Promise<TaskWorkout> {
+    return { workout: (keptId && await wholeWorkout(keptId)) || workout, isNewInLibrary: !!keptId }
+  },
+}
+
+/** Both give the workout for a task of a program, which whoever asks puts in its place. */
+export const writeTaskWorkout = (from?: string): Promise<TaskWorkout | undefined> => editFrom(from, () => forTask)
+export const editTaskWorkout = (source: WorkoutCopy): Promise<TaskWorkout | undefined> => edit({ ...forTask, source })

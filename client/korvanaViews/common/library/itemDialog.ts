@@ -1,0 +1,27 @@
+import { computed, onBeforeUnmount, ref, watch } from 'vue'
+import type { DialogId } from '@/client/platform/dialogs/dialogIds'
+import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
+
+/** The dialog of one item of a collection, or of a new one. */
+export function itemDialog<Item>(dialog: DialogId, collection: { get(id: string): Item | undefined }) {
+  /** "new", an item that the page has, or nothing while the dialog is closed. */
+  const opened = ref('')
+
+  return {
+    open(id = 'new'): Promise<void> {
+      opened.value = id
+      return openDialog(dialog)
+    },
+
+    /** For the component of the dialog, which closes once its item is gone. */
+    use() {
+      const item = computed(() => collection.get(opened.value))
+      const isGone = computed(() => !item.value && opened.value !== 'new' && opened.value !== '')
+      watch(isGone, (now) => now && closeDialog(dialog))
+
+      const forget = () => (opened.value = '')
+      onBeforeUnmount(forget)
+      return { item, forget }
+    },
+  }
+}
