@@ -15,9 +15,12 @@ export function mindMissingFiles(router: Router): void {
     const answers = await serverAnswers()
     if (router.currentRoute.value !== from) return
     if (answers) location.assign(to.fullPath)
-    else toast('Sin conexión. Podrás abrir esta pantalla en cuanto vuelva.', { kind: 'warning' })
+    else tellOffline()
   })
 }
 
-const serverAnswers = (): Promise<boolean> =>
+export const tellOffline = (): void =>
+  toast('Sin conexión. Podrás abrir esta pantalla en cuanto vuelva.', { kind: 'warning' })
+
+export const serverAnswers = (): Promise<boolean> =>
   fetch('/', { method: 'HEAD', cache: 'no-store' }).then(({ ok }) => ok, () => false)

@@ -1,5 +1,7 @@
 import type { Router } from 'vue-router'
 import { servicesOn } from '@/both/outside'
+import { hasNetwork } from '../line/online'
+import { serverAnswers, tellOffline } from '../missingFiles'
 import { settings } from '../settings'
 
 const servicesOf = (path: string) => servicesOn(path, settings).join()
@@ -13,8 +15,13 @@ export const loadsAnew = (path: string): boolean => servicesOf(path) !== ownServ
  * loads it anew: what it needs is then allowed, and what it must not have is gone.
  */
 export function tieServicesTo(router: Router): void {
-  router.beforeResolve((to) => {
+  router.beforeResolve(async (to) => {
     if (!loadsAnew(to.path)) return true
+    // The browser would show its own error in place of the page, from which no way leads back.
+    if (!hasNetwork.value && !await serverAnswers()) {
+      tellOffline()
+      return false
+    }
     location.assign(to.fullPath)
     // Nothing goes on here in the meantime.
     return new Promise<never>(() => {})

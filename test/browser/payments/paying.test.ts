@@ -125,6 +125,22 @@ it('A client buys a product with a code, once his bank has his word', async () =
   expect(charges()).toEqual([4241])
 })
 
+it('Without a line the way to a card page says so and stays open', async () => {
+  const { owner } = await newShop()
+  const page = await open(await newClient('Ana', [], {}, owner), '/productos-cliente', { expected: /ERR_INTERNET/ })
+  const product = page.getByRole('link', { name: 'Lo quiero' })
+  // The browser keeps the files of a page that it has shown once.
+  await product.click()
+  await press(page, 'Volver')
+  await product.waitFor()
+  await page.context().setOffline(true)
+  await product.click()
+  await page.getByText('Podrás abrir esta pantalla').waitFor()
+  await page.context().setOffline(false)
+  await product.click()
+  await page.getByRole('heading', { name: 'Comprar Consulta' }).waitFor()
+})
+
 it('Two tabs that pay at once are charged once, and the later one says so', async () => {
   const { owner, subdomain, product, charges } = await newShop()
   const link = `/checkout-pay-addon/${subdomain}/?addon=${product._id}`
