@@ -1,21 +1,39 @@
-/** A brand's text colour is the trainer's choice, as long as it can be told from the brand's main colour. */
+/**
+ * A brand's text colour is the trainer's choice. Where it reads badly on the main colour it is shown a little darker or
+ * lighter, and where that does not help and the two can hardly be told apart, in black or white.
+ */
 export function readableText(background: string, text: string): string {
-  if (contrast(background, text) >= 3) return text
+  const end = luminance(text) < luminance(background) ? 0 : 255
+  const shades = Array.from({ length: 21 }, (_, step) => step ? shifted(text, end, step / 20) : text)
+  const readable = shades.find((shade) => contrast(background, shade) >= 4.5)
+  if (readable || canBeTold(background, text)) return readable ?? text
   return contrast(background, '#ffffff') >= contrast(background, '#171c21') ? '#ffffff' : '#171c21'
 }
 
+export const canBeTold = (background: string, text: string): boolean => contrast(background, text) >= 3
+
 /** Contrast of two hex colours, from 1 (the same) to 21 (black on white). */
-function contrast(one: string, other: string): number {
+export function contrast(one: string, other: string): number {
   const [dark, light] = [luminance(one), luminance(other)].sort((a, b) => a - b) as [number, number]
   return (light + 0.05) / (dark + 0.05)
 }
 
 function luminance(hex: string): number {
-  const digits = hex.replace('#', '')
-  const full = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits.padEnd(6, '0')
-  const [red, green, blue] = [0, 2, 4].map((at) => {
-    const share = parseInt(full.slice(at, at + 2), 16) / 255
+  const [red, green, blue] = channels(hex).map((channel) => {
+    const share = channel / 255
     return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
   }) as [number, number, number]
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+}
+
+/** The colour on its way to black (0) or white (255). */
+const shifted = (hex: string, end: number, share: number): string =>
+  '#' + channels(hex)
+    .map((channel) => Math.round(channel + (end - channel) * share).toString(16).padStart(2, '0'))
+    .join('')
+
+function channels(hex: string): number[] {
+  const digits = hex.replace('#', '')
+  const full = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits.padEnd(6, '0')
+  return [0, 2, 4].map((at) => parseInt(full.slice(at, at + 2), 16))
 }
