@@ -71,6 +71,21 @@ it.each([
   expect(await flawsOf(page)).toEqual([])
 })
 
+it.each([
+  ['/home-profesional/schedule'],
+  ['/libreria/recetas'],
+  ['/landing-personalizacion'],
+  [`/clientes/${client.id}/planificacion`],
+  [`/clientes/${client.id}/informacion`],
+])('With letters twice as large a phone scrolls only downwards (%#)', async (path) => {
+  const page = await open(owner, path)
+  await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
+  await page.locator('.card, .data-grid, #landing-form').first().waitFor()
+  await page.waitForLoadState('networkidle')
+  const beyond = () => page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
+  expect(await beyond()).toBe(0)
+})
+
 it('A list of the home page ends with a whole row, and its arrow leads on', async () => {
   const slow = { subscriptionData: { compliance: { day: 0, week: 10, month: 10 } } }
   for (let count = 0; count < 9; count++) await absentClient(`Ana${count}`, [collaborator], slow)

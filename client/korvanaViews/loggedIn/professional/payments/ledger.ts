@@ -11,6 +11,8 @@ export type LedgerColumn<Row> = {
   labelled?: boolean
   /** Set flush right, so that amounts can be compared. */
   isAmount?: boolean
+  /** Its words stay on one line. */
+  isDate?: boolean
 } & ({ text(row: Row): string | undefined } | { /** Markup of our own. */ badge(row: Row): string })
 
 /** The column that names who paid. The names come by themselves: the list does not wait for them. */
