@@ -96,7 +96,7 @@ it('A client answers his questionnaires, which afterwards only show his answers'
     await button('Si, enviar').click()
     await page.waitForURL('**/dashboard-cliente')
   }
-  expect((await db.clients.get(client.id))?.personalData).toMatchObject({
+  await expect.poll(async () => (await db.clients.get(client.id))?.personalData).toMatchObject({
     initialForm: [{ answer: '' }, { answer: 'No,\nnunca' }],
     forms: [{ formCompleted: true, questions: [{ answer: 'Bien' }] }],
   })
