@@ -23,7 +23,8 @@ export function tieServicesTo(router: Router): void {
       return false
     }
     location.assign(to.fullPath)
-    // Nothing goes on here in the meantime.
+    // Nothing goes on here any more, also when the browser has kept this document and Back shows it again.
+    addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
     return new Promise<never>(() => {})
   })
 }

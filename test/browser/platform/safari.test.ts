@@ -1,0 +1,48 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { openAs, openPage } from '../support'
+
+/** What Safari does in its own way, played by Chromium. */
+
+const marta = { email: 'marta@cliente.example' }
+
+/** Loads the page anew with style sheets in which this means nothing to the browser. */
+async function forget(page: Page, known: string): Promise<void> {
+  await page.route('**/*.css', async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: (await response.text()).replaceAll(known, `unknown-${known}`) })
+  })
+  await page.reload()
+}
+
+it('What wears the brand keeps a colour before Safari 18, which cannot calculate one from another', async () => {
+  const page = await openPage({ path: '/styleResources' })
+  await forget(page, 'min(l,')
+  const [own, around] = await page.locator('.btn-quiet').first().evaluate((element) =>
+    [element, document.body].map((each) => getComputedStyle(each).color))
+  expect(own).not.toBe(around)
+})
+
+it('A long answer is seen whole before Safari 26.2, where a style sheet does not make its field grow', async () => {
+  const page = await openAs(marta, { path: '/dashboard-cliente' })
+  await page.addInitScript(() => void (CSS.supports = () => false))
+  await forget(page, 'field-sizing')
+  await page.getByRole('button', { name: 'Completar' }).click()
+  const answer = page.locator('textarea').first()
+  await answer.fill('Duermo mejor\n'.repeat(20))
+  await expect.poll(() => answer.evaluate((area) => area.scrollHeight - area.clientHeight)).toBe(0)
+})
+
+it('Back from a card page begins the page before anew, which the browser has kept as it was left', async () => {
+  const page = await openAs(marta, { path: '/productos-cliente' })
+  // An answer without content leaves the document where it is.
+  await page.route('**/checkout-pay-addon/**', (route) => route.fulfill({ status: 204 }))
+  const left = page.waitForResponse('**/checkout-pay-addon/**')
+  await page.getByRole('link', { name: 'Lo quiero' }).first().click()
+  await left
+  const reloaded = page.waitForEvent('load')
+  await page.evaluate(() => void dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })))
+  await reloaded
+  expect(await page.evaluate(() => performance.getEntriesByType('navigation').map((way) => way.toJSON().type)))
+    .toEqual(['reload'])
+})
