@@ -176,6 +176,15 @@ it('a slow or failing service holds up only what asked it, and a chat mark asks 
   await page.getByRole('tab', { name: 'Activos 16' }).waitFor()
 }, 60_000)
 
+it('the payment service\'s dashboard takes the place of the page in a browser that opens no tab for it', async () => {
+  const seller = await newOwner('Olga')
+  const { account } = await openShop(stripe, server, seller)
+  const page = await open(seller, '/pagos')
+  await page.evaluate(() => void (window.open = () => null))
+  await press(page, 'Modificar datos de transferencias')
+  await page.waitForURL(`**/dashboard/${account}#/account`)
+})
+
 it('says where card payments are not set up, and sends a collaborator home', async () => {
   const page = await withoutCards.open(withoutCards.owner, '/pagos', desk)
   await sees(page, notSetUp)
