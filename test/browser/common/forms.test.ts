@@ -72,3 +72,23 @@ it('A double tap takes one tag, not also the one that moves into its place', asy
   await box.getByLabel('Quitar Fuerza').dblclick({ delay: 50 })
   expect(await box.locator('.badge').allInnerTexts()).toEqual(['Fuerte'])
 })
+
+it('So does a double tap in Safari on phones, which counts both halves as a first one', async () => {
+  const page = await openPage({ path: '/styleResources' })
+  const box = page.locator('#sampleForm .tag-input')
+  await box.getByRole('combobox').fill('Fuerte,')
+  await box.getByLabel('Quitar Fuerza').evaluate(async (cross) => {
+    cross.scrollIntoView({ block: 'center', behavior: 'instant' })
+    const { x, y, width, height } = cross.getBoundingClientRect()
+    const place = { clientX: x + width / 2, clientY: y + height / 2, bubbles: true, cancelable: true }
+    const tap = () => {
+      const pressed = document.elementFromPoint(place.clientX, place.clientY)
+      pressed?.dispatchEvent(new PointerEvent('pointerdown', { ...place, pointerType: 'touch' }))
+      pressed?.dispatchEvent(new MouseEvent('click', { ...place, detail: 1 }))
+    }
+    tap()
+    await new Promise((drawn) => setTimeout(drawn))
+    tap()
+  })
+  await expect.poll(() => box.locator('.badge').allInnerTexts()).toEqual(['Fuerte'])
+})
