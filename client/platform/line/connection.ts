@@ -68,6 +68,8 @@ const mostRepeats = 8
 const longestWait = 10_000
 const quiet = 20_000
 const patience = 8_000
+/** With a line that has probably died, while somebody waits. */
+const impatience = 2_000
 
 /** A character takes three bytes at most. */
 const isTooLong = (message: string) => 3 * message.length > longestMessage && new Blob([message]).size > longestMessage
@@ -80,6 +82,7 @@ export class Connection {
   private retry?: ReturnType<typeof setTimeout>
   private pulse?: ReturnType<typeof setTimeout>
   private stopped = false
+  private lastSign = 0
   /** The sign-in under way. Calls wait for its answer, since the server takes only short ones of a visitor. */
   private signingIn?: Call
   private count = 0
@@ -121,7 +124,9 @@ export class Connection {
   /** Tries again now, for instance because the phone has woken up. */
   reconnect(): void {
     this.failures = 0
-    if (this.online) this.check()
+    // No line is silent for so long unless the timers stood still, as they do on a phone in a pocket.
+    const hasSlept = Date.now() - this.lastSign > quiet + patience
+    if (this.online) this.check(hasSlept ? impatience : patience)
     else this.connect()
   }
 
@@ -218,6 +223,7 @@ export class Connection {
 
   /** After a silence the server is asked whether it is still there. */
   private listen(): void {
+    this.lastSign = Date.now()
     clearTimeout(this.pulse)
     this.pulse = setTimeout(() => this.check(), quiet)
   }

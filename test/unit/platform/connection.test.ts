@@ -5,6 +5,14 @@ import { Connection } from '@/client/platform/line/connection'
 
 afterEach(() => void vi.useRealTimers())
 
+/** One on which only the test speaks. */
+function silentLine() {
+  const heard: Record<string, (event: { data: unknown }) => void> = {}
+  const addEventListener = (type: string, hear: (event: { data: unknown }) => void) => void (heard[type] = hear)
+  const socket = { send() {}, close() {}, addEventListener }
+  return { heard, open: vi.fn<() => typeof socket>(() => socket) }
+}
+
 it('a line that is never made is given up for another', () => {
   vi.useFakeTimers()
   let opened = 0
@@ -23,12 +31,22 @@ it('a line that is never made is given up for another', () => {
   expect(opened).toBe(last)
 })
 
+it('a phone that wakes from a long sleep soon has another line if the old one is dead', () => {
+  vi.useFakeTimers()
+  const { heard, open } = silentLine()
+  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  heard.open!({ data: undefined })
+  // No timer runs meanwhile.
+  vi.setSystemTime(Date.now() + 3_600_000)
+  connection.reconnect()
+  vi.advanceTimersByTime(3000)
+  expect(open).toHaveBeenCalledTimes(2)
+  connection.stop()
+})
+
 it('a line is kept while pieces flow, and their result shows at once', () => {
   vi.useFakeTimers()
-  const heard: Record<string, (event: { data: unknown }) => void> = {}
-  const addEventListener = (type: string, hear: (event: { data: unknown }) => void) => void (heard[type] = hear)
-  const socket = { send() {}, close() {}, addEventListener }
-  const open = vi.fn<() => typeof socket>(() => socket)
+  const { heard, open } = silentLine()
   const cache = new Cache()
   const connection = new Connection({ open, cache, login: () => undefined, loginEnded() {} })
   connection.open('exercises', [], () => {})
