@@ -18,5 +18,8 @@ tieServicesTo(router)
 // Screens appear once the roles of the user are known.
 createApp(App).use(router).mount('#app')
 
+// Safari on phones shows what is pressed only on a page that listens to touches.
+document.addEventListener('touchstart', () => {}, { passive: true })
+
 // Icons may come a moment later than the first paint.
 void import('@/imports/styles/icons.scss')

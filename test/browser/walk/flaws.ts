@@ -20,6 +20,13 @@ function flawsOfLayout(): string[] {
   const headings = shown('h1').map(({ textContent }) => textContent.trim())
   if (headings.length !== 1) flaws.push(`${headings.length} h1 instead of one: ${headings.join(' | ')}`)
 
+  // Safari on phones enlarges the page around a field with smaller letters, and leaves it so.
+  const isSmall = (field: Element) => parseFloat(getComputedStyle(field).fontSize) < 16
+  const written = shown('textarea, select, input:not([type=checkbox], [type=radio], [type=file], [type=color])')
+  if (matchMedia('(pointer: coarse)').matches) {
+    flaws.push(...written.filter(isSmall).map(({ id, className }) => `small letters in field ${id} (${className})`))
+  }
+
   const { scrollWidth, clientWidth } = document.documentElement
   if (scrollWidth > clientWidth) {
     const sticksOut = (element: Element | null) => !!element && element.getBoundingClientRect().right > clientWidth + 1
