@@ -8,6 +8,9 @@ type Meta = Input<'uploadImage'>[1] | { guestId: string }
 export const Images = new FileCollection('Images', (file, meta: Meta) =>
   'guestId' in meta ? call('uploadGuestPhoto', file, meta.guestId) : call('uploadImage', file, meta))
 
+/** For a file input. Safari makes one of these of a photo in the phone's own format, unless any picture would do. */
+export const pictureTypes = 'image/jpeg,image/png,image/webp,image/gif'
+
 // Every screen shows logos and people: these last as long as the page.
 subscribe('defaultLogo')
 subscribe('allProfileImages')
