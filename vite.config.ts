@@ -15,6 +15,8 @@ export default defineConfig({
     },
   },
   build: {
+    // The oldest browsers that the page is made for. They know the JavaScript of `lib` in tsconfig.json.
+    target: ['ios16.4', 'safari16.4', 'chrome111', 'edge111', 'firefox121'],
     outDir: 'build/page',
     emptyOutDir: true,
     chunkSizeWarningLimit: 400,
