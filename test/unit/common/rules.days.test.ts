@@ -1,7 +1,9 @@
 import dayjs from 'dayjs'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { birthdateRules, type Demands, mistakeOf } from '@/client/korvanaViews/common/fields/rules'
 
+// Late, when it is tomorrow already in one half of the world.
+vi.useFakeTimers({ now: new Date(2027, 1, 28, 23, 30) })
 const day = (ahead: number) => dayjs().add(ahead, 'day').format('YYYY-MM-DD')
 
 it.each<[string, Demands<string>, string | undefined]>([
