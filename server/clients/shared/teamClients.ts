@@ -98,12 +98,12 @@ const idleFields = ['imgId', 'personalData.name', 'personalData.surname', 'subsc
 
 /**
  * Those of the clients for whom nothing is planned, by name. Tasks are dated at midnight of their day in the client's
- * time zone: whichever it is, today's are among those since `yesterday`.
+ * time zone: whichever it is, today's are among those since `yesterday`. The longest day has 25 hours.
  */
 export async function withoutTasks(
   { database }: Pick<Services, 'database'>,
   clients: Selector<Client>,
-  yesterday = new Date(Date.now() - 24 * 3_600_000).toISOString(),
+  yesterday = new Date(Date.now() - 25 * 3_600_000).toISOString(),
 ): Promise<Client[]> {
   const sql = new SqlText()
   const upcoming: Selector<CalEvent> = { date: from(yesterday), removed: not(true), type: not('registerActivity') }

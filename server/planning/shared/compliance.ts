@@ -8,8 +8,8 @@ import type { Whole } from '@/server/platform/transaction'
 const hours = (count: number) => count * 3_600_000
 
 /**
- * A task is dated at midnight of its day, in the client's time zone, which the server does not know. Whichever it is,
- * the last 24 hours hold today's midnight and no other.
+ * A task is dated at the midnight of whoever planned it. Whichever his time zone is, the last 24 hours hold today's and
+ * no other, but for an hour where the clocks have changed.
  */
 const spans = { day: hours(24), week: hours(7 * 24), month: hours(30 * 24) }
 

@@ -2,7 +2,6 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, it } from 'vitest'
 import type { Client } from '@/collections/clients'
-import { daysFromNow } from '@/server/demo/days'
 import { mailsTo } from '../../mails'
 import { unique } from '../support'
 import { longAgo, type Member, refused, testTeam } from '../team'
@@ -296,8 +295,7 @@ describe('A profile', () => {
 })
 
 describe('Activity', () => {
-  /** It is noon. */
-  const day = (offset: number) => daysFromNow(offset - 0.5)
+  const day = (offset: number) => new Date(new Date().setHours(offset * 24, 0, 0, 0)).toISOString()
 
   it('finds the clients for whom nothing is planned', async () => {
     const coach = await newOwner('Nadia')
