@@ -1,8 +1,12 @@
-import type { WorkoutItem } from '@/collections/workouts'
+import type { SimpleItem, SupersetItem, WorkoutItem } from '@/collections/workouts'
 
-/** The percentage of the exercises and supersets that are marked as completed; rests and titles do not count. */
+/** What is there to be done; rests and titles are not. */
+export const isWork = (item: WorkoutItem): item is SimpleItem | SupersetItem =>
+  item.type === 'simple' || item.type === 'superset'
+
+/** The percentage of the exercises and supersets that are marked as completed. */
 export function workoutCompliance(items: WorkoutItem[]): number {
-  const work = items.filter(({ type }) => type === 'simple' || type === 'superset')
+  const work = items.filter(isWork)
   const done = work.filter(({ status }) => status === 'completed')
   return work.length ? Math.round((100 * done.length) / work.length) : 100
 }

@@ -8,6 +8,8 @@ export interface PlannedExercise {
   /** In a superset, its rounds. */
   sets: number | string
   target: string
+  /** The target as it is shown: "4 series x 10" for an exercise that stands alone. */
+  goal: string
   /** Seconds. */
   rest: string
   notes: string
@@ -20,7 +22,7 @@ export interface PlannedExercise {
 export function exercisesOf(item: WorkoutItem): PlannedExercise[] {
   if (item.type === 'simple') {
     const { exerciseId, name_provisional: name, sets, target, rest, notes = '', result } = item
-    return [{ exerciseId, name, sets, target, rest, notes, result, stored: item }]
+    return [{ exerciseId, name, sets, target, goal: setsText(sets, target), rest, notes, result, stored: item }]
   }
   if (item.type !== 'superset') return []
   return item.supersetExercises.map((member) => ({
@@ -28,6 +30,7 @@ export function exercisesOf(item: WorkoutItem): PlannedExercise[] {
     name: member.supersetName_provisional,
     sets: item.rounds,
     target: member.supersetTarget,
+    goal: member.supersetTarget,
     rest: member.supersetRest,
     notes: member.supersetNotes ?? '',
     result: member.result,

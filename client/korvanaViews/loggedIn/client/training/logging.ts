@@ -1,3 +1,4 @@
+import { isWork } from '@/both/training/items'
 import { exercisesOf, type PlannedExercise } from '@/both/training/planned'
 import type { ResultTime } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
@@ -37,7 +38,7 @@ export function withSet(items: WorkoutItem[], { position, member, set }: SetPlac
 export function withStatus(items: WorkoutItem[], position: number, status: ItemStatus): WorkoutItem[] {
   const copy = withAllSets(items)
   const item = copy[position]
-  if (item?.type === 'simple' || item?.type === 'superset') item.status = status
+  if (item && isWork(item)) item.status = status
   return copy
 }
 

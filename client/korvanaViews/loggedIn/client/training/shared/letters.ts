@@ -1,3 +1,4 @@
+import { isWork } from '@/both/training/items'
 import type { WorkoutItem } from '@/collections/workouts'
 
 /** A, B … Z, AA, AB */
@@ -7,8 +8,8 @@ const letterOf = (index: number): string =>
 /** The letter of each exercise and superset, beginning again under each title; the other items have none. */
 export function lettersOf(items: WorkoutItem[]): string[] {
   let count = 0
-  return items.map(({ type }) => {
-    if (type === 'block') count = 0
-    return type === 'simple' || type === 'superset' ? letterOf(count++) : ''
+  return items.map((item) => {
+    if (item.type === 'block') count = 0
+    return isWork(item) ? letterOf(count++) : ''
   })
 }

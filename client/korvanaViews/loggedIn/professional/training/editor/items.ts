@@ -1,3 +1,4 @@
+import { isWork } from '@/both/training/items'
 import type {
   BlockItem, Exercise, RestItem, SimpleItem, SupersetItem, SupersetMember, WorkoutCopy, WorkoutItem,
 } from '@/collections/workouts'
@@ -76,8 +77,7 @@ const unselected = (rows: readonly Row[]) => rows.map((row) => ({ ...row, isSele
 export const withoutSelected = (rows: readonly Row[]): Row[] => rows.filter(({ isSelected }) => !isSelected)
 
 /** Rests and blocks join no superset: they stay in the list. */
-const joining = (rows: readonly Row[]) =>
-  rows.filter(({ item, isSelected }) => isSelected && (item.type === 'simple' || item.type === 'superset'))
+const joining = (rows: readonly Row[]) => rows.filter(({ item, isSelected }) => isSelected && isWork(item))
 
 export const canGroup = (rows: readonly Row[]): boolean => joining(rows).length > 1
 
