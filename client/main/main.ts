@@ -7,10 +7,12 @@ import '@/client/startup'
 import { createApp } from 'vue'
 import { keepFocus } from '@/client/platform/dialogs/focus'
 import { tieLayersTo } from '@/client/platform/dialogs/layers'
+import { dropSecondTaps } from '@/client/platform/doubleTap'
 import { tieServicesTo } from '@/client/platform/outside/documentPolicy'
 import { router } from '@/imports/startup/client/router'
 import App from './App.vue'
 
+dropSecondTaps()
 keepFocus()
 tieLayersTo(router)
 tieServicesTo(router)

@@ -1,19 +1,32 @@
-/** What a tap changes lies under the finger at once, so the second half of a double tap meets what it did not mean. */
+/** What people press quickly on purpose: fields, and what is marked for it, such as the arrows that turn pages. */
+const quick = 'input, label, select, textarea, [data-quick]'
 
-export const isSecondTap = (event: MouseEvent): boolean => event.detail > 1 || (event.detail === 1 && followsTap)
+/** Phones count every tap as a first one, so fingers are counted here: by milliseconds and pixels from tap to tap. */
+const doubleTap = { pause: 350, distance: 24 }
 
-/** For `@click.capture`: nothing inside gets it. */
-export function dropSecondTap(event: MouseEvent): void {
-  if (!isSecondTap(event)) return
-  event.preventDefault()
-  event.stopPropagation()
+/**
+ * What a press changes lies under the finger at once, so the second half of a double tap would meet what it did not
+ * mean. On the whole page it presses nothing, unless both halves hit what is `quick`.
+ */
+export function dropSecondTaps(): void {
+  let isTouch = false
+  let last: { press: MouseEvent; isQuick: boolean } | undefined
+
+  function isSecondTap(press: MouseEvent): boolean {
+    if (!isTouch || !last || !press.detail) return press.detail > 1
+    const { timeStamp, clientX, clientY } = last.press
+    return press.timeStamp - timeStamp < doubleTap.pause
+      && Math.hypot(press.clientX - clientX, press.clientY - clientY) < doubleTap.distance
+  }
+
+  addEventListener('pointerdown', ({ pointerType }) => (isTouch = pointerType === 'touch'), { capture: true })
+  addEventListener('click', (press) => {
+    const isQuick = press.target instanceof Element && press.target.closest(quick) !== null
+    if (isSecondTap(press) && !(isQuick && last?.isQuick)) {
+      press.preventDefault()
+      press.stopImmediatePropagation()
+    } else {
+      last = { press, isQuick }
+    }
+  }, { capture: true })
 }
-
-/** Safari on phones counts every tap as a first one, so the fingers are counted here. */
-let followsTap = false
-let latest: PointerEvent | undefined
-addEventListener('pointerdown', (touch) => {
-  followsTap = touch.pointerType === 'touch' && !!latest && touch.timeStamp - latest.timeStamp < 350
-    && Math.hypot(touch.clientX - latest.clientX, touch.clientY - latest.clientY) < 40
-  latest = touch
-}, { capture: true, passive: true })

@@ -7,6 +7,24 @@ export const button = (within: Page | Locator, name: string | RegExp) =>
 
 export const press = (within: Page | Locator, name: string | RegExp) => button(within, name).click()
 
+/**
+ * Phones tell of each tap as of a first one; the second meets what the first has brought under the finger. Both have
+ * their time from the start, however long the page is busy with the first.
+ */
+export const tapTwice = (target: Locator) =>
+  target.evaluate(async (element) => {
+    element.scrollIntoView({ block: 'center', behavior: 'instant' })
+    const { x, y, width, height } = element.getBoundingClientRect()
+    const [clientX, clientY] = [x + width / 2, y + height / 2]
+    const touch = { clientX, clientY, pointerType: 'touch', bubbles: true, cancelable: true }
+    const tap = () => [new PointerEvent('pointerdown', touch), new PointerEvent('click', { ...touch, detail: 1 })]
+    for (const events of [tap(), tap()]) {
+      const touched = document.elementFromPoint(clientX, clientY)
+      for (const event of events) touched?.dispatchEvent(event)
+      await Promise.resolve()
+    }
+  })
+
 export const follow = (page: Page, name: string) => page.getByRole('link', { name, exact: true }).click()
 
 export const sees = (page: Page, text: string) => page.getByText(text).first().waitFor()

@@ -1,5 +1,4 @@
 import type { default as SweetAlert, SweetAlertIcon, SweetAlertOptions, SweetAlertResult } from 'sweetalert2'
-import { dropSecondTap } from '../doubleTap'
 import { addLayer } from './layers'
 import { toastError } from './toasts'
 
@@ -133,7 +132,6 @@ function draw(Swal: typeof SweetAlert, { title, text, icon }: Message, options: 
     allowOutsideClick: () => !Swal.isLoading(),
     allowEscapeKey: () => !Swal.isLoading(),
     didRender(popup) {
-      popup.parentElement?.addEventListener('click', dropSecondTap, { capture: true })
       // Without a title its text is its name.
       if (!title) popup.setAttribute('aria-labelledby', 'swal2-html-container')
     },

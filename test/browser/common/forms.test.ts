@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { tapTwice } from '../gestures'
 import { openPage } from '../support'
 
 /** The control that has the focus, as a screen reader tells it. */
@@ -91,4 +92,11 @@ it('So does a double tap in Safari on phones, which counts both halves as a firs
     tap()
   })
   await expect.poll(() => box.locator('.badge').allInnerTexts()).toEqual(['Fuerte'])
+})
+
+it('A finger may tick a box as quickly as it likes', async () => {
+  const page = await openPage({ path: '/styleResources' })
+  await page.getByText('Jueves').tap()
+  await tapTwice(page.getByText('Jueves'))
+  expect(await page.getByLabel('Jueves').isChecked()).toBe(true)
 })
