@@ -128,6 +128,14 @@ it('A double press archives one client, and not the one who takes his place', as
   expect(await page.getByRole('tab', { name: 'Archivados' }).textContent()).toBe('Archivados 2')
 })
 
+it('The list narrows while a phone still composes the name', async () => {
+  const page = await openList(owner, 390)
+  await page.getByRole('searchbox').focus()
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'lui', selectionStart: 3, selectionEnd: 3 })
+  await expect.poll(() => page.locator('.grid-link').allTextContents()).toEqual(['Luis Sanz'])
+})
+
 it('An owner invites clients by mail and by a link, and both ways lead to his sign-up', async () => {
   await owner.call('addGuest', { email: `${unique('eva')}@example.com`, name: 'Eva', surname: 'Paz', type: 'client' })
   const page = await openList(owner, 390)
