@@ -1,10 +1,11 @@
 import type { VoiceNote } from '@/collections/chat'
+import type { Professional } from '@/collections/professionals'
 import type { Body } from '../body'
 import { Refusal, type Trainee, type Trainer } from '../caller'
 import { expectVoiceNote } from '../namedFiles'
 import { fullName } from '../people'
 import { reaches } from '../rights'
-import { upsert } from '../store'
+import { type Store, upsert } from '../store'
 import { clientChat, conversationId, expectText, markChat, newMessage, summaryOf, teamChat, timeAfter } from './records'
 
 /** Where trainers look for a partner. */
@@ -39,34 +40,39 @@ async function addMessage(
   server.NtfGeneric(receiver.userId, name, `${icon}${name}`, text, 'Chat')
 }
 
+const notPartner = () => new Refusal('No puedes escribir a esta persona.')
+
 /** The two who write to each other, and what their conversation says of them. */
 async function chatWith({ db, caller }: Body<Trainer | Trainee>, partnerId: string, tab?: ChatTab) {
-  const notPartner = () => new Refusal('No puedes escribir a esta persona.')
-
-  if (caller.kind === 'client') {
-    const [client, trainer] = await Promise.all([db.clients.get(caller.clientId), db.professionals.get(partnerId)])
-    if (!client || !trainer) throw notPartner()
-    const chat = clientChat(client, trainer, client)
-    // He may go on answering a trainer who is no longer assigned to him.
-    const isOwn = [caller.teamId, ...caller.trainerIds].includes(partnerId)
-    const isOfTeam = trainer.subscriptionData?.teamProfessional === caller.teamId
-    if (!isOwn && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
-    return { sender: client, receiver: trainer, receivers: 'professionals' as const, ...chat }
-  }
-
+  if (caller.kind === 'client') return chatWithTrainer(db, caller, partnerId)
   const own = await db.professionals.get(caller.trainerId)
   if (!own || !tab) throw notPartner()
-  if (tab === 'clients') {
-    const client = await db.clients.get(partnerId)
-    if (!client) throw notPartner()
-    const chat = clientChat(client, own, own)
-    // He may go on answering a client who is no longer assigned to him.
-    const isOfTeam = client.subscriptionData.professionalId === caller.teamId
-    if (!reaches(caller, client) && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
-    return { sender: own, receiver: client, receivers: 'clients' as const, ...chat }
-  }
+  return tab === 'clients' ? chatWithClient(db, caller, own, partnerId) : chatWithColleague(db, caller, own, partnerId)
+}
 
-  const colleague = await db.professionals.get(partnerId)
+async function chatWithTrainer(db: Store, caller: Trainee, trainerId: string) {
+  const [client, trainer] = await Promise.all([db.clients.get(caller.clientId), db.professionals.get(trainerId)])
+  if (!client || !trainer) throw notPartner()
+  const chat = clientChat(client, trainer, client)
+  // He may go on answering a trainer who is no longer assigned to him.
+  const isOwn = [caller.teamId, ...caller.trainerIds].includes(trainerId)
+  const isOfTeam = trainer.subscriptionData?.teamProfessional === caller.teamId
+  if (!isOwn && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
+  return { sender: client, receiver: trainer, receivers: 'professionals' as const, ...chat }
+}
+
+async function chatWithClient(db: Store, caller: Trainer, own: Professional, clientId: string) {
+  const client = await db.clients.get(clientId)
+  if (!client) throw notPartner()
+  const chat = clientChat(client, own, own)
+  // He may go on answering a client who is no longer assigned to him.
+  const isOfTeam = client.subscriptionData.professionalId === caller.teamId
+  if (!reaches(caller, client) && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
+  return { sender: own, receiver: client, receivers: 'clients' as const, ...chat }
+}
+
+async function chatWithColleague(db: Store, caller: Trainer, own: Professional, colleagueId: string) {
+  const colleague = await db.professionals.get(colleagueId)
   if (!colleague) throw notPartner()
   const [collaborator, manager] = caller.role === 'professional' ? [colleague, own] : [own, colleague]
   if (collaborator.subscriptionData.teamProfessional !== manager._id) throw notPartner()

@@ -59,13 +59,8 @@ export const invitationMethods = {
       professionalId: caller.trainerId,
       createdAt: now(),
     }
-    const { email, name, surname } = guest
-    const prefilled = new URLSearchParams({ product: plan, email, name, surname })
-    const path = isClient
-      ? `/checkout-form/${owner?.personalData.subdomain}?${prefilled}`
-      : `/invitacion-equipo/${guest._id}`
     const brand = await brandOfTeam(context, caller.teamId)
-    const url = brand.address + path
+    const url = brand.address + pathFor(guest, owner)
     await db.guests.insert(guest)
     await context.commit({
       async undo() {
@@ -73,7 +68,7 @@ export const invitationMethods = {
         await db.guests.remove(guest._id)
       },
     })
-    await mail.send({ to: email, ...invitationLetter(brand, guest, url) })
+    await mail.send({ to: guest.email, ...invitationLetter(brand, guest, url) })
     return { url }
   }),
 
@@ -113,6 +108,13 @@ async function expectNoClient({ db, caller }: Context<'trainer'>, email: string)
   const client = await db.clients.findOne(his, ['subscriptionData.archived'])
   const place = client?.subscriptionData?.archived ? ', entre los archivados' : ''
   if (client) throw new Refusal(`Esta persona ya es cliente de tu equipo${place}.`)
+}
+
+/** Where the invited sign up; for clients the form is filled in as far as it can be. */
+function pathFor({ _id, type, plan = 'invitation', email, name, surname }: Guest, owner?: Professional): string {
+  if (type === 'collaborator') return `/invitacion-equipo/${_id}`
+  const prefilled = new URLSearchParams({ product: plan, email, name, surname })
+  return `/checkout-form/${owner?.personalData.subdomain}?${prefilled}`
 }
 
 /** A collaborator joins by signing up, which nobody can do who has an account already. */
