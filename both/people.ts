@@ -1,12 +1,13 @@
 import type { Client } from '@/collections/clients'
-import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
 
-type Person = Pick<Client, 'personalData'> | Pick<Professional, 'personalData'>
+interface Person {
+  personalData: { name?: string; surname?: string }
+}
 
 /** A trainer has no name before the first-run wizard. */
-export const fullName = ({ personalData: { name, surname } }: Person): string =>
-  [name, surname].filter(Boolean).join(' ')
+export const fullName = (person: Person | undefined): string =>
+  [person?.personalData.name, person?.personalData.surname].filter(Boolean).join(' ')
 
 /** The id of the owner in whose team a trainer works, be it himself. */
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>

@@ -34,7 +34,7 @@ export interface WorkoutEvent extends AnyEvent {
   commented?: boolean
 }
 
-export interface CardioEvent extends AnyEvent, CardioGoal {
+interface CardioEvent extends AnyEvent, CardioGoal {
   type: 'cardio'
   resultCardio?: ResultCardio
 }
@@ -44,12 +44,12 @@ export interface BodyStatsEvent extends AnyEvent {
   result?: MeasurementCheck
 }
 
-export interface BodyPhotoEvent extends AnyEvent {
+interface BodyPhotoEvent extends AnyEvent {
   type: 'bodyPhoto'
   photo?: ProgressPhotoSet
 }
 
-export interface LiveSessionEvent extends AnyEvent {
+interface LiveSessionEvent extends AnyEvent {
   type: 'liveSession'
   /** A copy of the session, its id included. */
   payload: LiveSession
@@ -144,11 +144,14 @@ export interface FreeActivityPayload {
 }
 
 /** An entry of a trainer's own agenda. */
+/** The duration of what takes the whole day. */
+export const allDay = -1
+
 export interface CalEventProf extends Document {
   title: string
   details: string
   date: Instant
-  /** Minutes; -1 for all day. */
+  /** Minutes, or `allDay`. */
   duration: number
   visibilityPublic: boolean
   /** `Professionals` ids of the author and of the manager of his team. */

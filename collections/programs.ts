@@ -30,7 +30,7 @@ export type ProgramTask = { id: string; title: string } & (
   | { type: 'liveSession'; session: ProgramTaskSession }
 )
 
-export interface ProgramTaskSession extends SessionOutline {
+interface ProgramTaskSession extends SessionOutline {
   /** Only the time, as "HH:mm": the day comes with the assignment. */
   date: string
   owner: string

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { bodies } from '@/both/agenda/bodies'
 import { mostWeeks } from '@/both/planning/repetition'
+import { allDay } from '@/collections/calEvents'
 import { count, flag, id, instant, optional, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
@@ -11,7 +12,7 @@ const agendaEntry = z.object({
   title: text(500),
   details: text(),
   date: instant,
-  duration: z.union([z.literal(-1), count]),
+  duration: z.union([z.literal(allDay), count]),
   visibilityPublic: flag,
 })
 

@@ -4,7 +4,7 @@ import { Refusal } from '@/both/caller'
 import type { Services } from './services'
 import { transaction, type Whole } from './transaction'
 
-export interface RouteRequest {
+interface RouteRequest {
   url: URL
   headers: IncomingHttpHeaders
   /** The bytes as they came: signatures are made over them. */

@@ -1,7 +1,10 @@
 import { computed } from 'vue'
 import { Images } from '@/client/modules/Images'
+import type { Professional } from '@/collections/professionals'
 import { Clients, Professionals } from '../collections'
 import { userId } from './accounts'
+
+export { fullName } from '@/both/people'
 
 /** The signed-in user's own record, once it has reached the page: other people's records lie beside it. */
 export const ownTrainer = computed(() =>
@@ -12,8 +15,6 @@ export const ownClient = computed(() =>
 /** The address of a person's photo, by its `Images` id; whoever has none gets the same picture. */
 export const photo = (imageId: string | undefined): string => Images.link(imageId) ?? '/img/user-profile.png'
 
-interface Named {
-  personalData: { name?: string; surname?: string }
-}
-export const fullName = (person: Named | undefined): string =>
-  [person?.personalData.name, person?.personalData.surname].filter(Boolean).join(' ')
+/** The trainer whose pages have this subdomain. */
+export const trainerAt = (subdomain: string): Professional | undefined =>
+  Professionals.findOne(({ personalData }) => personalData?.subdomain === subdomain)

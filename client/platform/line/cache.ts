@@ -6,7 +6,7 @@ import type { CollectionName, Documents } from '@/collections/documents'
 import type { Document } from '@/collections/types'
 
 /** The signed-in account, as the page knows it. */
-export interface OwnAccount extends Document {
+interface OwnAccount extends Document {
   email: string
   roles: ('professional' | 'collaborator' | 'client')[]
 }

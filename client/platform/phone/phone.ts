@@ -6,7 +6,7 @@ export interface Phone {
   start(heard: PhoneListener): Promise<void>
 }
 
-export interface PhoneListener {
+interface PhoneListener {
   /** One of the app's own links has been followed. */
   linked(): void
   /** The push service knows this device under an id. */

@@ -22,7 +22,7 @@ export interface Account extends Document {
 }
 
 /** What a trainer confides to the server, under the id of the trainer's record; texts are encrypted. */
-export interface Secrets extends Document {
+interface Secrets extends Document {
   activeCampaignKey?: string
 }
 
@@ -35,7 +35,7 @@ export interface Upload<K extends FileCollectionName = FileCollectionName> exten
 }
 
 /** A text for many clients, and some of those who have yet to get it. */
-export interface Delivery extends Document {
+interface Delivery extends Document {
   trainerId: string
   clientIds: string[]
   text: string

@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { allDay } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
 import { plannedDay } from './days'
@@ -80,13 +81,10 @@ interface AgendaRecord {
   sessionType?: string
 }
 
-/** The duration of an event of the trainer that takes the whole day. */
-const ALL_DAY = -1
-
 /** The element of a live session or of an event of the trainer's own. */
 export function generateEventElementBySession(record: AgendaRecord, type: AgendaType): EventObject {
   const element = { title: record.title, start: new Date(record.date), eventoID: record._id, eventoType: type }
-  if (type === 'calEventProf' && record.duration === ALL_DAY) {
+  if (type === 'calEventProf' && record.duration === allDay) {
     return { ...element, allDay: true, ...filled('#ad1456'), textColor: '#FFF !important' }
   }
   return {

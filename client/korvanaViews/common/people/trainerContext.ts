@@ -27,9 +27,11 @@ const hasTeam = computed(() => team.value.length > 0)
 /** Asks who is on the owner's team now, and how many clients each has. */
 export const refreshTeam = async () => (shellState['team-collaborators'] = await call('allCollaborators', userId.value))
 
-/** Everybody whom the signed-in trainer can name, himself first. */
-const colleagues = computed(() =>
-  [ownTrainer.value, manager.value, ...team.value].filter((trainer) => trainer !== undefined))
+/** Among whom the signed-in trainer can share out clients: himself, then his collaborators. */
+const trainers = computed(() => [ownTrainer.value, ...team.value].filter((trainer) => trainer !== undefined))
+
+/** Everybody whom he can name. */
+const colleagues = computed(() => (manager.value ? [...trainers.value, manager.value] : trainers.value))
 
 const name = computed(() => fullName(ownTrainer.value))
 
@@ -49,6 +51,7 @@ export const useTrainer = () => ({
   manager,
   teamId,
   team,
+  trainers,
   hasTeam,
   clientTags,
   forms,

@@ -8,7 +8,7 @@ import { reasonOf } from '@/client/platform/reason'
 import { openCardService } from './cardService'
 
 /** A card that the payment service has taken. The server charges each of them once, however often it is named. */
-export interface CardSetup {
+interface CardSetup {
   setupIntent: { id: string; client_secret: string | null }
 }
 

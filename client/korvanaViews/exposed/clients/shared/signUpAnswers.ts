@@ -22,7 +22,7 @@ export interface SignUpAnswers extends Record<HealthField, 'si' | 'no'> {
 
 /** The health questions, in their order. */
 export const healthFields = ['parq1', 'parq2', 'parq3', 'parq4', 'parq5', 'parq6', 'parq7'] as const
-export type HealthField = (typeof healthFields)[number]
+type HealthField = (typeof healthFields)[number]
 
 /** Fields that have to be filled in. */
 export type SignUpField = Exclude<keyof SignUpAnswers, 'gender' | 'target'>

@@ -19,9 +19,6 @@ export interface DayEventGroup {
   eventsOfDateGroup: DayEventItem[]
 }
 
-/** The duration of what takes the whole day. */
-export const allDay = -1
-
 /** The earliest first; of those that start together, the sessions. */
 export const itemsOf = (sessions: LiveSession[], events: CalEventProf[]): DayEventItem[] =>
   [

@@ -1,8 +1,8 @@
 import { onScopeDispose, type Ref, ref, watch } from 'vue'
 import type { MenuEntry } from '@/client/korvanaViews/common/grid/rowMenu'
+import { canCopy, copyLink } from '@/client/korvanaViews/common/outside/copyLink'
 import { alertMessage, confirm } from '@/client/platform/dialogs/alerts'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
-import { toast, toastError } from '@/client/platform/dialogs/toasts'
 import { paymentsState } from './state'
 
 /** What the pages of plans, products and coupons have in common. */
@@ -11,11 +11,9 @@ export const linkEntry = (link: string): MenuEntry =>
   ({ text: 'Mostrar link', icon: 'link', run: () => showLink(link) })
 
 async function showLink(link: string): Promise<void> {
-  // Browsers let no page copy that came over an open line.
-  if (!navigator.clipboard) return alertMessage(link)
+  if (!canCopy()) return alertMessage(link)
   const offer = { title: undefined, icon: undefined, text: link, confirmText: 'Copiar link', cancelText: 'OK' }
-  if (!await confirm(offer)) return
-  await navigator.clipboard.writeText(link).then(() => toast('Link copiado', { kind: 'success' }), toastError)
+  if (await confirm(offer)) await copyLink(link)
 }
 
 export const removalEntry = (texts: { warning: string; done: string }, remove: () => Promise<unknown>): MenuEntry => ({

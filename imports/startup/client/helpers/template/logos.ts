@@ -1,7 +1,7 @@
 import { effectScope, watch } from 'vue'
 import { Images } from '@/client/modules/Images'
 import { account, hasRole, userId } from '@/client/platform/accounts/accounts'
-import { ownClient, ownTrainer } from '@/client/platform/accounts/people'
+import { ownClient, ownTrainer, trainerAt } from '@/client/platform/accounts/people'
 import { Guests, Professionals } from '@/client/platform/collections'
 import { call } from '@/client/platform/line/calls'
 import { subscribe } from '@/client/platform/line/subscriptions'
@@ -22,8 +22,7 @@ function ownBrand(): Professional | undefined {
 
 /** Of a public page: the address names it. */
 export function publicBrand(): Professional | undefined {
-  const subdomain = shellState.subdomain
-  return subdomain ? Professionals.findOne(({ personalData }) => personalData?.subdomain === subdomain) : undefined
+  return shellState.subdomain ? trainerAt(shellState.subdomain) : undefined
 }
 
 const isInvitation = () => router.currentRoute.value.name === 'invitationCollaborators'

@@ -3,10 +3,10 @@ import { dayOf, minutesOf, startOf } from '@/both/agenda/times'
 import { dayText } from '@/client/korvanaViews/common/calendar/days'
 import type { When } from '@/client/korvanaViews/common/tasks/repetition'
 import { newSession, type SessionDraft } from '@/client/korvanaViews/common/tasks/session'
+import { allDay } from '@/collections/calEvents'
 import type { LiveSession } from '@/collections/sessions'
 import type { Instant } from '@/collections/types'
 import { formatHour } from '@/imports/startup/client/helpers/template/date-time'
-import { allDay } from '../items'
 
 /** Between the records of the agenda and what is typed in their editors. */
 
