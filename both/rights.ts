@@ -28,3 +28,19 @@ export async function clientOf(db: Store, caller: Trainer | Trainee, clientId: s
   if (!client || !reaches(caller, client)) throw new Refusal('No tienes acceso a este cliente.')
   return client
 }
+
+/** Changes all these clients or none: one whom the caller does not reach refuses it. */
+export async function changeClients(
+  { db, caller }: { db: Store; caller: Trainer | Trainee },
+  clientIds: readonly string[],
+  change: (client: Client) => void,
+): Promise<readonly Client[]> {
+  const chosen = [...new Set(clientIds)]
+  const outOfReach = () => new Refusal('No tienes acceso a todos estos clientes.')
+  const changed = await db.clients.updateEach(chosen, (client) => {
+    if (!reaches(caller, client)) throw outOfReach()
+    change(client)
+  })
+  if (changed.length < chosen.length) throw outOfReach()
+  return changed
+}

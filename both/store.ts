@@ -17,6 +17,11 @@ export interface Stored<T extends Document> {
    * It may throw to leave everything as it was. Gives the changed document, or nothing when there is none.
    */
   update(id: string, change: (document: T) => void): Promise<T | undefined>
+  /**
+   * `update` for many documents, all or none. Others need hardly wait for it: most of the work is done before the
+   * documents are held. Gives those that there are, as they are now.
+   */
+  updateEach(ids: readonly string[], change: (document: T) => void): Promise<readonly T[]>
   remove(id: string): Promise<void>
 }
 

@@ -3,7 +3,7 @@ import type { Body } from '../body'
 import { Refusal } from '../caller'
 import { ownRecord } from '../ownRecord'
 import { fullName, teamOf } from '../people'
-import { clientOf } from '../rights'
+import { changeClients, clientOf } from '../rights'
 import { changePurchases } from './purchases'
 import { voucherBodies } from './vouchers'
 
@@ -15,15 +15,11 @@ const offer = changePurchases((subscription, addon: string) => {
 export const bodies = {
   ...voucherBodies,
 
-  /** All clients or none: one who is not the caller's refuses the whole call. */
-  async addMultiTagsClient({ db, caller }: Body, tags: string[], clientIds: string[]): Promise<void> {
-    await Promise.all(clientIds.map((id) => clientOf(db, caller, id)))
-    for (const id of clientIds) {
-      await db.clients.update(id, (client) => {
-        client.tags = [...new Set([...(client.tags ?? []), ...tags])].sort()
-        client.updatedAt = now()
-      })
-    }
+  async addMultiTagsClient(body: Body, tags: string[], clientIds: string[]): Promise<void> {
+    await changeClients(body, clientIds, (client) => {
+      client.tags = [...new Set([...(client.tags ?? []), ...tags])].sort()
+      client.updatedAt = now()
+    })
   },
 
   async offerPrivateAddonToClient(body: Body, clientId: string, addonId: string): Promise<1> {

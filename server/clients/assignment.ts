@@ -1,8 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { teamOf } from '@/both/people'
-import { reachable } from '@/both/rights'
-import { oneOf } from '@/both/selector'
+import { changeClients } from '@/both/rights'
 import type { Client } from '@/collections/clients'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
@@ -20,21 +19,15 @@ const setTrainers = (context: Context<'owner'>, clientId: string, change: (train
 const chosenClients = z.array(id).min(1).max(10_000)
 
 export const assignmentMethods = {
-  /** All clients or none: one who is not the caller's refuses the whole call. */
   assignClientToCollaborator: method('owner', [id, chosenClients], async (context, trainerId, clientIds) => {
     const { db, caller } = context
-    // He is not removed from the team meanwhile.
+    const clients = await changeClients(context, clientIds, ({ subscriptionData }) => {
+      subscriptionData.collaboratorId = [...new Set([...(subscriptionData.collaboratorId ?? []), trainerId])]
+    })
+    // He is not removed from the team before this is stored.
     await context.lock(`trainer ${trainerId}`)
     const trainer = await db.professionals.get(trainerId)
     if (!trainer || teamOf(trainer) !== caller.teamId) throw new Refusal('Este entrenador no es de tu equipo.')
-    const chosen = [...new Set(clientIds)]
-    if ((await db.clients.count({ ...reachable(caller), _id: oneOf(chosen) })) < chosen.length) {
-      throw new Refusal('No tienes acceso a todos estos clientes.')
-    }
-    const clients = await Promise.all(
-      chosen.map((clientId) =>
-        setTrainers(context, clientId, (trainerIds) => [...new Set([...trainerIds, trainerId])])),
-    )
     if (trainerId !== caller.trainerId) context.afterAnswer(() => tellTrainer(context, trainer.personalData, clients))
   }),
 
@@ -52,7 +45,7 @@ export const assignmentMethods = {
 async function tellTrainer(
   context: Context<'owner'>,
   { email, name = '' }: { email: string; name?: string },
-  clients: Client[],
+  clients: readonly Client[],
 ): Promise<void> {
   const brand = await brandOfTeam(context, context.caller.teamId)
   const people = clients.map(({ personalData }) => personalData)

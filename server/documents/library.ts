@@ -34,11 +34,12 @@ export const libraryMethods = {
 
   removeDoc: method('trainer', [id], async (context, entryId) => {
     const { db, caller } = context
-    await runBody(context, entries.remove, entryId)
     const readers = { 'subscriptionData.professionalId': caller.teamId, 'documents': containing(entryId) }
-    await db.clients.updateAll(readers, (client) => {
+    const ids = (await db.clients.find(readers, [])).map(({ _id }) => _id)
+    await db.clients.updateEach(ids, (client) => {
       client.documents = client.documents?.filter((each) => each !== entryId)
     })
+    await runBody(context, entries.remove, entryId)
     const entry = await db.filesForClients.get(entryId)
     if (entry) await removeFile(context, 'Documents', entry.docId)
   }),

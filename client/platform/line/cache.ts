@@ -171,6 +171,15 @@ function provisionalCollection<T extends Document>(
   write: (id: string, document: T | undefined) => void,
   newId: () => string,
 ): Stored<T> {
+  function update(id: string, change: (document: T) => void): T | undefined {
+    const document = collection.get(id)
+    if (!document) return undefined
+    const changed = structuredClone(document)
+    change(changed)
+    write(id, changed)
+    return changed
+  }
+
   return {
     get: async (id) => collection.get(id),
     find: async (selector: Selector<T>) => collection.find(matcher(selector)),
@@ -180,14 +189,8 @@ function provisionalCollection<T extends Document>(
       write(stored._id, stored)
       return stored
     },
-    async update(id, change) {
-      const document = collection.get(id)
-      if (!document) return undefined
-      const changed = structuredClone(document)
-      change(changed)
-      write(id, changed)
-      return changed
-    },
+    update: async (id, change) => update(id, change),
+    updateEach: async (ids, change) => ids.flatMap((id) => update(id, change) ?? []),
     remove: async (id) => write(id, undefined),
   }
 }

@@ -96,7 +96,11 @@ export class Session {
           throw error
         })
         this.end(line)
-        for (const change of made) this.changes.publish(change)
+        for (const [place, change] of made.entries()) {
+          // To tell of thousands takes a while.
+          if (place % 100 === 99) await tick()
+          this.changes.publish(change)
+        }
       })
     })
   }

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { Order } from '@/both/order'
-import { type Path, type Picked, type Selector, valueAt } from '@/both/selector'
+import { oneOf, type Path, type Picked, type Selector, valueAt } from '@/both/selector'
 import type { New, Stored } from '@/both/store'
 import type { Document } from '@/collections/types'
 import { outside } from '../outside'
@@ -9,6 +9,7 @@ import { Change, type Changes, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
 import { hearOthers } from './others'
+import { changedParts, changePartsSql, inGroups } from './parts'
 import { type Indexes, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
@@ -32,7 +33,7 @@ export interface ServerStored<T extends Document> extends Stored<T> {
   count(selector: Selector<T>): Promise<number>
   /** Stores many documents in one statement. Those whose id is taken are left out. */
   insertMissing(documents: readonly T[]): Promise<void>
-  /** `update` for many documents in two statements; not for fields that only one may hold. */
+  /** `update` for the documents of a selector; not for fields that only one may hold. */
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void>
   /** `remove` for many documents in one statement. */
   removeAll(selector: Selector<T>): Promise<void>
@@ -51,6 +52,13 @@ const besideContext = 'another db than that of the context'
 interface StoredRow<T> extends Row {
   version: number
   doc: T
+}
+
+/** A stored document, and what is to become of it. */
+interface Reworked<T> {
+  version: number
+  before: T
+  after: T
 }
 
 class Collection<T extends Document> implements Stored<T> {
@@ -138,37 +146,68 @@ class Collection<T extends Document> implements Stored<T> {
 
   insertMissing(documents: readonly T[]): Promise<void> {
     return this.write(async (session) => {
-      const rows = await session.query<StoredRow<T>>(
-        `INSERT INTO ${this.table} (id, version, doc) SELECT given ->> '_id', 1, given
-        FROM jsonb_array_elements($1::jsonb) AS given ON CONFLICT DO NOTHING RETURNING version, doc`,
-        [`[${documents.map((document) => boundedText(this.name, document)).join()}]`],
-      )
-      for (const { version, doc } of rows) session.changed(new Change(this.name, doc._id, version, doc))
+      const sql = `INSERT INTO ${this.table} (id, version, doc) SELECT given ->> '_id', 1, given
+        FROM jsonb_array_elements($1::jsonb) AS given ON CONFLICT DO NOTHING RETURNING id`
+      for (const group of inGroups(documents)) {
+        const texts = new Map(group.map((document) => [document._id, boundedText(this.name, document)]))
+        const rows = await session.query<{ id: string }>(sql, [`[${[...texts.values()].join()}]`])
+        for (const { id } of rows) session.changed(new Change(this.name, id, 1, JSON.parse(texts.get(id)!) as T))
+      }
     })
   }
 
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void> {
     return this.write(async (session) => {
-      const sql = new SqlText()
-      const holding = `${this.table} WHERE ${sql.where(selector)}${this.common.shared ? ' ORDER BY id FOR UPDATE' : ''}`
-      const rows = await session.query<StoredRow<T>>(`SELECT version, doc FROM ${holding}`, sql.values)
-      const all = rows.map(({ version, doc }) => {
-        const changed = structuredClone(doc)
-        change(changed)
-        const stored = JSON.parse(boundedText(this.name, { ...changed, _id: doc._id }, doc)) as T
-        return new Change(this.name, doc._id, version + 1, stored, new Change(this.name, doc._id, version, doc))
-      })
-
-      const made = all.filter(({ document, previous }) => !isDeepStrictEqual(document, previous?.document))
-      if (made.length) {
-        const byId = Object.fromEntries(made.map(({ id, document }) => [id, document]))
-        await session.query(
-          `UPDATE ${this.table} SET doc = $2::jsonb -> id, version = version + 1 WHERE id = ANY ($1)`,
-          [Object.keys(byId), JSON.stringify(byId)],
-        )
-      }
-      for (const each of made) session.changed(each)
+      const rows = await this.hold<StoredRow<T>>(session, 'version, doc', selector)
+      await this.storeAll(session, rows.map((row) => this.rework(row, change)))
     })
+  }
+
+  async updateEach(ids: readonly string[], change: (document: T) => void): Promise<readonly T[]> {
+    const reworked = new Map<string, Reworked<T>>()
+    const rework = async (database: Pick<Database, 'query'>, some: readonly string[]) => {
+      const sql = `SELECT version, doc FROM ${this.table} WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`
+      for (const group of inGroups(some)) {
+        const rows = await database.query<StoredRow<T>>(sql, [JSON.stringify(group)])
+        for (const row of rows) reworked.set(row.doc._id, this.rework(row, change))
+      }
+    }
+    await rework(this.database, ids)
+    return this.write(async (session) => {
+      const held = await this.hold<{ id: string; version: number }>(session, 'id, version', { _id: oneOf(ids) })
+      const late = held.filter(({ id, version }) => reworked.get(id)?.version !== version)
+      await rework(session, late.map(({ id }) => id))
+      const changes = held.flatMap(({ id }) => reworked.get(id) ?? [])
+      await this.storeAll(session, changes)
+      return changes.map(({ after }) => after)
+    })
+  }
+
+  /** Reads of documents that nobody else changes from here until the commit. */
+  private hold<R extends Row>(session: Session, columns: string, selector: object): Promise<R[]> {
+    const sql = new SqlText()
+    const holding = `${this.table} WHERE ${sql.where(selector)}${this.common.shared ? ' ORDER BY id FOR UPDATE' : ''}`
+    return session.query<R>(`SELECT ${columns} FROM ${holding}`, sql.values)
+  }
+
+  private rework({ version, doc }: StoredRow<T>, change: (document: T) => void): Reworked<T> {
+    const changed = structuredClone(doc)
+    change(changed)
+    const text = boundedText(this.name, { ...changed, _id: doc._id }, doc)
+    return { version, before: doc, after: JSON.parse(text) as T }
+  }
+
+  private async storeAll(session: Session, changes: Reworked<T>[]): Promise<void> {
+    for (const group of inGroups(changes)) {
+      const parts = group.flatMap(({ before, after }) => changedParts(before, after) ?? [])
+      if (!parts.length) continue
+      await session.query(changePartsSql(this.table), [JSON.stringify(parts)])
+      const changed = new Set(parts.map(({ id }) => id))
+      for (const { version, before, after } of group.filter((each) => changed.has(each.after._id))) {
+        const previous = new Change(this.name, after._id, version, before)
+        session.changed(new Change(this.name, after._id, version + 1, after, previous))
+      }
+    }
   }
 
   remove(id: string): Promise<void> {

@@ -3,6 +3,8 @@ import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { outcomeUnknown } from '@/both/messages'
+import type { Lead } from '@/collections/guests'
+import type { SubscriptionPlan } from '@/collections/payments'
 import { hashPassword } from '@/server/account/passwords'
 import { Taken } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
@@ -178,6 +180,29 @@ it('A write that changes nothing is not made', async () => {
   const heard = told(id)
   await db.leads.update(id, (stored) => void Object.assign(stored, { name: '0', plan: undefined }))
   expect([heard, await database.query('SELECT version FROM leads WHERE id = $1', [id])]).toEqual([[], [{ version: 1 }]])
+})
+
+it('Changes to many documents undo nothing that somebody else has written in the meantime', async () => {
+  const team = unique('team')
+  const plan = { id: 'plan', name: '' } as SubscriptionPlan
+  const ids: string[] = []
+  while (ids.length < 60) ids.push((await db.leads.insert({ ...lead(team), plan }))._id)
+  const heard = told(ids[0]!)
+  const { hold } = database
+  vi.spyOn(database, 'hold').mockImplementationOnce(async () => {
+    await countUp({ db: other.services.db }, ids[0]!)
+    return hold()
+  })
+  const changed = await db.leads.updateEach([...ids, 'gone'], (stored) => {
+    stored.name += '!'
+    stored.surname = 'Ruiz'
+    delete stored.plan
+  })
+  const expected = ids.map((_id, place) => ({ ...lead(team), _id, surname: 'Ruiz', name: place ? '0!' : '1!' }))
+  const inOrder = (leads: readonly Lead[]) => leads.toSorted((a, b) => ids.indexOf(a._id) - ids.indexOf(b._id))
+  expect(inOrder(changed)).toEqual(expected)
+  expect(inOrder(await db.leads.find({ professionalId: team }))).toEqual(expected)
+  await expect.poll(() => heard.at(-1)).toBe('1!')
 })
 
 it('Changes are told in the order of their versions, however late a commit is answered', async () => {

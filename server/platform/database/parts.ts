@@ -1,0 +1,22 @@
+import { editsBetween } from '@/both/edits'
+import type { Document } from '@/collections/types'
+
+/** How many documents are changed at once: only what differs travels to the database, and not all in one piece. */
+
+/** A thousand large documents in one statement take several times as long as in many. */
+const atOnce = 50
+
+export const inGroups = <T>(all: readonly T[]): T[][] =>
+  Array.from({ length: Math.ceil(all.length / atOnce) }, (_, group) => all.slice(group * atOnce, (group + 1) * atOnce))
+
+/** The outermost fields in which a document differs from its former version, if it does. */
+export function changedParts(before: Document, after: Document) {
+  const keys = new Set(editsBetween(before, after).map(([, [key]]) => String(key)))
+  const parts = Object.fromEntries(Object.entries(after).filter(([key]) => keys.has(key)))
+  return keys.size ? { id: before._id, parts, gone: [...keys].filter((key) => !(key in parts)) } : undefined
+}
+
+/** To be given the changed parts of documents as JSON. */
+export const changePartsSql = (table: string) => `UPDATE ${table} SET version = version + 1,
+  doc = (doc - ARRAY(SELECT jsonb_array_elements_text(given -> 'gone'))) || (given -> 'parts')
+  FROM jsonb_array_elements($1::jsonb) AS given WHERE id = given ->> 'id'`
