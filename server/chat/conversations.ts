@@ -48,7 +48,11 @@ export const conversationPublications = {
   conversationWithClient: publication('trainer', [optional(id)], ({ caller }, clientId) =>
     clientId ? [query('conversations', { clientId, professionalId: caller.trainerId })] : []),
 
-  allVoiceNotes: publication('member', [], ({ caller }) => [
-    query('VoiceNotes', { anyOf: [{ 'meta.from': recordOf(caller) }, { 'meta.to': recordOf(caller) }] }, ['type']),
-  ]),
+  /** Those between the caller and a partner, or without one all of his: after years these are many thousands. */
+  allVoiceNotes: publication('member', [optional(id)], ({ caller }, partnerId) => {
+    const own = recordOf(caller)
+    const [sent, received] = [{ 'meta.from': own }, { 'meta.to': own }]
+    const between = [{ ...sent, 'meta.to': partnerId }, { 'meta.from': partnerId, ...received }]
+    return [query('VoiceNotes', { anyOf: partnerId ? between : [sent, received] }, ['type'])]
+  }),
 }

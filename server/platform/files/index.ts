@@ -7,7 +7,7 @@ export const files = {
     // Each page asks for logos and profile photos, and a team has many more pictures of its clients' bodies.
     Images: { fields: ['meta.clientId'], paired: [['meta.team', 'meta.type'], ['meta.professionalId', 'meta.type']] },
     Documents: { fields: ['meta.team'] },
-    VoiceNotes: { fields: ['meta.from', 'meta.to'] },
+    VoiceNotes: { fields: ['meta.to'], paired: [['meta.from', 'meta.to']] },
     uploads: {},
   },
   methods: fileMethods,

@@ -54,5 +54,8 @@ export const publications: PublicationSamples = {
     { by: 'trainer', given: message, args: ({ client }) => [client.id, 100] },
     { by: 'client', given: message, args: ({ trainer }) => [trainer.id, 100] },
   ],
-  allVoiceNotes: { by: 'member', given: voiceNote },
+  allVoiceNotes: [
+    { by: 'member', given: voiceNote },
+    { by: 'client', given: voiceNote, args: ({ trainer }) => [trainer.id] },
+  ],
 }
