@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import { markActive } from '@/both/people'
 import { clientOf, reachable } from '@/both/rights'
-import { from, missing, oneOf, type Selector } from '@/both/selector'
+import { type Condition, from, missing, oneOf, type Selector } from '@/both/selector'
 import type { RecentTask } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
 import { id, instant, text } from '@/server/platform/arguments'
+import type { ServerStore } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { changeClient } from './shared/change'
@@ -37,17 +38,25 @@ export const activityMethods = {
 const feedDays = 30
 const longestFeed = 100
 
+/** In a large studio a day or a week fills the feed: the database need not sort a whole month for it. */
+async function newest({ recentTasks }: ServerStore, his: Selector<RecentTask>): Promise<Condition> {
+  const since = (days: number) => from(new Date(Date.now() - days * 24 * 3_600_000).toISOString().slice(0, 10))
+  for (const days of [1, 7]) {
+    if (await recentTasks.count({ ...his, date: since(days) }) >= longestFeed) return since(days)
+  }
+  return since(feedDays)
+}
+
 export const activityPublications = {
   /** The newest first. */
-  allRecentTasks: publication('trainer', [], async ({ caller, follow }) => {
-    const firstDay = new Date(Date.now() - feedDays * 24 * 3_600_000).toISOString().slice(0, 10)
-    const since: Selector<RecentTask> = { date: from(firstDay) }
-    const cut = { order: '-date', limit: longestFeed } as const
-    const fields = ['clientId', 'type', 'text', 'date'] as const
-    if (caller.role === 'professional') {
-      return [query('recentTasks', { professionalId: caller.teamId, ...since }, fields, cut)]
+  allRecentTasks: publication('trainer', [], async ({ db, caller, follow }) => {
+    const ofCaller = async (): Promise<Selector<RecentTask>> => {
+      if (caller.role === 'professional') return { professionalId: caller.teamId }
+      const clients = await follow<Pick<Client, '_id'>>(query('clients', reachable(caller), ['userId']))
+      return { clientId: oneOf(clients.map(({ _id }) => _id)) }
     }
-    const clients = await follow<Pick<Client, '_id'>>(query('clients', reachable(caller), ['userId']))
-    return [query('recentTasks', { clientId: oneOf(clients.map(({ _id }) => _id)), ...since }, fields, cut)]
+    const his = await ofCaller()
+    const cut = { order: '-date', limit: longestFeed } as const
+    return [query('recentTasks', { ...his, date: await newest(db, his) }, ['clientId', 'type', 'text', 'date'], cut)]
   }),
 }
