@@ -9,7 +9,7 @@ import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
-import { removeFile } from '@/server/platform/files/folder'
+import { removeFiles } from '@/server/platform/files/folder'
 import { transaction } from '@/server/platform/transaction'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'
@@ -66,10 +66,10 @@ async function removeBelongings(context: MemberContext, { _id: clientId, subscri
   await endConversationsOf(context, clientId)
   await db.messages.removeAll({ anyOf: [{ 'from._id': clientId }, { 'to._id': clientId }] })
 
-  const voiceNotes = await db.VoiceNotes.find({ anyOf: [{ 'meta.from': clientId }, { 'meta.to': clientId }] })
-  const pictures = await db.Images.find({ 'meta.clientId': clientId })
-  for (const { _id } of voiceNotes) await removeFile(context, 'VoiceNotes', _id)
-  for (const { _id } of pictures) await removeFile(context, 'Images', _id)
+  const voiceNotes = await db.VoiceNotes.find({ anyOf: [{ 'meta.from': clientId }, { 'meta.to': clientId }] }, [])
+  const pictures = await db.Images.find({ 'meta.clientId': clientId }, [])
+  await removeFiles(context, 'VoiceNotes', voiceNotes.map(({ _id }) => _id))
+  await removeFiles(context, 'Images', pictures.map(({ _id }) => _id))
 }
 
 /** Invitations and requests for a place hold his name and address, and no screen could remove them later. */

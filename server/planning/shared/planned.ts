@@ -11,10 +11,8 @@ export function checkRepetition(furtherDates: number): void {
 
 /** These clients have new tasks: their agenda shows a dot, and there is more to comply with. */
 export async function markNewTasks(context: Whole, clientIds: string[]): Promise<void> {
-  for (const clientId of clientIds) {
-    await context.db.clients.update(clientId, (client) => {
-      client.notifications = { ...client.notifications, task: true }
-    })
-  }
+  await context.db.clients.updateEach(clientIds, (client) => {
+    client.notifications = { ...client.notifications, task: true }
+  })
   reviewCompliance(context, clientIds)
 }

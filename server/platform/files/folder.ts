@@ -4,8 +4,9 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { FileStore } from '@tus/file-store'
 import { Upload } from '@tus/server'
+import { oneOf } from '@/both/selector'
 import type { FileCollectionName, StoredFile } from '@/collections/files'
-import type { ServerStore } from '../database/store'
+import type { ServerStore, ServerStored } from '../database/store'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
 import { transaction } from '../transaction'
@@ -47,14 +48,19 @@ export async function publicPathOf(services: Pick<Services, 'files'>, { _id, typ
 /** Makes the place for a file that is about to arrive. */
 export const reserve = (services: Pick<Services, 'files'>, id: string) => writeFile(pathOf(services, id), '')
 
-/** Removes a file, finished or not, with its record. No rollback brings bytes back, so they go after the commit. */
-export const removeFile = (services: Services, collection: FileCollectionName, id: string): Promise<void> =>
+/** Removes files, finished or not, with their records. No rollback brings bytes back, so they go after the commit. */
+export const removeFiles = (services: Services, collection: FileCollectionName, ids: string[]): Promise<void> =>
   transaction(services, async ({ db, afterCommit }) => {
-    await db[collection].remove(id)
-    await db.uploads.remove(id)
+    const files: Pick<ServerStored<StoredFile>, 'removeAll'> = db[collection]
+    await files.removeAll({ _id: oneOf(ids) })
+    await db.uploads.removeAll({ _id: oneOf(ids) })
     afterCommit(async () => {
       // A new upload may have taken the id.
-      const names = (await db.uploads.get(id)) ? [publicCopy(id)] : [id, publicCopy(id)]
+      const taken = new Set((await db.uploads.find({ _id: oneOf(ids) }, [])).map(({ _id }) => _id))
+      const names = ids.flatMap((id) => (taken.has(id) ? [publicCopy(id)] : [id, publicCopy(id)]))
       await Promise.all(names.map((name) => rm(pathOf(services, name), { force: true })))
     })
   })
+
+export const removeFile = (services: Services, collection: FileCollectionName, id: string): Promise<void> =>
+  removeFiles(services, collection, [id])
