@@ -22,6 +22,9 @@ export const dayNotice: Job = {
   },
 }
 
+/** Between two questions about so many clients, everybody else has his turn. */
+const atOnce = 100
+
 type Told = Pick<Client, '_id' | 'userId'>
 
 async function tellTeam(services: Services, teamId: string, since: Date, due: Date): Promise<void> {
@@ -34,7 +37,8 @@ async function tellTeam(services: Services, teamId: string, since: Date, due: Da
   const zoneOf = ({ userId }: Told) => zones.get(userId) ?? services.settings.TIME_ZONE
   for (const zone of new Set(clients.map(zoneOf))) {
     const noons = morningIn(zone, since, due)
-    if (noons) await tell(services, teamId, clients.filter((client) => zoneOf(client) === zone), ...noons)
+    const there = noons ? clients.filter((client) => zoneOf(client) === zone) : []
+    while (noons && there.length) await tell(services, teamId, there.splice(0, atOnce), ...noons)
   }
 }
 
