@@ -37,8 +37,9 @@ async function tellTeam(services: Services, teamId: string, since: Date, due: Da
   const zoneOf = ({ userId }: Told) => zones.get(userId) ?? services.settings.TIME_ZONE
   for (const zone of new Set(clients.map(zoneOf))) {
     const noons = morningIn(zone, since, due)
-    const there = noons ? clients.filter((client) => zoneOf(client) === zone) : []
-    while (noons && there.length) await tell(services, teamId, there.splice(0, atOnce), ...noons)
+    if (!noons) continue
+    const there = clients.filter((client) => zoneOf(client) === zone)
+    while (there.length) await tell(services, teamId, there.splice(0, atOnce), ...noons)
   }
 }
 

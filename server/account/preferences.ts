@@ -2,7 +2,6 @@ import { z } from 'zod'
 import { bodies } from '@/both/account/bodies'
 import { Refusal } from '@/both/caller'
 import { mostMetrics } from '@/both/evolution/metrics'
-import { oneOf } from '@/both/selector'
 import { flag, id, instant, text } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'
 import { expectOwn, method } from '@/server/platform/declare'
@@ -28,8 +27,8 @@ export const preferenceMethods = {
     const full = new Set<string>()
     await context.commit()
     while (ids.length) {
-      const some = { _id: oneOf(ids.splice(0, atOnce)) }
-      await transaction(context, () => db.clients.updateAll(some, ({ _id, evolution: { metrics } }) => {
+      const some = ids.splice(0, atOnce)
+      await transaction(context, () => db.clients.updateEach(some, ({ _id, evolution: { metrics } }) => {
         for (const { id: metricId, name, unit } of customMetrics) {
           if (metrics.some((own) => own.id === metricId)) continue
           if (metrics.length < mostMetrics) metrics.push({ id: metricId, name, unit })

@@ -4,10 +4,8 @@ import type { Document } from '@/collections/types'
 /** How many documents are changed at once: only what differs travels to the database, and not all in one piece. */
 
 /** A thousand large documents in one statement take several times as long as in many. */
-const atOnce = 50
-
-export const inGroups = <T>(all: readonly T[]): T[][] =>
-  Array.from({ length: Math.ceil(all.length / atOnce) }, (_, group) => all.slice(group * atOnce, (group + 1) * atOnce))
+export const inGroups = <T>(all: readonly T[], size = 50): T[][] =>
+  Array.from({ length: Math.ceil(all.length / size) }, (_, group) => all.slice(group * size, (group + 1) * size))
 
 /** The outermost fields in which a document differs from its former version, if it does. */
 export function changedParts(before: Document, after: Document) {

@@ -167,7 +167,8 @@ class Collection<T extends Document> implements Stored<T> {
     const reworked = new Map<string, Reworked<T>>()
     const rework = async (database: Pick<Database, 'query'>, some: readonly string[]) => {
       const sql = `SELECT version, doc FROM ${this.table} WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`
-      for (const group of inGroups(some)) {
+      // Between two groups, everybody else has his turn.
+      for (const group of inGroups(some, 20)) {
         const rows = await database.query<StoredRow<T>>(sql, [JSON.stringify(group)])
         for (const row of rows) reworked.set(row.doc._id, this.rework(row, change))
       }
