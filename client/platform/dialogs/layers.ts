@@ -38,7 +38,9 @@ export function tieLayersTo(router: Router): void {
   /** The place of an entry that repeats the very first one, for Back to take away. */
   let spare: number | undefined
   catchBack = () => {
-    if (spare || history.state.back) return
+    // Not in the middle of a Back, which may turn out to be none: its screen's own entry would be lost.
+    const isLeaving = history.location !== router.currentRoute.value.fullPath
+    if (spare || history.state.back || isLeaving) return
     history.push(history.location, { back: null })
     spare = place()
   }

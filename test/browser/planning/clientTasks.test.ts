@@ -88,8 +88,10 @@ it('A client answers his questionnaires, which afterwards only show his answers'
     // Phones do that to a page that has been in the background for long.
     await page.reload()
     await page.getByLabel(question).waitFor()
+    const form = page.url()
     await page.goBack()
     await button('Seguir editando').click()
+    await page.waitForURL(form)
     await button('Guardar').click()
     await button('No, atras').click()
     await button('Guardar').click()
