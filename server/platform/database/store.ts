@@ -164,6 +164,7 @@ class Collection<T extends Document> implements Stored<T> {
   }
 
   async updateEach(ids: readonly string[], change: (document: T) => void): Promise<readonly T[]> {
+    if (ids.length === 1) return [await this.update(ids[0]!, change)].filter((changed) => changed !== undefined)
     const reworked = new Map<string, Reworked<T>>()
     const rework = async (database: Pick<Database, 'query'>, some: readonly string[]) => {
       const sql = `SELECT version, doc FROM ${this.table} WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`
