@@ -53,7 +53,8 @@ export function tieLayersTo(router: Router): void {
     if (!pressedBack()) return true
     // A blocked page holds too: nobody could answer what its screen asks before it is left.
     if (layers.size || isBusy.value) {
-      dismissTopmost()
+      // Once the address is the former one again: a question about leaving, thus answered, turns it back as well.
+      addEventListener('popstate', dismissTopmost, { once: true })
       return false
     }
     // Only the repeated entry has been left so far: whoever goes back means the screen.
