@@ -60,8 +60,8 @@ export const temporary = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({
 /** Survives a reload. */
 export const persistent = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({ isPersistent: true, belongsTo })
 
-/** Of the device, and at any moment the same in all tabs of the page: none undoes what another has written. */
-export const inAllTabs = <Value>(): Key<Value> => ({ isPersistent: true, belongsTo: 'device', isInAllTabs: true })
+/** Persistent, and at any moment the same in all tabs of the page: none undoes what another has written. */
+export const inAllTabs = <Value>(belongsTo: Owner): Key<Value> => ({ isPersistent: true, belongsTo, isInAllTabs: true })
 
 type Names<Declared> = Declared extends `${infer Start}*` ? `${Start}${string}` : Declared
 type State<Keys extends Record<string, Key<unknown>>> = { [K in keyof Keys as Names<K>]?: Keys[K]['holds'] }

@@ -2,9 +2,9 @@ import { inject, onScopeDispose, type Ref, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { userId } from '@/client/platform/accounts/accounts'
 import { inDialog } from '@/client/platform/dialogs/dialogs'
-import { declareState, persistent } from '@/client/platform/state'
+import { declareState, inAllTabs } from '@/client/platform/state'
 
-const kept = declareState({ 'draft/*': persistent<{ value: unknown; at: number }>() })
+const kept = declareState({ 'draft/*': inAllTabs<{ value: unknown; at: number }>('account') })
 
 /** Nobody wants last week's measurements among today's. */
 const keptFor = 24 * 3_600_000

@@ -11,8 +11,8 @@ type LastWords = Pick<ResultGeneral, 'rpe' | 'comments'>
  * login that runs out takes it away.
  */
 const kept = declareState({
-  'cal-workout-exercises-*': inAllTabs<WorkoutItem[]>(),
-  'autosaveWorkout-*': inAllTabs<{ startDate: Instant; lastWords?: LastWords }>(),
+  'cal-workout-exercises-*': inAllTabs<WorkoutItem[]>('device'),
+  'autosaveWorkout-*': inAllTabs<{ startDate: Instant; lastWords?: LastWords }>('device'),
 })
 
 /** One that the trainer removes while it is being done can still be finished. */
