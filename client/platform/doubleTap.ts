@@ -13,7 +13,7 @@ export function dropSecondTaps(): void {
   let last: { press: MouseEvent; isQuick: boolean } | undefined
 
   function isSecondTap(press: MouseEvent): boolean {
-    if (!isTouch || !last || !press.detail) return press.detail > 1
+    if (!isTouch || !last) return press.detail > 1
     const { timeStamp, clientX, clientY } = last.press
     return press.timeStamp - timeStamp < doubleTap.pause
       && Math.hypot(press.clientX - clientX, press.clientY - clientY) < doubleTap.distance
@@ -21,12 +21,14 @@ export function dropSecondTaps(): void {
 
   addEventListener('pointerdown', ({ pointerType }) => (isTouch = pointerType === 'touch'), { capture: true })
   addEventListener('click', (press) => {
-    const isQuick = press.target instanceof Element && press.target.closest(quick) !== null
-    if (isSecondTap(press) && !(isQuick && last?.isQuick)) {
-      press.preventDefault()
-      press.stopImmediatePropagation()
-    } else {
-      last = { press, isQuick }
-    }
+    // The keyboard's, or one that a press of a label or a button has made.
+    if (!press.detail) return
+    const isSecond = isSecondTap(press)
+    const mayRepeat = !isSecond || !!last?.isQuick
+    const isQuick = mayRepeat && press.target instanceof Element && press.target.closest(quick) !== null
+    last = { press, isQuick }
+    if (!isSecond || isQuick) return
+    press.preventDefault()
+    press.stopImmediatePropagation()
   }, { capture: true })
 }

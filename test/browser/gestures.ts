@@ -8,22 +8,26 @@ export const button = (within: Page | Locator, name: string | RegExp) =>
 export const press = (within: Page | Locator, name: string | RegExp) => button(within, name).click()
 
 /**
- * Phones tell of each tap as of a first one; the second meets what the first has brought under the finger. Both have
- * their time from the start, however long the page is busy with the first.
+ * Phones tell of each tap as of a first one; the next meets what the former has brought under the finger. By their own
+ * clock 200 ms lie between them, however long the page is busy.
  */
-export const tapTwice = (target: Locator) =>
-  target.evaluate(async (element) => {
+export const tapQuickly = (target: Locator, times = 2) =>
+  target.evaluate(async (element, times) => {
     element.scrollIntoView({ block: 'center', behavior: 'instant' })
     const { x, y, width, height } = element.getBoundingClientRect()
     const [clientX, clientY] = [x + width / 2, y + height / 2]
     const touch = { clientX, clientY, pointerType: 'touch', bubbles: true, cancelable: true }
-    const tap = () => [new PointerEvent('pointerdown', touch), new PointerEvent('click', { ...touch, detail: 1 })]
-    for (const events of [tap(), tap()]) {
+    const start = performance.now()
+    for (let tap = 0; tap < times; tap++) {
       const touched = document.elementFromPoint(clientX, clientY)
-      for (const event of events) touched?.dispatchEvent(event)
+      const tapped = [new PointerEvent('pointerdown', touch), new PointerEvent('click', { ...touch, detail: 1 })]
+      for (const event of tapped) {
+        Object.defineProperty(event, 'timeStamp', { value: start + 200 * tap })
+        touched?.dispatchEvent(event)
+      }
       await Promise.resolve()
     }
-  })
+  }, times)
 
 export const follow = (page: Page, name: string) => page.getByRole('link', { name, exact: true }).click()
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { tapTwice } from '../gestures'
+import { tapQuickly } from '../gestures'
 import { openPage } from '../support'
 
 /** The control that has the focus, as a screen reader tells it. */
@@ -74,29 +74,17 @@ it('A double tap takes one tag, not also the one that moves into its place', asy
   expect(await box.locator('.badge').allInnerTexts()).toEqual(['Fuerte'])
 })
 
-it('So does a double tap in Safari on phones, which counts both halves as a first one', async () => {
+it.each([2, 3])('So do %i quick taps of a finger, which phones count as first ones', async (times) => {
   const page = await openPage({ path: '/styleResources' })
   const box = page.locator('#sampleForm .tag-input')
-  await box.getByRole('combobox').fill('Fuerte,')
-  await box.getByLabel('Quitar Fuerza').evaluate(async (cross) => {
-    cross.scrollIntoView({ block: 'center', behavior: 'instant' })
-    const { x, y, width, height } = cross.getBoundingClientRect()
-    const place = { clientX: x + width / 2, clientY: y + height / 2, bubbles: true, cancelable: true }
-    const tap = () => {
-      const pressed = document.elementFromPoint(place.clientX, place.clientY)
-      pressed?.dispatchEvent(new PointerEvent('pointerdown', { ...place, pointerType: 'touch' }))
-      pressed?.dispatchEvent(new MouseEvent('click', { ...place, detail: 1 }))
-    }
-    tap()
-    await new Promise((drawn) => setTimeout(drawn))
-    tap()
-  })
-  await expect.poll(() => box.locator('.badge').allInnerTexts()).toEqual(['Fuerte'])
+  await box.getByRole('combobox').fill('Fuerte,Fuerzo,')
+  await tapQuickly(box.getByLabel('Quitar Fuerza'), times)
+  await expect.poll(() => box.locator('.badge').allInnerTexts()).toEqual(['Fuerte', 'Fuerzo'])
 })
 
 it('A finger may tick a box as quickly as it likes', async () => {
   const page = await openPage({ path: '/styleResources' })
   await page.getByText('Jueves').tap()
-  await tapTwice(page.getByText('Jueves'))
+  await tapQuickly(page.getByText('Jueves'))
   expect(await page.getByLabel('Jueves').isChecked()).toBe(true)
 })

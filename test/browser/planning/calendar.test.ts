@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { simple } from '@/server/demo/training/items'
 import { longAgo } from '../../server/team'
-import { button, press, tapTwice } from '../gestures'
+import { button, press, tapQuickly } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -154,7 +154,7 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
   expect(await page.locator('#newEventModal #date').inputValue()).toBe(dayText(15))
 })
 
-test.each([['a finger', 390, tapTwice], ['a mouse', 1280, (arrow: Locator) => arrow.dblclick()]])(
+test.each([['a finger', 390, tapQuickly], ['a mouse', 1280, (arrow: Locator) => arrow.dblclick()]])(
   'two quick presses of %s turn two months', async (_, width, pressTwice) => {
     const { id } = await newClient('Ada')
     const page = await open(owner, `/clientes/${id}/planificacion`, { width })
