@@ -56,6 +56,6 @@ export const publications: PublicationSamples = {
   ],
   allVoiceNotes: [
     { by: 'member', given: voiceNote },
-    { by: 'client', given: voiceNote, args: ({ trainer }) => [trainer.id] },
+    { by: 'trainer', given: voiceNote, args: ({ client }) => [client.id] },
   ],
 }
