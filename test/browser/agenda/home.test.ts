@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { press } from '../gestures'
+import { press, withFailingLine } from '../gestures'
 import { openAs } from '../support'
 
 type Member = Awaited<ReturnType<typeof testMember>>
@@ -62,6 +62,26 @@ it('The home page names the clients who need the trainer, and follows them', asy
   await db.clients.update(leaving, ({ subscriptionData }) => void (subscriptionData.archived = true))
   await expect.poll(counts, inTime).toEqual(['20', '23', '0'])
   await soon.waitFor({ state: 'detached' })
+})
+
+it('On coming back to the home page nothing moves while its lists load', async () => {
+  const trainer = await testMember(server, 'professional', 'Mar')
+  for (const name of ['Ana', 'Eva', 'Luz']) await newClient(trainer, name, 40)
+  const page = await open(trainer, '/home-profesional')
+  const stopHearing = await withFailingLine(page)
+  const cards = page.locator('#clientsStatus .card')
+  const heights = () => cards.evaluateAll((all) => all.map((card) => card.clientHeight))
+  const loading = cards.getByLabel('Cargando')
+  await cards.getByText('Luz Gil').last().waitFor()
+  await expect.poll(() => loading.count(), inTime).toBe(0)
+  const before = await heights()
+
+  await page.locator('a[href="/clientes"]:visible').first().click()
+  await page.waitForURL('**/clientes')
+  stopHearing()
+  await page.goBack()
+  await loading.first().waitFor()
+  expect(await heights()).toEqual(before)
 })
 
 it('The home page tells what clients have just done, the newest first', async () => {
