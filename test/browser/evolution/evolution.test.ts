@@ -30,10 +30,14 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   const planned = { clientId: client.id, title: 'Control', date, completed: false }
   const stats = await insert('calEvents', { ...planned, type: 'bodyStats' })
   const photos = await insert('calEvents', { ...planned, type: 'bodyPhoto' })
-  const page = await open(client, '/dashboard-cliente', { expected: /415/ })
+  const page = await open(client, '/agregar-estadisticas', { expected: /415/ })
+  // Begun by herself for another day, when the phone ended the app.
+  await page.getByLabel('Fecha').fill('2021-03-05')
+  await page.goto('/dashboard-cliente')
 
   await press(page, 'Métricas personales')
   await page.getByLabel('Peso corporal').waitFor()
+  expect(await page.getByLabel('Fecha').inputValue()).not.toBe('2021-03-05')
   // A phone does that when it is short of memory, above all for the camera.
   await page.reload()
   await page.getByLabel('Peso corporal').fill('68,4')
