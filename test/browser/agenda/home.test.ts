@@ -128,7 +128,7 @@ it('The next tasks of a page that stays open past midnight stand under today', a
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   }
   const day = page.locator('#ulProfessionalNextTasks h3 span')
-  await day.waitFor()
+  await day.waitFor({ state: 'attached' })
   await lookAt(noon)
   await expect.poll(() => day.allInnerTexts(), inTime).toEqual(['Mañana'])
   await lookAt(past)
