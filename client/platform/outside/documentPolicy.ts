@@ -10,6 +10,13 @@ const ownServices = servicesOf(location.pathname)
 /** Whether the way there ends this document, and with it whatever it is showing. */
 export const loadsAnew = (path: string): boolean => servicesOf(path) !== ownServices
 
+/** Without a line the browser would show its own error, or nothing: the page stays instead, and says why. */
+export async function mayLoadAnew(): Promise<boolean> {
+  if (hasNetwork.value || await serverAnswers()) return true
+  tellOffline()
+  return false
+}
+
 /**
  * The browser holds a document to the services that it was opened with. A way to a page with others, or without them,
  * loads it anew: what it needs is then allowed, and what it must not have is gone.
@@ -17,11 +24,7 @@ export const loadsAnew = (path: string): boolean => servicesOf(path) !== ownServ
 export function tieServicesTo(router: Router): void {
   router.beforeResolve(async (to) => {
     if (!loadsAnew(to.path)) return true
-    // The browser would show its own error in place of the page, from which no way leads back.
-    if (!hasNetwork.value && !await serverAnswers()) {
-      tellOffline()
-      return false
-    }
+    if (!await mayLoadAnew()) return false
     location.assign(to.fullPath)
     // Nothing goes on here any more, also when the browser has kept this document and Back shows it again.
     addEventListener('pageshow', ({ persisted }) => persisted && location.reload())

@@ -125,7 +125,7 @@ it('A client buys a product with a code, once his bank has his word', async () =
   expect(charges()).toEqual([4241])
 })
 
-it('Without a line the way to a card page says so and stays open', async () => {
+it('Without a line the ways to and from a card page say so and stay open', async () => {
   const { owner } = await newShop()
   const page = await open(await newClient('Ana', [], {}, owner), '/productos-cliente', { expected: /ERR_INTERNET/ })
   const product = page.getByRole('link', { name: 'Lo quiero' })
@@ -138,7 +138,15 @@ it('Without a line the way to a card page says so and stays open', async () => {
   await page.getByText('Podrás abrir esta pantalla').waitFor()
   await page.context().setOffline(false)
   await product.click()
-  await page.getByRole('heading', { name: 'Comprar Consulta' }).waitFor()
+  const heading = page.getByRole('heading', { name: 'Comprar Consulta' })
+  await heading.waitFor()
+  await page.context().setOffline(true)
+  await press(page, 'Volver')
+  await page.getByText('Podrás abrir esta pantalla').waitFor()
+  await heading.waitFor()
+  await page.context().setOffline(false)
+  await press(page, 'Volver')
+  await product.waitFor()
 })
 
 it('Two tabs that pay at once are charged once, and the later one says so', async () => {
