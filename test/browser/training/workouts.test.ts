@@ -83,6 +83,13 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   expect(await page.locator('.grid-link').allTextContents()).toEqual(['Pierna', 'Antiguo'])
 })
 
+it('where the picker stays open, two quick presses add an exercise twice', async () => {
+  const page = await open(owner, '/libreria/workouts', { width: 1280 })
+  await button(page, 'Añadir workout').click()
+  await button(page, 'Añadir Remo').dblclick()
+  await expect.poll(() => names(page)).toEqual(['Remo', 'Remo'])
+})
+
 it("a collaborator copies his manager's workout on a phone, changes the copy and removes it", async () => {
   await insert('workouts', { ...authored(owner), name: 'Espalda', exercises: [simple('Jalón')] })
   const page = await open(collaborator, '/libreria/workouts')
