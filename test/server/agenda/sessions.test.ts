@@ -48,6 +48,13 @@ async function expectInStep(sessionId: string, members: Member[]): Promise<void>
   for (const copy of copies) expect(copy).toMatchObject({ title: session.title, date: session.day, payload: session })
 }
 
+it('A page from before an update, which tells only the participants, still saves the whole session', async () => {
+  const sessionId = await create()
+  const { head, outline } = argumentsOf({ ...on(3), title: 'Yoga', public: false })
+  await owner.call('editMeeting', ...head, sessionId, ...outline, JSON.parse('[]'))
+  expect(await db.liveSessions.get(sessionId)).toMatchObject({ ...on(3), title: 'Yoga', public: false })
+})
+
 it('An edit applies what the trainer changed, keeps the bookings of the meantime, and mails only the new', async () => {
   const [stays, cancels] = [await newClient('Sol'), await newClient('Mar')]
   const opened = [stays.id, cancels.id, ana.id]
