@@ -37,11 +37,11 @@ function formOf(
 
 const fields = sessionParts.flat()
 /** With which participants the editor was opened, and which other fields the trainer has changed in it. */
-const edit = z.union([
-  z.object({ opened: clientIds, changed: z.array(z.enum(fields)).max(fields.length) }),
+const edit = z.preprocess(
   // A page that was opened before an update tells only the participants, and means all of the session.
-  clientIds.transform((opened) => ({ opened, changed: fields })),
-])
+  (given) => (Array.isArray(given) ? { opened: given, changed: fields } : given),
+  z.object({ opened: clientIds, changed: z.array(z.enum(fields)).max(fields.length) }),
+)
 
 const repetitions = optional(z.array(z.object({ day: instant, date: instant })).max(10_000))
 
