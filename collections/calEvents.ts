@@ -143,10 +143,10 @@ export interface FreeActivityPayload {
   effort?: string
 }
 
-/** An entry of a trainer's own agenda. */
 /** The duration of what takes the whole day. */
 export const allDay = -1
 
+/** An entry of a trainer's own agenda. */
 export interface CalEventProf extends Document {
   title: string
   details: string
