@@ -3,10 +3,11 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { usedClasses } from './imports/styles/usedClasses.ts'
 import { usedIcons } from './imports/styles/usedIcons.ts'
+import { deviceFiles } from './scripts/deviceFiles.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
 
 export default defineConfig({
-  plugins: [vue(), usedClasses(), usedIcons()],
+  plugins: [vue(), usedClasses(), usedIcons(), deviceFiles()],
   resolve: { alias: { '@': fileURLToPath(new URL('.', import.meta.url)).replace(/\/$/, '') } },
   // The framework's style sheets still need what newer Sass warns of.
   css: {

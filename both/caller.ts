@@ -5,6 +5,8 @@ export interface Visitor {
   kind: 'visitor'
 }
 
+export const visitor: Visitor = { kind: 'visitor' }
+
 /** A signed-in account without a record of its own: its sign-up stopped half-way, or the record was removed. */
 export interface Newcomer {
   kind: 'newcomer'

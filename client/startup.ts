@@ -1,8 +1,9 @@
-import { onLogin } from '@/client/platform/accounts/accounts'
+import { hasRole, onLogin, onLogout } from '@/client/platform/accounts/accounts'
 import { reportActivity } from '@/client/platform/accounts/activity'
+import { forgetPage, keepPage } from '@/client/platform/device/worker'
 import { loadAlerts } from '@/client/platform/dialogs/alerts'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
-import { call } from '@/client/platform/line/calls'
+import { ask, sendLeftCalls } from '@/client/platform/line/calls'
 import { connection } from '@/client/platform/line/page'
 import { mindMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
@@ -16,7 +17,7 @@ let currentPlayerId: string | null = null
 
 /** Tells the server where the signed-in user can be reached. */
 export function addPlayerId(playerId: string | null): void {
-  call('addPlayerId', { playerId }).catch(() => {})
+  ask('addPlayerId', { playerId }).catch(() => {})
 }
 
 /** The server sends along which screen a notice is about. */
@@ -29,8 +30,12 @@ function goTo(data: unknown): void {
 onLogin(() => addPlayerId(currentPlayerId))
 // While there is a line: a member's first question or refusal may come when there is none.
 onLogin(() => void loadAlerts().catch(console.warn))
+// After the first screen, which needs the line more.
+onLogin(() => void (hasRole('client') && setTimeout(keepPage, 3000)))
+onLogout(forgetPage)
 setToastPosition('bottom-right')
 reportActivity()
+void sendLeftCalls()
 mindMissingFiles(router)
 
 void surroundings().then((phone) => {

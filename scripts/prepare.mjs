@@ -13,6 +13,7 @@ const sources = [
   'package-lock.json',
   'scripts/build.mjs',
   'scripts/bundle.mjs',
+  'scripts/deviceFiles.ts',
   'scripts/pageFiles.ts',
   'tsconfig.json',
   'vite.config.ts',

@@ -8,6 +8,7 @@ import { createApp } from 'vue'
 import { keepFocus } from '@/client/platform/dialogs/focus'
 import { tieLayersTo } from '@/client/platform/dialogs/layers'
 import { dropSecondTaps } from '@/client/platform/doubleTap'
+import { tieUnsavedTo } from '@/client/platform/drafts/unsaved'
 import { tieServicesTo } from '@/client/platform/outside/documentPolicy'
 import { router } from '@/imports/startup/client/router'
 import App from './App.vue'
@@ -15,6 +16,7 @@ import App from './App.vue'
 dropSecondTaps()
 keepFocus()
 tieLayersTo(router)
+tieUnsavedTo(router)
 tieServicesTo(router)
 
 // Screens appear once the roles of the user are known.

@@ -1,12 +1,12 @@
 import { FileCollection } from '@/client/platform/files/uploads'
-import { call, type Input } from '@/client/platform/line/calls'
+import { ask, type Input } from '@/client/platform/line/calls'
 import { subscribe } from '@/client/platform/line/subscriptions'
 
 /** `{ guestId }` is for the photo of somebody who accepts an invitation, and is not signed in yet. */
 type Meta = Input<'uploadImage'>[1] | { guestId: string }
 
 export const Images = new FileCollection('Images', (file, meta: Meta) =>
-  'guestId' in meta ? call('uploadGuestPhoto', file, meta.guestId) : call('uploadImage', file, meta))
+  'guestId' in meta ? ask('uploadGuestPhoto', file, meta.guestId) : ask('uploadImage', file, meta))
 
 /** For a file input. Safari makes one of these of a photo in the phone's own format, unless any picture would do. */
 export const pictureTypes = 'image/jpeg,image/png,image/webp,image/gif'

@@ -1,5 +1,5 @@
 import { FileCollection } from '@/client/platform/files/uploads'
-import { call, type Input } from '@/client/platform/line/calls'
+import { ask, type Input } from '@/client/platform/line/calls'
 
 export const VoiceNotes = new FileCollection('VoiceNotes', (file, meta: Input<'uploadVoiceNote'>[1]) =>
-  call('uploadVoiceNote', file, meta))
+  ask('uploadVoiceNote', file, meta))

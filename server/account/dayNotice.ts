@@ -3,7 +3,7 @@ import type { Client } from '@/collections/clients'
 import type { Instant } from '@/collections/types'
 import { momentIn, zonesOf } from '@/server/agenda/shared/zones'
 import type { Job } from '@/server/platform/jobs'
-import { NtfGeneric } from '@/server/platform/push'
+import { NtfGeneric } from '@/server/platform/notices'
 import type { Services } from '@/server/platform/services'
 
 /**

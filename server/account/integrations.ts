@@ -26,7 +26,7 @@ export const integrationMethods = {
     if (!/^[!-~]+$/.test(key)) throw new Refusal('Copia la clave tal como aparece en tu cuenta de ActiveCampaign.')
     await runBody(context, bodies.insertActiveCampaign, address)
     await upsert(db.secrets, { _id: caller.trainerId, activeCampaignKey: secretKey.encrypt(key) })
-  }),
+  }, { fleeting: true }),
   deleteActiveCampaign: method('trainer', [], async (context) => {
     await runBody(context, bodies.deleteActiveCampaign)
     await context.db.secrets.update(context.caller.trainerId, (secrets) => delete secrets.activeCampaignKey)

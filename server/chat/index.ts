@@ -1,5 +1,5 @@
 import type { Area } from '@/server/platform/area'
-import { NtfGeneric } from '@/server/platform/push'
+import { NtfGeneric } from '@/server/platform/notices'
 import { conversationPublications } from './conversations'
 import { finishDeliveries, massMethods } from './massMessage'
 import { messageMethods, messagePublications } from './messages'

@@ -1,18 +1,18 @@
 import { z } from 'zod'
 import { bodies } from '@/both/clients/bodies'
-import type { SessionForm } from '@/both/clients/vouchers'
+import type { SessionForm, VoucherForm } from '@/both/clients/vouchers'
 import { dayInWords } from '@/server/agenda/shared/zones'
-import { count, flag, id, instant, optional, text } from '@/server/platform/arguments'
+import { count, flag, id, instant, optional, shapeOf, text } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
-import { NtfGeneric } from '@/server/platform/push'
+import { NtfGeneric } from '@/server/platform/notices'
 import type { Services } from '@/server/platform/services'
 import { receiptLetter } from './letters'
 
 /** What a client is offered, and his vouchers of sessions. */
 
-const voucher = z.object({
+const voucher = shapeOf<VoucherForm>()({
   name: text(500),
   sessions: z.string().regex(/^[1-9]\d{0,3}$/),
   expirationDate: z.union([z.literal(''), z.iso.date()]),

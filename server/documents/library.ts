@@ -8,7 +8,7 @@ import { runBody } from '@/server/platform/bodies'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
 import { brandOfTeam } from '@/server/platform/mail/brand'
-import { NtfGeneric } from '@/server/platform/push'
+import { NtfGeneric } from '@/server/platform/notices'
 
 /** The library of documents. Each entry has a file of its own, which was uploaded before it and goes with it. */
 

@@ -5,7 +5,7 @@ import { expectWebLink } from '@/both/rules'
 import { not, oneOf, searching, type Selector } from '@/both/selector'
 import type { Recipe } from '@/collections/nutrition'
 import { followArchived } from '@/server/clients/shared/archived'
-import { description, flag, id, itemName, optional, tags, text, videoUrl } from '@/server/platform/arguments'
+import { description, flag, id, itemName, optional, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'
 import { runBody } from '@/server/platform/bodies'
 import { method, publication, type PublicationContext } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
@@ -15,7 +15,7 @@ import { query } from '@/server/platform/live/liveQuery'
 
 const recipes = library<Recipe>((db) => db.recipes, { use: 'recipePhoto', picturesOf: ({ images }) => images })
 
-const recipe = z.object({
+const recipe = shapeOf<Content<Recipe>>()({
   name: itemName,
   description,
   tags: tags.transform((given) => [...new Set(given)]),

@@ -1,15 +1,16 @@
-import { z } from 'zod'
-import { bodies } from '@/both/payments/bodies'
+import { bodies, type ProductForm } from '@/both/payments/bodies'
 import { not, oneOf } from '@/both/selector'
 import type { Client } from '@/collections/clients'
-import { id, optional, text } from '@/server/platform/arguments'
+import { id, optional, shapeOf, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 
 /** What a trainer sells. */
 
-const product = z.object({ name: text(500), description: text(), price: text(20), visibleAllClients: text(10) })
+const product = shapeOf<ProductForm>()({
+  name: text(500), description: text(), price: text(20), visibleAllClients: text(10),
+})
 
 export const productMethods = {
   addAddonProduct: forTrainers([product], bodies.addAddonProduct),

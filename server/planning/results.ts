@@ -2,7 +2,8 @@ import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { expectPictures } from '@/both/namedFiles'
 import { markActive } from '@/both/people'
-import { picturesOf, workoutCompliance } from '@/both/training/items'
+import { logWorkout } from '@/both/planning/results'
+import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
@@ -32,10 +33,7 @@ export const resultMethods = {
       await expectPictures(context, 'exercisePhoto', picturesOf(exercises), { kept })
       await complete(context, eventId, (event) => {
         if (event.type !== 'workout') throw otherKind()
-        event.workout.exercises = exercises
-        event.workout.resultGeneral = { ...general, compliance: workoutCompliance(exercises) }
-        event.commented = general.comments !== ''
-        if (photos.length) event.workout.images = photos
+        logWorkout(event, exercises, general, photos)
       })
     },
   ),

@@ -1,8 +1,8 @@
-import type { Operations } from './bodies'
 import type { Indexes } from './database/schema'
 import type { Method, Publication } from './declare'
 import type { Job } from './jobs'
 import type { Routes } from './routes'
+import type { Operations } from './services'
 import type { Whole } from './transaction'
 
 /** What an area brings to the server. Its `index.ts` says so, and `server/areas.ts` lists it. */

@@ -30,3 +30,7 @@ export const tags = z.array(text(longestTag)).max(200)
 export const itemName = text(500)
 export const description = text(20_000)
 export const videoUrl = text(2000)
+
+/** The shape of a record of the type `T`. It names every field, so that a new one cannot get lost on its way here. */
+export const shapeOf = <T extends object>() =>
+  <Fields extends { [K in keyof T]-?: z.ZodType<T[K]> }>(fields: Fields) => z.object(fields)

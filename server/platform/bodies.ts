@@ -2,7 +2,6 @@ import type { z } from 'zod'
 import type { Body, ServerOperations } from '@/both/body'
 import type { Trainee, Trainer } from '@/both/caller'
 import { method } from './declare'
-import type { Services } from './services'
 import type { Whole } from './transaction'
 
 /** The methods whose bodies also run at once on the page. */
@@ -25,11 +24,6 @@ const shared =
 
 export const forTrainers = shared('trainer')
 export const forMembers = shared('member')
-
-/** What bodies leave to the server, each from the area that it is about. No page can call these. */
-export type Operations = {
-  [K in keyof ServerOperations]: (services: Services, ...args: Parameters<ServerOperations[K]>) => Promise<void>
-}
 
 /** Runs the body of a shared method. What it leaves to the server follows the commit, and may fail by itself. */
 export function runBody<C extends Trainer | Trainee, Args extends unknown[], Result>(

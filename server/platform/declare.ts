@@ -1,6 +1,7 @@
 import type { z } from 'zod'
-import { type Caller, type Newcomer, notAllowed, type Trainee, type Trainer, type Visitor } from '@/both/caller'
-import type { Connection } from './connection'
+import { type Caller, type Newcomer, notAllowed, type Trainee, type Trainer } from '@/both/caller'
+import type { Account } from './database/documents'
+import type { Identity } from './identity'
 import type { Query } from './live/liveQuery'
 import type { Services } from './services'
 import type { Whole } from './transaction'
@@ -31,9 +32,17 @@ const kinds: Record<Who, readonly Caller['kind'][]> = {
 export const admits = (who: Who, caller: Caller): boolean =>
   kinds[who].includes(caller.kind) && (who !== 'owner' || (caller.kind === 'trainer' && caller.role === 'professional'))
 
+/** The page that calls, and who is signed in there. */
+export interface CallingPage {
+  readonly address: string
+  readonly identity: Identity
+  /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
+  signedUp?: Pick<Account, '_id' | 'password'>
+}
+
 export interface Context<W extends Who = 'anyone'> extends Whole {
   caller: Callers[W]
-  connection: Connection
+  connection: CallingPage
   /** Ids for new documents: the page gives its provisional ones the same. */
   newId(): string
 }
@@ -70,18 +79,29 @@ export interface Method<I extends readonly unknown[] = readonly unknown[], R = u
   unordered?: boolean | string
   /** It sets the connection's identity, or answers with a secret: it is not remembered, and runs anew. */
   anew?: boolean
+  /**
+   * It counts only now: it reads, pays, or takes a secret. Pages do not keep it on the device until it is answered, and
+   * call it by `ask`.
+   */
+  fleeting?: boolean
   /** For types only: what a page passes. */
   input?: I
 }
 
+type Options = Pick<Method, 'unordered' | 'anew' | 'fleeting'>
+
+/** What pages must know of a method before they call it, told by its type alone. */
+type Told<W extends Who, O> = { who: W } & Pick<O, Extract<keyof O, 'anew' | 'fleeting'>>
+
 /** A method that pages call by name. Its arguments are checked before it runs. */
-export function method<W extends Who, const A extends readonly z.ZodType[], R>(
+export function method<W extends Who, const A extends readonly z.ZodType[], R, const O extends Options = object>(
   who: W,
   args: A,
   run: (context: Context<W>, ...args: Output<A>) => Promise<R> | R,
-  options: Pick<Method, 'unordered' | 'anew'> = {},
-): Method<Input<A>, Awaited<R>> {
-  return { who, args: [...args], run: run as unknown as Method<Input<A>, Awaited<R>>['run'], ...options }
+  options?: O,
+): Method<Input<A>, Awaited<R>> & Told<W, O> {
+  const declared = { who, args: [...args], run, ...options }
+  return declared as unknown as Method<Input<A>, Awaited<R>> & Told<W, O>
 }
 
 export interface Publication<I extends readonly unknown[] = readonly unknown[]> {
@@ -99,8 +119,6 @@ export function publication<W extends Who, const A extends readonly z.ZodType[]>
 ): Publication<Input<A>> {
   return { who, args: [...args], queries: queries as unknown as Publication['queries'] }
 }
-
-export const visitor: Visitor = { kind: 'visitor' }
 
 /** Pages name whose record they want; it has to be the one that the login allows. */
 export function expectOwn(named: string | undefined, own: string): void {

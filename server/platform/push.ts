@@ -1,6 +1,4 @@
 import type { NoticeRoute } from '@/both/notices'
-import type { Operations } from './bodies'
-import { isAlive } from './logins'
 import { Places } from './places'
 import type { Settings } from './settings'
 
@@ -48,11 +46,4 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
       places.run(() => post(players, notice)).catch((error: unknown) => console.error('Notificación:', error))
     },
   }
-}
-
-/** Sends a notice to the phones of the account; who taps it lands on the route. */
-export const NtfGeneric: Operations['NtfGeneric'] = async ({ db, push }, accountId, _sender, heading, text, route) => {
-  const account = await db.accounts.get(accountId)
-  const players = new Set(account?.logins.filter(isAlive).flatMap(({ player }) => player ?? []))
-  if (players.size) push.send([...players], { heading, text, route })
 }

@@ -1,6 +1,6 @@
 import type { FileStore } from '@tus/file-store'
+import type { ServerOperations } from '@/both/body'
 import type { Background } from './background'
-import type { Operations } from './bodies'
 import type { Changes } from './database/changes'
 import type { Database } from './database/database'
 import type { ServerStore } from './database/store'
@@ -25,4 +25,9 @@ export interface Services {
   background: Background
   /** Ends work that may take minutes: a server that closes waits for all that is under way. */
   closing: AbortSignal
+}
+
+/** What bodies leave to the server, each from the area that it is about. No page can call these. */
+export type Operations = {
+  [K in keyof ServerOperations]: (services: Services, ...args: Parameters<ServerOperations[K]>) => Promise<void>
 }

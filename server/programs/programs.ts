@@ -1,7 +1,10 @@
 import { z } from 'zod'
-import { listed, usable } from '@/both/library'
+import { type Content, listed, usable } from '@/both/library'
 import { bodies } from '@/both/programs/bodies'
-import { count, description, flag, id, instant, itemName, opened, text, videoUrl } from '@/server/platform/arguments'
+import type { Program } from '@/collections/programs'
+import {
+  count, description, flag, id, instant, itemName, opened, shapeOf, text, videoUrl,
+} from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -35,7 +38,7 @@ const programTask = z.discriminatedUnion('type', [
 
 const programDay = z.object({ dayNumber: count, dayTasks: z.array(programTask).max(100) })
 const programWeek = z.object({ weekNumber: count, weekDays: z.array(programDay).max(7) })
-const program = z.object({
+const program = shapeOf<Content<Program>>()({
   name: itemName,
   description,
   weeksCounter: count,

@@ -5,7 +5,7 @@ import { expectWebLink } from '@/both/rules'
 import { searching, tagged } from '@/both/selector'
 import { asTags } from '@/both/training/tags'
 import type { Exercise } from '@/collections/workouts'
-import { count, description, flag, id, itemName, optional, tags, text } from '@/server/platform/arguments'
+import { count, description, flag, id, itemName, optional, shapeOf, tags, text } from '@/server/platform/arguments'
 import { runBody } from '@/server/platform/bodies'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
@@ -17,7 +17,7 @@ import { reviewTags } from './tags'
 
 const exercises = library<Exercise>((db) => db.exercises, { use: 'exercisePhoto', picturesOf: ({ images }) => images })
 
-const exercise = z.object({
+const exercise = shapeOf<Content<Exercise>>()({
   name: itemName,
   description,
   tags: tags.transform(asTags),

@@ -32,5 +32,5 @@ export const historyMethods = {
         exerciseResult: result ?? { sets: [] },
       }))
     })
-  }, { unordered: true }),
+  }, { unordered: true, fleeting: true }),
 }

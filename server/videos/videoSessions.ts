@@ -1,16 +1,17 @@
 import { z } from 'zod'
-import { listed, usable } from '@/both/library'
+import { type Content, listed, usable } from '@/both/library'
 import { containingAny, not, searching, tagged } from '@/both/selector'
 import { bodies } from '@/both/videos/bodies'
 import type { Client } from '@/collections/clients'
-import { count, description, id, itemName, tags, text, videoUrl } from '@/server/platform/arguments'
+import type { VideoSession } from '@/collections/sessions'
+import { count, description, id, itemName, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 
 /** Recorded classes, for all clients or for those with some tags. */
 
-const videoSession = z.object({
+const videoSession = shapeOf<Content<VideoSession>>()({
   name: itemName,
   url: videoUrl,
   description,

@@ -1,5 +1,5 @@
 import { holdsEmail, isPassword, passwordHint, passwordRule } from '@/both/rules'
-import { call } from '../line/calls'
+import { ask } from '../line/calls'
 import { signIn } from './accounts'
 
 /** The forms in which people sign in and look after their password; `AccountForm` shows them. */
@@ -64,7 +64,7 @@ export const accountForms = {
       { ...chosenPassword, label: 'Contraseña nueva', placeholder: 'Contraseña nueva' },
     ],
     confirmation: 'La contraseña ha sido cambiada',
-    send: (texts) => call('changePassword', texts.current_password!, texts.password!),
+    send: (texts) => ask('changePassword', texts.current_password!, texts.password!),
   },
   resetPwd: {
     title: 'Cambiar Contraseña',
@@ -72,7 +72,7 @@ export const accountForms = {
     fields: [chosenPassword],
     confirmation: 'Tu contraseña ha sido cambiada. Ya puedes iniciar sesión con ella.',
     async send(texts, { token, email }) {
-      await call('resetPassword', token, texts.password!)
+      await ask('resetPassword', token, texts.password!)
       // Straight in, where the link says who it is.
       if (email) await signIn(email, texts.password!).catch(() => {})
     },
@@ -82,7 +82,7 @@ export const accountForms = {
     button: 'Enviar',
     fields: [email],
     confirmation: 'Te hemos enviado un email. Comprueba tu bandeja de entrada.',
-    send: (texts) => call('sendResetPwdEmail', texts.email!),
+    send: (texts) => ask('sendResetPwdEmail', texts.email!),
   },
 } satisfies Record<string, AccountFormDescription>
 

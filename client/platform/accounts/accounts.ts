@@ -1,7 +1,8 @@
 import { computed, watch } from 'vue'
 import { noAccountYet } from '@/both/rules'
 import type { Role } from '@/collections/people'
-import { call } from '../line/calls'
+import { ask, sendLeftCalls } from '../line/calls'
+import { forgetFeeds } from '../line/feeds'
 import { cache, currentLogin, keepLogin } from '../line/page'
 import { subscribe } from '../line/subscriptions'
 import { reasonOf } from '../reason'
@@ -43,7 +44,10 @@ watch(userId, (id, previous) => {
     keepLogin(undefined)
     for (const heard of logoutHooks) heard()
   }
-  if (previous) forgetAccount()
+  if (previous) {
+    forgetAccount()
+    forgetFeeds()
+  }
   if (id) for (const heard of loginHooks) heard()
 }, { flush: 'sync' })
 
@@ -55,18 +59,19 @@ void rolesReady.then(() => userId.value || forgetAccount())
  * password, so a new line gives it again.
  */
 export async function signUp(email: string, password: string, complete: () => Promise<unknown>): Promise<void> {
-  await call('userSignup', email, password)
+  await ask('userSignup', email, password)
   try {
     await complete()
   } catch (error) {
     if (reasonOf(error) !== noAccountYet) throw error
-    await call('userSignup', email, password)
+    await ask('userSignup', email, password)
     await complete()
   }
 }
 
 export async function signIn(email: string, password: string): Promise<void> {
-  keepLogin(await call('login', email, password))
+  keepLogin(await ask('login', email, password))
+  void sendLeftCalls()
 }
 
-export const signOut = (): Promise<void> => call('logout')
+export const signOut = (): Promise<void> => ask('logout')

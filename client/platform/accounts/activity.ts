@@ -1,4 +1,4 @@
-import { call } from '../line/calls'
+import { ask } from '../line/calls'
 import { currentLogin } from '../line/page'
 import { settings } from '../settings'
 
@@ -7,5 +7,5 @@ export function reportActivity(): void {
   const accountId = currentLogin()?.accountId
   if (!accountId) return
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-  call('registerActivityInApp', accountId, navigator.userAgent, `${settings.APP_VERSION}_7`, timeZone).catch(() => {})
+  ask('registerActivityInApp', accountId, navigator.userAgent, `${settings.APP_VERSION}_7`, timeZone).catch(() => {})
 }

@@ -1,14 +1,14 @@
 import { ref, watch } from 'vue'
 import type { FileKey } from '@/server/platform/files/callers'
 import { userId } from '../accounts/accounts'
-import { call } from '../line/calls'
+import { ask } from '../line/calls'
 import { online } from '../line/online'
 import { currentLogin } from '../line/page'
 
 /** A browser fetches pictures without the login, so the page keeps a key for files as a cookie. */
 
 /** Whether links to files can be followed: not while the key of somebody who signs in is on its way. */
-export const canFetchFiles = ref(!currentLogin())
+export const canFetchFiles = ref(!currentLogin() || !!navigator.serviceWorker?.controller)
 
 /** The account whose key this page has, or has asked for. */
 let holder: string | undefined
@@ -28,10 +28,11 @@ watch(userId, (id) => {
 }, { flush: 'sync' })
 
 async function renew(accountId: string): Promise<void> {
-  if (accountId !== holder) canFetchFiles.value = false
+  // Those that the device has need no key.
+  if (accountId !== holder && !navigator.serviceWorker?.controller) canFetchFiles.value = false
   holder = accountId
   try {
-    own = await call('fileKey')
+    own = await ask('fileKey')
     keep(own)
   } catch {
     // The login has ended, or the connection: then the next one brings the key.

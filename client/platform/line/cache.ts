@@ -28,7 +28,7 @@ export class Cached<T extends Document> {
   /** What each feed has given of a document, the newest last. */
   private readonly parts = new Map<string, Map<string, T>>()
   /** What calls under way have done to a document: its changed form, or nothing where it was removed. */
-  private readonly provisional = new Map<string, Map<object, T | undefined>>()
+  private provisional = new Map<string, Map<object, T | undefined>>()
 
   get(id: string | undefined): T | undefined {
     return id === undefined ? undefined : this.documents.get(id)
@@ -53,6 +53,17 @@ export class Cached<T extends Document> {
     this.refresh(document._id)
   }
 
+  /** What the device has kept from an earlier time is older than all that the server has given. */
+  giveEarlier(feed: string, document: T): void {
+    this.parts.set(document._id, new Map([[feed, document], ...(this.parts.get(document._id) ?? [])]))
+    this.refresh(document._id)
+  }
+
+  /** What this feed has given of a document. */
+  given(feed: string, id: string): T | undefined {
+    return this.parts.get(id)?.get(feed)
+  }
+
   /** Edits apply to what this feed has given, never to the union or to a provisional form. */
   edit(feed: string, id: string, edits: Edit[]): void {
     const part = this.parts.get(id)?.get(feed)
@@ -73,11 +84,24 @@ export class Cached<T extends Document> {
     this.refresh(id)
   }
 
-  endTry(call: object, id: string): void {
-    const tries = this.provisional.get(id)
-    tries?.delete(call)
-    if (!tries?.size) this.provisional.delete(id)
-    this.refresh(id)
+  endTries(call: object): void {
+    for (const [id, tries] of this.provisional) {
+      if (!tries.delete(call)) continue
+      if (!tries.size) this.provisional.delete(id)
+      this.refresh(id)
+    }
+  }
+
+  /** All that the server alone has given. */
+  stored(): Map<string, T> {
+    return new Map([...this.parts.keys()].map((id) => [id, this.union(id)!]))
+  }
+
+  /** In place of all that calls under way have done so far. What comes out the same is not drawn anew. */
+  retry(tries: Map<string, Map<object, T | undefined>>): void {
+    const changed = new Set([...this.provisional.keys(), ...tries.keys()])
+    this.provisional = tries
+    for (const id of changed) this.refresh(id)
   }
 
   private refresh(id: string): void {
@@ -100,7 +124,19 @@ function merge(older: unknown, newer: unknown): unknown {
   return merged
 }
 
-type Sets = [collection: CachedName, documents: Document[]][]
+export type Sets = [collection: CachedName, documents: Document[]][]
+
+interface Retried {
+  handle: object
+  newId(): string
+  run(db: Store): Promise<unknown>
+}
+
+/** One collection while calls are worked out anew. */
+interface View {
+  documents: Map<string, Document>
+  tries: Map<string, Map<object, Document | undefined>>
+}
 
 export class Cache {
   private readonly collections = new Map<CachedName, Cached<Document>>()
@@ -113,16 +149,29 @@ export class Cache {
     return collection as unknown as Cached<CachedDocuments[K]>
   }
 
+  /** Told whenever a subscription has given something. */
+  heard?: (subscription: number) => void
+
+  /** What a subscription has given, as it stands now. */
+  given(subscription: number): Sets {
+    return (this.feeds.get(subscription) ?? []).map(({ collection, ids }, index) =>
+      [collection, [...ids].flatMap((id) => this.stored(collection).given(`${subscription}/${index}`, id) ?? [])])
+  }
+
   /** All that a subscription gives, in place of what it gave before. */
-  replace(subscription: number, sets: Sets): void {
+  replace(subscription: number, sets: Sets, { isEarlier = false } = {}): void {
     const previous = this.feeds.get(subscription) ?? []
     const feeds = sets.map(([collection, documents]) => ({ collection, ids: new Set(documents.map(({ _id }) => _id)) }))
     sets.forEach(([collection, documents], index) => {
-      for (const document of documents) this.given(collection).give(`${subscription}/${index}`, document)
+      const stored = this.stored(collection)
+      for (const document of documents) {
+        if (isEarlier) stored.giveEarlier(`${subscription}/${index}`, document)
+        else stored.give(`${subscription}/${index}`, document)
+      }
     })
     previous.forEach(({ collection, ids }, index) => {
       const kept = feeds[index]?.collection === collection ? feeds[index].ids : undefined
-      for (const id of ids) if (!kept?.has(id)) this.given(collection).take(`${subscription}/${index}`, id)
+      for (const id of ids) if (!kept?.has(id)) this.stored(collection).take(`${subscription}/${index}`, id)
     })
     if (sets.length) this.feeds.set(subscription, feeds)
     else this.feeds.delete(subscription)
@@ -132,42 +181,75 @@ export class Cache {
     const feed = this.feeds.get(subscription)?.[index]
     if (!feed) return
     feed.ids.add(document._id)
-    this.given(feed.collection).give(`${subscription}/${index}`, document)
+    this.stored(feed.collection).give(`${subscription}/${index}`, document)
+    this.heard?.(subscription)
   }
 
   edit(subscription: number, index: number, id: string, edits: Edit[]): void {
     const feed = this.feeds.get(subscription)?.[index]
-    if (feed) this.given(feed.collection).edit(`${subscription}/${index}`, id, edits)
+    if (feed) this.stored(feed.collection).edit(`${subscription}/${index}`, id, edits)
+    this.heard?.(subscription)
   }
 
   drop(subscription: number, index: number, id: string): void {
     const feed = this.feeds.get(subscription)?.[index]
-    if (feed?.ids.delete(id)) this.given(feed.collection).take(`${subscription}/${index}`, id)
+    if (feed?.ids.delete(id)) this.stored(feed.collection).take(`${subscription}/${index}`, id)
+    this.heard?.(subscription)
+  }
+
+  /**
+   * Works out anew what calls under way do, one after the other on what the server has given by now, and shows the
+   * outcome at once: a body's copy of a document would hide what others have changed since.
+   */
+  async retry(calls: Retried[], isCurrent: () => boolean): Promise<void> {
+    const views = new Map<CachedName, View>()
+    const view = (name: CachedName) => {
+      let found = views.get(name)
+      if (!found) views.set(name, (found = { documents: this.stored(name).stored(), tries: new Map() }))
+      return found
+    }
+    for (const { handle, newId, run } of calls) {
+      const stored = (name: CollectionName): Stored<Document> => {
+        const { documents, tries } = view(name)
+        const write = (id: string, document: Document | undefined) => {
+          if (document) documents.set(id, document)
+          else documents.delete(id)
+          tries.set(id, (tries.get(id) ?? new Map<object, Document | undefined>()).set(handle, document))
+        }
+        const read = {
+          get: (id: string) => documents.get(id),
+          find: (test: Test<Document>) => [...documents.values()].filter(test),
+          findOne: (test: Test<Document>) => [...documents.values()].find(test),
+        }
+        return provisionalCollection(read, write, newId)
+      }
+      await run(new Proxy({} as Store, { get: (_, name) => stored(name as CollectionName) })).catch(() => {})
+    }
+    // A call that has begun or ended meanwhile is on neither side.
+    if (!isCurrent()) return
+    for (const [name, collection] of this.collections) collection.retry(views.get(name)?.tries ?? new Map())
   }
 
   /** The cache as a method's body sees it: what it writes shows at once, and is gone when the call has ended. */
-  provisional(newId: () => string): { db: Store; end(): void } {
+  provisional(newId: () => string): { handle: object; db: Store; end(): void } {
     const call = {}
-    const written: [Cached<Document>, string][] = []
     const stored = <K extends CollectionName>(name: K): Stored<Documents[K]> => {
       const collection = this.collection(name) as unknown as Cached<Documents[K]>
-      const write = (id: string, document: Documents[K] | undefined) => {
-        written.push([collection as unknown as Cached<Document>, id])
-        collection.try(call, id, document)
-      }
+      const write = (id: string, document: Documents[K] | undefined) => collection.try(call, id, document)
       return provisionalCollection(collection, write, newId)
     }
     const db = new Proxy({} as Store, { get: (_, name) => stored(name as CollectionName) })
-    return { db, end: () => written.forEach(([collection, id]) => collection.endTry(call, id)) }
+    const end = () => this.collections.forEach((collection) => collection.endTries(call))
+    return { handle: call, db, end }
   }
 
-  private given(name: CachedName): Cached<Document> {
+  private stored(name: CachedName): Cached<Document> {
     return this.collection(name) as unknown as Cached<Document>
   }
 }
 
 function provisionalCollection<T extends Document>(
-  collection: Cached<T>,
+  collection: Pick<Cached<T>, 'get'> & { find(test: Test<T>): T[]; findOne(test: Test<T>): T | undefined },
   write: (id: string, document: T | undefined) => void,
   newId: () => string,
 ): Stored<T> {

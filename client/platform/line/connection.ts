@@ -2,11 +2,15 @@ import type { Edit } from '@/both/edits'
 import { longestMessage, outcomeUnknown, tooLong } from '@/both/messages'
 import { joiner } from '@/both/pieces'
 import type { Document } from '@/collections/types'
-import type { Cache } from './cache'
+import type { Cache, Sets } from './cache'
 
 /** A call that failed. People read the reason. */
 export class CallError extends Error {
-  constructor(readonly reason: string) {
+  constructor(
+    readonly reason: string,
+    /** It has not failed, but waits on the device until whoever made it has signed in again. */
+    readonly isPutBy = false,
+  ) {
     super(reason)
   }
 }
@@ -42,13 +46,35 @@ interface Call {
   accountId?: string
   /** For a call that the server can tell from all others: its message when it is sent again, and how often it was. */
   repeat?: { message: string; count: number; until: number }
+  kept?: Kept
   answer(value: unknown): void
   refuse(error: CallError): void
+}
+
+/** What is known of a call that stays on the device until it is answered. */
+interface Kept {
+  accountId: string
+  /** It has gone out before, from this page or an earlier one. */
+  sentAt?: number
+  /** Told before it first goes out. */
+  sent(at: number): void
+}
+
+/** For a subscription whose content stays on the device. */
+interface OnDevice {
+  earlier: Promise<Sets | undefined>
+  begin(subscription: number): void
+  /** The page may end at any moment: what the server has just given is kept at once, its changes a little later. */
+  keep(): void
+  /** Told before its documents go. */
+  end(): void
 }
 
 interface Opened {
   name: string
   args: readonly unknown[]
+  isAnswered?: boolean
+  device?: OnDevice
   ready(): void
 }
 
@@ -97,26 +123,38 @@ export class Connection {
    * `seed` gives the ids of new documents, so that provisional ones and the server's are the same. By it the server
    * also knows a call that is sent again because its answer was lost, and lets it take effect once.
    */
-  call(name: string, args: readonly unknown[], seed?: string): Promise<unknown> {
+  call(name: string, args: readonly unknown[], seed?: string, kept?: Kept): Promise<unknown> {
     return new Promise((answer, refuse) => {
       const id = ++this.count
       const message = JSON.stringify(seed ? ['call', id, name, args, seed] : ['call', id, name, args])
       // The server would drop the line over it.
       if (isTooLong(message)) return refuse(new CallError(tooLong))
-      const call: Call = { name, message, sent: false, answer, refuse }
-      if (seed) call.repeat = { message: `${message.slice(0, -1)},true]`, count: 0, until: Date.now() + remembered }
+      const call: Call = { name, message, sent: false, answer, refuse, kept, accountId: kept?.accountId }
+      const repeated = `${message.slice(0, -1)},true]`
+      if (seed) call.repeat = { message: repeated, count: 0, until: (kept?.sentAt ?? Date.now()) + remembered }
+      // The server looks first whether it has this one already.
+      if (kept?.sentAt) Object.assign(call, { message: repeated })
       this.calls.set(id, call)
-      if (this.online) this.transmit(call)
+      if (this.online) this.transmit(id, call)
     })
   }
 
-  open(name: string, args: readonly unknown[], ready: () => void): () => void {
+  /** What an earlier page was given stands until the server answers. */
+  open(name: string, args: readonly unknown[], ready: () => void, device?: OnDevice): () => void {
     const id = ++this.count
-    this.opened.set(id, { name, args, ready })
+    const opened: Opened = { name, args, ready, device }
+    this.opened.set(id, opened)
+    device?.begin(id)
+    void device?.earlier.then((sets) => {
+      if (!sets || opened.isAnswered || this.opened.get(id) !== opened) return
+      this.options.cache.replace(id, sets, { isEarlier: true })
+      ready()
+    })
     if (this.online) this.socket?.send(JSON.stringify(['open', id, name, args]))
     return () => {
       if (!this.opened.delete(id)) return
       if (this.online) this.socket?.send(JSON.stringify(['close', id]))
+      device?.end()
       this.options.cache.replace(id, [])
     }
   }
@@ -175,7 +213,7 @@ export class Connection {
     const answer = (holds: unknown) => void (holds || this.options.loginEnded())
     const call: Call = { name: 'resume', message, sent: false, answer, refuse: () => {} }
     this.calls.set(id, call)
-    this.transmit(call)
+    this.transmit(id, call)
   }
 
   private lost(): void {
@@ -199,11 +237,16 @@ export class Connection {
     this.end(id, (call) => call.refuse(new CallError(outcomeUnknown)))
   }
 
+  private putBy(id: number): void {
+    this.end(id, (call) => call.refuse(new CallError(outcomeUnknown, true)))
+  }
+
   private transmitWaiting(): void {
     for (const [id, call] of this.calls) {
       if (call.sent) continue
-      if (call.repeat?.count && (call.repeat.until < Date.now() || !this.hasSameCaller(call))) this.giveUp(id)
-      else this.transmit(call)
+      const isOver = call.repeat && call.repeat.until < Date.now()
+      if (call.repeat?.count && (isOver || (!call.kept && !this.hasSameCaller(call)))) this.giveUp(id)
+      else this.transmit(id, call)
     }
   }
 
@@ -213,11 +256,20 @@ export class Connection {
     return now === accountId || (name === 'logout' && !now)
   }
 
-  private transmit(call: Call): void {
+  private transmit(id: number, call: Call): void {
     if (this.signingIn) return
+    // Its caller's login has ended since: the server would refuse for good what only has to wait for him.
+    if (call.kept && !this.hasSameCaller(call)) return this.putBy(id)
+    // The server has forgotten it by now, and would take it for a new one.
+    if (call.kept?.sentAt && call.repeat && call.repeat.until < Date.now()) return this.giveUp(id)
     if (call.name === 'resume' || call.name === 'login') this.signingIn = call
     call.sent = true
     call.accountId = this.options.login()?.accountId
+    if (call.kept && !call.kept.sentAt) {
+      call.kept.sentAt = Date.now()
+      if (call.repeat) call.repeat.until = Date.now() + remembered
+      call.kept.sent(call.kept.sentAt)
+    }
     this.socket?.send(call.message)
   }
 
@@ -261,7 +313,9 @@ export class Connection {
         case 'ready': {
           const opened = this.opened.get(message[1])
           if (!opened) break
+          opened.isAnswered = true
           cache.replace(message[1], message[2])
+          opened.device?.keep()
           opened.ready()
           break
         }

@@ -1,8 +1,10 @@
 import type { Body, ServerOperations } from '@/both/body'
 import type { Trainee, Trainer } from '@/both/caller'
+import type { Store } from '@/both/store'
 import { randomId } from '../randomId'
 import type { Cache } from './cache'
-import type { Connection, Login } from './connection'
+import { CallError, type Connection, type Login } from './connection'
+import type { KeptCall, Outbox } from './outbox'
 
 type AnyBody = (body: Body<Trainer | Trainee>, ...args: readonly unknown[]) => Promise<unknown>
 
@@ -16,7 +18,18 @@ interface Page {
   cache: Cache
   connection: Connection
   login(): Login | undefined
+  /** Where calls stay until they are answered; without it they live as long as the page. */
+  outbox?: Outbox
 }
+
+/** A call without an answer whose changes show. */
+interface Shown extends Pick<KeptCall, 'name' | 'args' | 'seed'> {
+  page: Page
+  handle: object
+  end(): void
+}
+/** In the order of the presses. */
+const shown = new Set<Shown>()
 
 const leftToServer: ServerOperations = {
   NtfGeneric() {},
@@ -26,26 +39,84 @@ const leftToServer: ServerOperations = {
 
 /** Calls a method of the server. What a shared body writes shows at once, until the server has answered. */
 export async function callAtOnce(page: Page, name: string, args: readonly unknown[]): Promise<unknown> {
-  const seed = randomId()
-  const end = tryAtOnce(page, name, args, seed)
+  const accountId = page.login()?.accountId
+  // As the server will get them: a screen's own objects change on, and neither bodies nor the device can copy them.
+  const call = { seed: randomId(), name, args: JSON.parse(JSON.stringify(args)) as unknown[], at: Date.now() }
+  if (!page.outbox || !accountId) return carryThrough(page, call)
+  const kept = { ...call, accountId }
+  page.outbox.keep(kept)
+  return carryThrough(page, kept)
+}
+
+export const isUnderWay = (seed: string): boolean => [...shown].some((call) => call.seed === seed)
+
+/** A call that an earlier page has left behind. Its screen is gone: whoever waits for it now is this device. */
+export const callAgain = (page: Page, call: KeptCall): Promise<unknown> => carryThrough(page, call)
+
+async function carryThrough(page: Page, call: Omit<KeptCall, 'accountId'> & { accountId?: string }): Promise<unknown> {
+  const { seed, name, args, accountId, sentAt } = call
+  const { connection, outbox } = page
+  const entry: Shown = { page, name, args, seed, ...tryAtOnce(page, name, args, seed) }
+  shown.add(entry)
+  const kept = accountId !== undefined && outbox
+    ? { accountId, sentAt, sent: (at: number) => outbox.keep({ ...call, accountId, sentAt: at }) }
+    : undefined
+  let isPutBy = false
   try {
-    return await page.connection.call(name, args, seed)
+    return await connection.call(name, args, seed, kept)
+  } catch (error) {
+    isPutBy = error instanceof CallError && error.isPutBy
+    // Its screen belongs to somebody who has gone. Nobody else is told anything.
+    if (isPutBy) return new Promise(() => {})
+    throw error
   } finally {
-    end()
+    shown.delete(entry)
+    changes++
+    entry.end()
+    if (kept && !isPutBy) outbox?.done(seed)
   }
 }
 
+/** How often a call has begun or ended. */
+let changes = 0
+let tries = 0
+
+/** Once there are more documents: a call that an earlier page has left behind comes before those that it changes. */
+export async function tryAgain(): Promise<void> {
+  const own = ++tries
+  const before = changes
+  const isLatest = () => own === tries
+  const page = [...shown].at(-1)?.page
+  await page?.cache.retry([...shown].flatMap(retried), () => isLatest() && before === changes)
+  // Of several at once the latest does it for all.
+  if (isLatest() && before !== changes) await tryAgain()
+}
+
+function retried({ page, name, args, seed, handle }: Shown) {
+  const body = bodies.get(name)
+  const caller = body && ownCaller(page.cache, page.login()?.accountId)
+  if (!caller) return []
+  const newId = idsOf(seed)
+  const run = (db: Store) => body({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args)
+  return [{ handle, newId, run }]
+}
+
+function idsOf(seed: string): () => string {
+  let count = 0
+  return () => `${seed}${count++ || ''}`
+}
+
 /** Runs the body of a shared method on the cache. What it writes shows until the returned function is called. */
-function tryAtOnce({ cache, login }: Page, name: string, args: readonly unknown[], seed: string): () => void {
+function tryAtOnce({ cache, login }: Page, name: string, args: readonly unknown[], seed: string) {
+  changes++
   const body = bodies.get(name)
   const caller = body && ownCaller(cache, login()?.accountId)
-  if (!caller) return () => {}
-  let count = 0
-  const newId = () => `${seed}${count++ || ''}`
-  const { db, end } = cache.provisional(newId)
+  const newId = idsOf(seed)
+  const { handle, db, end } = cache.provisional(newId)
+  if (!caller) return { handle, end }
   // The server decides; whatever the page cannot do for lack of documents is no failure.
   body({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args).catch(() => {})
-  return end
+  return { handle, end }
 }
 
 /** The caller as the server will see him, as far as the cache tells. */

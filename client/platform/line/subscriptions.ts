@@ -1,7 +1,9 @@
 import { computed, getCurrentScope, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import type { Publications } from '@/server/declarations'
 import type { Publication } from '@/server/platform/declare'
+import { onDevice } from './feeds'
 import { connection } from './page'
+import { tryAgain } from './provisional'
 
 export type PublicationName = keyof Publications
 type Input<N extends PublicationName> = Publications[N] extends Publication<infer I> ? I : never
@@ -26,7 +28,11 @@ function use(name: string, args: readonly unknown[]): Used {
   let subscription = shared.get(key)
   if (!subscription) {
     const ready = ref(false)
-    const close = connection.open(name, args, () => (ready.value = true))
+    const heard = () => {
+      ready.value = true
+      void tryAgain()
+    }
+    const close = connection.open(name, args, heard, onDevice(name, args))
     shared.set(key, (subscription = { ready, users: 0, close }))
   }
   const { ready } = subscription

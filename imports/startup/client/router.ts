@@ -1,5 +1,6 @@
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteRecordRaw } from 'vue-router'
 import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/client/platform/accounts/accounts'
+import { draftsReady } from '@/client/platform/drafts/kept'
 import { rememberScrolling, scrollBehavior } from '@/client/platform/scroll'
 import { settings } from '@/client/platform/settings'
 import { loadTemplate } from '@/client/platform/templates'
@@ -68,7 +69,7 @@ export const prepareScreen = (drawn: Partial<Drawn>): void => void loadScreen(dr
 router.beforeEach(async (to) => {
   // Whose home it is, the server has yet to say: most people are clients.
   if (isSigningIn()) prepareScreen((to.name === '/' ? router.resolve({ name: 'dashboardClient' }) : to).meta)
-  await rolesReady
+  await Promise.all([rolesReady, draftsReady])
   if (to.name === '/') return linkTo(home())
   const { group } = to.meta
   // An unknown address leaves the screen as it is.

@@ -1,5 +1,5 @@
 import { now } from '@/collections/types'
-import type { Operations } from '@/server/platform/bodies'
+import type { Operations } from '@/server/platform/services'
 
 /** Tells the client's trainers what he has done: the task, or without one its kind and a text. */
 export const insertRecentTask: Operations['insertRecentTask'] = async ({ db }, { _id }, event, kind, text = '') => {

@@ -1,5 +1,4 @@
-import type { Caller } from '@/both/caller'
-import { visitor } from '../declare'
+import { type Caller, visitor } from '@/both/caller'
 import { Identity } from '../identity'
 import type { SecretKey } from '../secretKey'
 import type { Services } from '../services'

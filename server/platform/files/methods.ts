@@ -77,7 +77,8 @@ export const fileMethods = {
 
   /** For a browser outside the app. Whether the caller may have the document is asked when he fetches it. */
   documentPass: method('member', [id], ({ caller, connection, secretKey }, docId) =>
-    passFor(secretKey, caller.accountId, connection.identity.login ?? '', `/files/Documents/${docId}`)),
+    passFor(secretKey, caller.accountId, connection.identity.login ?? '', `/files/Documents/${docId}`),
+  { fleeting: true }),
 
   uploadImage: method('member', [described, picture], async (context, file, { type, ...given }) => {
     const { db, caller } = context
@@ -87,7 +88,7 @@ export const fileMethods = {
     // Everybody gets to see these, and trainers name such a file after the client who is in it.
     const name = type === 'landingPhoto' ? 'transformacion' : file.name
     return expectFile(context, caller, 'Images', { ...checked('Images', file), name, meta })
-  }),
+  }, { fleeting: true }),
 
   /** The photo of somebody who is just accepting an invitation to a team. A new one takes the place of the last. */
   uploadGuestPhoto: method('anyone', [described, id], async (context, file, guestId) => {
@@ -116,6 +117,7 @@ export const fileMethods = {
       const meta = { from: own, to, duration, createdAt: now() }
       return expectFile(context, context.caller, 'VoiceNotes', { ...checked('VoiceNotes', file), meta })
     },
+    { fleeting: true },
   ),
 }
 

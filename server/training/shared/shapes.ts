@@ -1,5 +1,9 @@
 import { z } from 'zod'
-import { description, flag, id, instant, itemName, text, videoUrl } from '@/server/platform/arguments'
+import type { Content } from '@/both/library'
+import type {
+  BlockItem, RestItem, SimpleItem, SupersetItem, SupersetMember, Workout, WorkoutCopy,
+} from '@/collections/workouts'
+import { description, flag, id, instant, itemName, shapeOf, text, videoUrl } from '@/server/platform/arguments'
 
 /** Workouts as trainers write them: nothing but the known fields is taken. */
 
@@ -15,7 +19,7 @@ const status = z.enum(['pending', 'completed', 'missed'])
 const result = z.object({ sets: z.array(z.object({ reps: text(100), weight: text(100) })).max(1000) }).optional()
 
 const workoutItem = z.discriminatedUnion('type', [
-  z.object({
+  shapeOf<SimpleItem>()({
     type: z.literal('simple'),
     exerciseId: id,
     name_provisional: itemName,
@@ -28,11 +32,11 @@ const workoutItem = z.discriminatedUnion('type', [
     status,
     result,
   }),
-  z.object({
+  shapeOf<SupersetItem>()({
     type: z.literal('superset'),
     exerciseId: id,
     rounds: amount,
-    supersetExercises: z.array(z.object({
+    supersetExercises: z.array(shapeOf<SupersetMember>()({
       supersetExerciseId: id,
       supersetName_provisional: itemName,
       supersetUrl_provisional: media.url,
@@ -44,16 +48,18 @@ const workoutItem = z.discriminatedUnion('type', [
     })).max(100),
     status,
   }),
-  z.object({ type: z.literal('rest'), exerciseId: id, rest: seconds, status }),
-  z.object({ type: z.literal('block'), blockId: id, titleBlock: text(500), status: z.literal('pending') }),
+  shapeOf<RestItem>()({ type: z.literal('rest'), exerciseId: id, rest: seconds, status }),
+  shapeOf<BlockItem>()({ type: z.literal('block'), blockId: id, titleBlock: text(500), status: z.literal('pending') }),
 ])
 
 export const workoutItems = z.array(workoutItem).max(500)
 
-export const workout = z.object({ name: itemName, description, exercises: workoutItems })
+const written = { name: itemName, description, exercises: workoutItems }
+export const workout = shapeOf<Content<Workout>>()(written)
 
 /** A workout inside a task may still say which one of the library it was. */
-export const workoutCopy = workout.extend({
+export const workoutCopy = shapeOf<WorkoutCopy>()({
+  ...written,
   _id: id.optional(),
   owner: id.optional(),
   ownerName: itemName.optional(),

@@ -171,7 +171,6 @@ it('without a line reads nothing unseen, and leaves no refused text to the next 
   await page.getByLabel('Enviando').waitFor()
   await db.accounts.remove(ana.accountId)
   line.mend()
-  await page.getByText('No tienes permiso').waitFor()
   await signIn(page, bea.email, memberPassword)
   await page.locator('a[href="/chat"]:visible').click()
   await row(page, 'Para Bea').click()

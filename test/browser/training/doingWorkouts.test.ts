@@ -111,12 +111,11 @@ test('no set is lost to a reload, to a line cut while training, or to one cut du
   await page.getByRole('radio', { name: '8' }).check()
   await page.getByLabel('Comentarios y notas:').fill('Bien')
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
-  await page.getByText('Se enviarán en cuanto vuelva').waitFor()
-  expect(await keptKeys(page)).toHaveLength(4)
+  await page.getByText('Se enviará en cuanto haya conexión').waitFor()
+  await page.getByText('8 / 10').waitFor()
 
   await line.mend()
-  await page.getByText('¡Enhorabuena!').waitFor()
-  await page.getByText('8 / 10').waitFor()
+  await expect.poll(async () => (await db.calEvents.get(eventId))?.completed, { timeout: 15_000 }).toBe(true)
   const none = { reps: '', weight: '' }
   expect(await db.calEvents.get(eventId)).toMatchObject({
     completed: true,
@@ -143,7 +142,6 @@ test('no set is lost to a reload, to a line cut while training, or to one cut du
   await expect.poll(async () => (await db.calEvents.get(laterId))?.completed, { timeout: 8000 }).toBe(true)
   const stored = await db.calEvents.get(laterId)
   await line.cut()
-  expect(await keptKeys(page)).toHaveLength(2)
   await line.mend()
   await page.waitForURL('**/dashboard-cliente')
   expect(await keptKeys(page)).toEqual([])

@@ -1,5 +1,5 @@
 import { toastError } from '@/client/platform/dialogs/toasts'
-import { busyCall } from '@/client/platform/line/calls'
+import { busyAsk } from '@/client/platform/line/calls'
 import { isPhoneApp } from '@/client/platform/phone/phone'
 import { openOutside } from './openOutside'
 
@@ -8,7 +8,7 @@ export async function openDocument(press: Event, docId: string, { download = fal
   if (!isPhoneApp()) return
   press.preventDefault()
   try {
-    const pass = await busyCall('documentPass', docId)
+    const pass = await busyAsk('documentPass', docId)
     openOutside(`${location.origin}/files/Documents/${docId}?pass=${pass}${download ? '&download=true' : ''}`)
   } catch (error) {
     toastError(error)

@@ -3,7 +3,7 @@ import { onMounted, onUnmounted, type Ref, ref } from 'vue'
 import { outcomeUnknown } from '@/both/messages'
 import { alertMessage, loadAlerts } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
-import { busyCall } from '@/client/platform/line/calls'
+import { busyAsk } from '@/client/platform/line/calls'
 import { reasonOf } from '@/client/platform/reason'
 import { openCardService } from './cardService'
 
@@ -39,7 +39,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
   let secret: string | undefined
 
   async function openSetup(): Promise<string> {
-    secret = (await busyCall('createPaymentIntent', account)).client_secret
+    secret = (await busyAsk('createPaymentIntent', account)).client_secret
     return secret
   }
 

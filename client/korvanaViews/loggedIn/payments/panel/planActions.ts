@@ -1,6 +1,6 @@
 import { alertMessage, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
-import { busyCall, call } from '@/client/platform/line/calls'
+import { ask, busyAsk } from '@/client/platform/line/calls'
 import type { Client } from '@/collections/clients'
 
 /** What can be done to a paid plan. Each action names the subscription that was on screen when it was pressed. */
@@ -18,19 +18,19 @@ export async function cancelAtPeriodEnd(client: Client): Promise<void> {
     cancelText: 'No, atras',
     confirmText: 'Si, cancelar renovación',
     danger: true,
-  }, () => call('stripeCancelSubscription', client._id, subscriptionOf(client)))
+  }, () => ask('stripeCancelSubscription', client._id, subscriptionOf(client)))
   if (isDone) tell('¡Correcto!', 'El plan no se renovará al final del periodo actual.')
 }
 
 export const notCancelAtPeriodEnd = (client: Client): Promise<void> =>
-  busyCall('stripeReactivateSubscription', client._id, subscriptionOf(client))
+  busyAsk('stripeReactivateSubscription', client._id, subscriptionOf(client))
     .then(() => tell('¡Genial!', 'El plan se renovará automaticamente al final del periodo actual.'), toastError)
 
 export async function initiateService(client: Client): Promise<void> {
   const isDone = await confirmWhile({
     text: 'Vas a iniciar el servicio y se actualizará la nueva fecha de pago del cliente',
     confirmText: 'Si, iniciar',
-  }, () => call('stripeInitiateService', client._id))
+  }, () => ask('stripeInitiateService', client._id))
   if (isDone) tell('Genial!', 'El plan se ha iniciado y se ha actualizado la fecha de pago.')
 }
 
@@ -38,7 +38,7 @@ export async function changeToGuest(client: Client): Promise<void> {
   const isDone = await confirmWhile({
     text: 'Vas a cancelar la renovacion automática de este plan y pasar el cliente a plan de invitado',
     confirmText: 'Si, cambiar',
-  }, () => call('stripeChangeToGuest', client._id, client.subscriptionData.stripeSubscription))
+  }, () => ask('stripeChangeToGuest', client._id, client.subscriptionData.stripeSubscription))
   if (isDone) tell('Genial!', 'Se ha cambiado a cliente a invitado.')
 }
 
@@ -48,7 +48,7 @@ export async function changeToOtherPlan(client: Client, planId: string): Promise
     text: 'Vas a cambiar de plan al cliente. Se emitirá una factura correspondiente y se hará el ajuste al nuevo plan '
       + 'por el tiempo no usado del plan anterior.',
     confirmText: 'Si, cambiar',
-  }, () => call('stripeChangeToOtherSub', client._id, subscriptionOf(client), planId))
+  }, () => ask('stripeChangeToOtherSub', client._id, subscriptionOf(client), planId))
   if (isDone) tell('Genial!', 'Se ha cambiado a cliente de plan.')
   return isDone
 }

@@ -50,6 +50,17 @@ export function keepLastWords(eventId: string, lastWords: LastWords | undefined)
   if (start) kept[`autosaveWorkout-${eventId}`] = { ...start, lastWords }
 }
 
+/** Once it is sent, the copy stands in the call. Gives the way back, for one that is refused. */
+export function handOver(eventId: string): () => void {
+  const items = kept[`cal-workout-exercises-${eventId}`]
+  const start = kept[`autosaveWorkout-${eventId}`]
+  dropWorkingCopy(eventId)
+  return () => {
+    kept[`cal-workout-exercises-${eventId}`] ??= items
+    kept[`autosaveWorkout-${eventId}`] ??= start
+  }
+}
+
 export function dropWorkingCopy(eventId: string): void {
   kept[`cal-workout-exercises-${eventId}`] = undefined
   kept[`autosaveWorkout-${eventId}`] = undefined

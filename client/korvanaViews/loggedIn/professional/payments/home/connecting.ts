@@ -1,5 +1,5 @@
 import { useRoute, useRouter } from 'vue-router'
-import { call } from '@/client/platform/line/calls'
+import { ask } from '@/client/platform/line/calls'
 import { randomId } from '@/client/platform/randomId'
 import { declareState, persistent } from '@/client/platform/state'
 import { type Errand, useErrand } from '../errand'
@@ -12,14 +12,14 @@ export function useWayToService() {
   return useErrand(() => {
     // One that is still out may come back in another tab.
     const state = (kept['payments-connection'] ??= randomId())
-    return call('startAccountConnection', state, location.origin + location.pathname)
+    return ask('startAccountConnection', state, location.origin + location.pathname)
   }, ({ url }) => location.assign(url))
 }
 
 /** A code is good for one try, so it leaves the address at once. */
 export function useReturnFromService(): Errand {
   const { path, query: { code, state } } = useRoute()
-  const errand = useErrand((given: string) => call('expressAccountConnection', given))
+  const errand = useErrand((given: string) => ask('expressAccountConnection', given))
   if (typeof code !== 'string') return errand
 
   void useRouter().replace(path)

@@ -1,0 +1,24 @@
+import type { ResultCardio, ResultGeneral } from '@/collections/calEvents'
+import type { WorkoutItem } from '@/collections/workouts'
+import type { Body } from '../body'
+import type { Trainee } from '../caller'
+import { logWorkout } from './results'
+
+/** Only for the page: what a result changes in the client's own agenda. The server's methods check and do more. */
+export const bodies = {
+  async setWorkoutResults(
+    { db }: Body<Trainee>, eventId: string, items: WorkoutItem[], general: ResultGeneral, photos: string[],
+  ): Promise<void> {
+    await db.calEvents.update(eventId, (event) => {
+      if (event.type === 'workout') logWorkout(event, items, general, photos)
+      event.completed = true
+    })
+  },
+
+  async setResults({ db }: Body<Trainee>, eventId: string, result: ResultCardio): Promise<void> {
+    await db.calEvents.update(eventId, (event) => {
+      if (event.type === 'cardio' || event.type === 'liveSession') event.resultCardio = result
+      event.completed = true
+    })
+  },
+}

@@ -1,0 +1,80 @@
+/**
+ * What the page keeps on this device beside the small texts of `state.ts`: calls that wait for their answer, what is
+ * being entered, and the documents of a client's own screens. A browser may refuse all of it; the page then works as it
+ * would without.
+ */
+const places = ['calls', 'feeds', 'drafts'] as const
+type Place = (typeof places)[number]
+
+let opening: Promise<IDBDatabase> | undefined
+
+function open(): Promise<IDBDatabase> {
+  return (opening ??= new Promise((resolve, reject) => {
+    const request = indexedDB.open('korvana', 1)
+    request.addEventListener('upgradeneeded', () =>
+      places.forEach((place) => request.result.createObjectStore(place)))
+    request.addEventListener('error', () => reject(request.error))
+    request.addEventListener('success', () => {
+      const database = request.result
+      // Phones take the connection from a page that has slept, and another version may wait for its end.
+      database.addEventListener('close', () => (opening = undefined))
+      database.addEventListener('versionchange', () => {
+        database.close()
+        opening = undefined
+      })
+      resolve(database)
+    })
+  }))
+}
+
+async function transact(place: Place, mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBRequest[]) {
+  for (let tries = 1; ; tries++) {
+    try {
+      const transaction = (await open()).transaction(place, mode, { durability: 'strict' })
+      const requests = act(transaction.objectStore(place))
+      await new Promise<void>((resolve, reject) => {
+        transaction.addEventListener('complete', () => resolve())
+        transaction.addEventListener('abort', () => reject(transaction.error))
+      })
+      return requests.map(({ result }) => result)
+    } catch (error) {
+      opening = undefined
+      if (tries === 2) throw error
+    }
+  }
+}
+
+/**
+ * Phones take the database from a page that has slept, some of them until it is loaded anew. What somebody has entered
+ * is then kept as a text: slower to reach the disk, and without files.
+ */
+const spare = (place: Place, key: string) => `${place}/${key}`
+
+/** A value of `undefined` takes the entry away. */
+export async function keep(place: Place, key: string, value: unknown): Promise<void> {
+  try {
+    await transact(place, 'readwrite', (store) => [value === undefined ? store.delete(key) : store.put(value, key)])
+    localStorage.removeItem(spare(place, key))
+  } catch (error) {
+    console.warn('The device\'s database has failed', error)
+    if (place === 'feeds') return
+    if (value === undefined) localStorage.removeItem(spare(place, key))
+    else localStorage.setItem(spare(place, key), JSON.stringify(value))
+  }
+}
+
+export async function kept<Value>(place: Place): Promise<Map<string, Value>> {
+  const spares = Object.entries<string>(localStorage).filter(([name]) => name.startsWith(spare(place, '')))
+    .map(([name, text]) => [name.slice(spare(place, '').length), JSON.parse(text) as Value] as const)
+  try {
+    const answers = await transact(place, 'readonly', (store) => [store.getAllKeys(), store.getAll()])
+    const [keys, values] = answers as [string[], Value[]]
+    return new Map([...keys.map((key, index) => [key, values[index]!] as const), ...spares])
+  } catch (error) {
+    console.warn('The device\'s database has failed', error)
+    return new Map(spares)
+  }
+}
+
+export const forget = (place: Place): Promise<unknown> =>
+  transact(place, 'readwrite', (store) => [store.clear()]).catch(console.warn)

@@ -1,0 +1,24 @@
+import { keep, kept } from '../device/database'
+
+/** What stands on the device of forms that were neither saved nor discarded, by account and purpose. */
+export interface KeptDraft {
+  value: unknown
+  at: number
+}
+
+const drafts = new Map<string, KeptDraft>()
+
+/** Screens fill their fields when they are made, so the router waits for this. */
+export const draftsReady = kept<KeptDraft>('drafts').then((found) => {
+  // A page that has been quicker knows better.
+  for (const [key, draft] of found) if (!drafts.has(key)) drafts.set(key, draft)
+})
+
+export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
+
+export function keepDraft(key: string, value: unknown): void {
+  const draft = value === undefined ? undefined : { value, at: Date.now() }
+  if (draft) drafts.set(key, draft)
+  else drafts.delete(key)
+  void keep('drafts', key, draft)
+}

@@ -1,0 +1,38 @@
+import { ref } from 'vue'
+import { keep, kept } from '../device/database'
+
+/** A call as it stays on the device, from the press until the server has answered. */
+export interface KeptCall {
+  /** By it the server knows the call again, and new documents get their ids. */
+  seed: string
+  name: string
+  args: readonly unknown[]
+  /** Only he sends it, and sees what it changes. */
+  accountId: string
+  /** The moment of the press: they go out in this order. */
+  at: number
+  /**
+   * When it first went out. The server remembers it for a day from then on. A call that has never left the device may
+   * wait for weeks.
+   */
+  sentAt?: number
+}
+
+export interface Outbox {
+  keep(call: KeptCall): void
+  done(seed: string): void
+}
+
+/** How many calls of this page have no answer yet. */
+export const waitingCalls = ref(0)
+
+export const outbox: Outbox = {
+  keep: (call) => void keep('calls', call.seed, call),
+  done: (seed) => void keep('calls', seed, undefined),
+}
+
+/** What an earlier page of this account has left behind, and what another tab is sending right now: it does no harm. */
+export async function leftCalls(accountId: string): Promise<KeptCall[]> {
+  const calls = [...(await kept<KeptCall>('calls')).values()]
+  return calls.filter((call) => call.accountId === accountId).toSorted((one, other) => one.at - other.at)
+}

@@ -1,0 +1,56 @@
+import type { Plugin, Rolldown } from 'vite'
+
+/** The screens that a client's device keeps, beside what the first load brings. */
+const kept = [
+  /\/(layouth|Chat|chatModals)\.vue$/,
+  /\/loggedIn\/client\/.+\.vue$/,
+  /\/sweetalert2|\/icons\.scss$|\/alerts?\//,
+]
+
+/**
+ * Lists the files with which a client's app works without a line. The page names the list, and the list's name stands
+ * for its content: whoever has a page and its list has a whole version, and never a half of two.
+ */
+export const deviceFiles = (): Plugin => ({
+  name: 'device-files',
+  apply: 'build',
+  enforce: 'post',
+  generateBundle: {
+    order: 'post',
+    handler(_, bundle) {
+      const page = bundle['index.html']
+      if (page?.type !== 'asset') return
+      const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+      const wanted = chunks.filter(({ isEntry, facadeModuleId, moduleIds }) =>
+        isEntry || [facadeModuleId, ...moduleIds].some((id) => id && kept.some((pattern) => pattern.test(id))))
+      const files = new Set<string>()
+      const add = (name: string) => {
+        const chunk = bundle[name]
+        if (files.has(name) || !chunk) return
+        files.add(name)
+        if (chunk.type !== 'chunk') return
+        chunk.imports.forEach(add)
+        const { importedCss, importedAssets } = (chunk as WithMetadata).viteMetadata ?? {}
+        for (const asset of [...(importedCss ?? []), ...(importedAssets ?? [])]) files.add(asset)
+      }
+      wanted.forEach(({ fileName }) => add(fileName))
+      // A style sheet that is imported by itself has no chunk any more.
+      for (const name in bundle) if (/^assets\/icons-.+\.css$/.test(name)) files.add(name)
+      // Whatever the pages' own style sheets name.
+      for (const name of [...files]) {
+        const sheet = bundle[name]
+        if (sheet?.type !== 'asset' || !name.endsWith('.css')) continue
+        for (const [, asset] of String(sheet.source).matchAll(/url\(\/(assets\/[^)]+)\)/g)) files.add(asset!)
+      }
+      const reference = this.emitFile({
+        type: 'asset', name: 'device.json', source: JSON.stringify([...files].toSorted().map((name) => `/${name}`)),
+      })
+      const named = `<meta name="device-files" content="/${this.getFileName(reference)}">`
+      page.source = String(page.source).replace('</head>', `${named}</head>`)
+    },
+  },
+})
+
+type WithMetadata = Rolldown.OutputChunk & {
+  viteMetadata?: { importedCss?: Set<string>; importedAssets?: Set<string> }
+}

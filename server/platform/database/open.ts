@@ -1,0 +1,7 @@
+import type { Database, Where } from './database'
+
+/** Opens the database of `url`, or the embedded one in `folder`; without a folder it lives in memory only. */
+export async function openDatabase({ url, folder, dump, processName }: Where): Promise<Database> {
+  if (url) return (await import('./server')).openServer(url, processName)
+  return (await import('./embedded')).openEmbedded({ folder, dump })
+}

@@ -1,0 +1,70 @@
+import pg from 'pg'
+import { blame } from '../settings'
+import type { Database, Line, Row } from './database'
+import { Turns } from './turns'
+
+const { Pool, Client } = pg
+
+/** A PostgreSQL server of its own. */
+export async function openServer(connectionString: string, processName: string): Promise<Database> {
+  // A server that has gone without a word is noticed.
+  const line = {
+    connectionString,
+    connectionTimeoutMillis: 30_000,
+    keepAlive: true,
+    keepAliveInitialDelayMillis: 30_000,
+  }
+  const pool = new Pool({ ...line, application_name: processName, max: 10 })
+  // Transactions that wait for each other must not use up the connections of those who read.
+  const writers = new Pool({ ...line, application_name: processName, max: 10 })
+  pool.on('error', (error) => console.error('Base de datos:', error.message))
+  writers.on('error', (error) => console.error('Base de datos:', error.message))
+  // A connection that breaks while it is held fails its next statement.
+  writers.on('connect', (client) => client.on('error', () => {}))
+  await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
+  let closed = false
+  const listeners = new Map<string, pg.Client>()
+
+  async function listen(channel: string, heard: (payload: string) => void): Promise<void> {
+    const client = new Client(line)
+    client.on('notification', ({ payload }) => heard(payload ?? ''))
+    client.on('error', (error) => console.error('Base de datos:', error.message))
+    try {
+      await client.connect()
+      await client.query(`LISTEN ${channel}`)
+    } catch (error) {
+      void client.end()
+      throw error
+    }
+    listeners.set(channel, client)
+    client.once('end', listenAgain)
+    // What happened while nobody listened is unknown.
+    heard('')
+
+    function listenAgain(): void {
+      setTimeout(() => closed || listen(channel, heard).catch(listenAgain), 1000).unref()
+    }
+  }
+
+  return {
+    shared: true,
+    query: async <T extends Row>(sql: string, values: unknown[] = []) => (await pool.query<T>(sql, values)).rows,
+    run: async (script) => void (await pool.query(script)),
+    hold: async () => lineOf(await writers.connect()),
+    listen,
+    close: async () => {
+      closed = true
+      for (const listener of listeners.values()) await listener.end()
+      await Promise.all([pool.end(), writers.end()])
+    },
+  }
+}
+
+function lineOf(client: pg.PoolClient): Line {
+  const turns = new Turns()
+  return {
+    query: <T extends Row>(sql: string, values: unknown[] = []) =>
+      turns.run([''], async () => (await client.query<T>(sql, values)).rows),
+    release: (isBroken) => void turns.run([''], async () => client.release(isBroken)),
+  }
+}

@@ -1,0 +1,63 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { browserTeam } from '../support'
+
+const { db, owner, newClient, open } = await browserTeam()
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
+
+async function end(page: Page): Promise<void> {
+  const inspector = await page.context().newCDPSession(page)
+  const ended = new Promise((resolve) => page.once('crash', resolve))
+  void inspector.send('Page.crash').catch(() => {})
+  await ended
+}
+
+test('a recipe that is being written outlasts its page, and no way out loses it unasked', async () => {
+  const page = await open(owner, '/libreria/recetas', { width: 1280 })
+  await page.getByRole('button', { name: /Añadir|Crear|Nueva/ }).first().click()
+  const name = (on: Page) => on.locator('#formRecipe #name')
+  await name(page).fill('Tortitas')
+  await page.locator('#formRecipe #description').fill('- 80 g de avena')
+  await page.waitForTimeout(100)
+  await end(page)
+
+  const again = await page.context().newPage()
+  await again.goto('/libreria/recetas')
+  await again.getByRole('button', { name: /Añadir|Crear|Nueva/ }).first().click()
+  await again.getByText('Aquí tienes lo que dejaste').waitFor()
+  expect(await name(again).inputValue()).toBe('Tortitas')
+  await again.locator('#viewRecipeModal').getByLabel('Cerrar').click()
+  await press(again, 'Seguir editando')
+  await again.keyboard.press('Escape')
+  await press(again, 'Guardar')
+  await expect.poll(async () => (await db.recipes.find({ name: 'Tortitas' })).length).toBe(1)
+  await again.getByRole('button', { name: /Añadir|Crear|Nueva/ }).first().click()
+  expect(await name(again).inputValue()).toBe('')
+  await again.locator('#viewRecipeModal').getByLabel('Cerrar').click()
+  await name(again).waitFor({ state: 'detached' })
+})
+
+test('a trainer\'s device keeps nothing of his clients', async () => {
+  const page = await open(owner, '/chat', { width: 1280 })
+  await page.waitForTimeout(2500)
+  expect(await page.evaluate(() => new Promise((resolve) => {
+    const opening = indexedDB.open('korvana', 1)
+    opening.addEventListener('success', () => {
+      const reading = opening.result.transaction('feeds').objectStore('feeds').getAllKeys()
+      reading.addEventListener('success', () => resolve(reading.result))
+    })
+  }))).toEqual([])
+})
+
+test('Back asks before it loses a typed activity', async () => {
+  const page = await open(await newClient('Ana'), '/dashboard-cliente')
+  await page.getByLabel('Registrar actividad física').click()
+  await page.getByLabel('Título').fill('Pilates')
+  await page.goBack()
+  await press(page, 'Seguir editando')
+  expect(await page.getByLabel('Título').inputValue()).toBe('Pilates')
+  await page.goBack()
+  await press(page, 'Descartar')
+  await page.waitForURL('**/dashboard-cliente')
+})

@@ -1,0 +1,60 @@
+import { connect, createServer, type Socket } from 'node:net'
+
+/** A line between page and server that can be slow, cut, or dead without a word. */
+export async function startLine(target: number, port = 0) {
+  const speed = { latency: 0, bytesPerSecond: Infinity }
+  let isDead = false
+  const sockets = new Set<Socket>()
+
+  /** Passes on in order, each piece when a line of this speed would have brought it. */
+  function pass(from: Socket, to: Socket): void {
+    let freeAt = 0
+    from.on('data', (data) => {
+      if (isDead) return
+      const now = Date.now()
+      freeAt = Math.max(freeAt, now) + (1000 * data.length) / speed.bytesPerSecond
+      const wait = freeAt - now + speed.latency / 2
+      if (wait < 1) return void to.write(data)
+      setTimeout(() => !to.destroyed && to.write(data), wait)
+    })
+    from.on('error', () => to.destroy())
+    from.on('close', () => setTimeout(() => to.destroy(), speed.latency))
+  }
+
+  const listener = createServer((near) => {
+    sockets.add(near)
+    near.on('close', () => sockets.delete(near))
+    near.pause()
+    if (isDead) return
+    // Until both ends know of each other.
+    setTimeout(() => {
+      const far = connect(target, '127.0.0.1')
+      far.setNoDelay(true)
+      near.setNoDelay(true)
+      pass(near, far)
+      pass(far, near)
+      near.resume()
+    }, speed.latency)
+  })
+  const listen = () => new Promise<void>((resolve) => listener.listen(port, resolve))
+  await listen()
+  port = (listener.address() as { port: number }).port
+
+  return {
+    port,
+    slow: (latency: number, bytesPerSecond: number) => Object.assign(speed, { latency, bytesPerSecond }),
+    fast: () => Object.assign(speed, { latency: 0, bytesPerSecond: Infinity }),
+    /** Refuses from now on, and ends what there is. */
+    cut: () => new Promise<void>((resolve) => {
+      listener.close(() => resolve())
+      for (const socket of sockets) socket.destroy()
+    }),
+    /** Takes everything and answers nothing, as a tunnel does. */
+    swallow: () => void (isDead = true),
+    async mend() {
+      isDead = false
+      for (const socket of sockets) socket.destroy()
+      if (!listener.listening) await listen()
+    },
+  }
+}
