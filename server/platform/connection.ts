@@ -10,7 +10,7 @@ import { admits, type Method, type Publication } from './declare'
 import { Identity } from './identity'
 import { Subscription } from './live/subscription'
 import { sender } from './live/wire'
-import { once, type Outcome } from './once'
+import { once, type Outcome, type Refused } from './once'
 import { Places } from './places'
 import type { Services } from './services'
 import type { Whole } from './transaction'
@@ -27,7 +27,10 @@ interface Sending {
 }
 
 const invalid = 'Los datos enviados no son válidos.'
-const tooMany = 'Demasiadas peticiones a la vez. Vuelve a intentarlo en un momento.'
+const tooMany: Refused = {
+  refused: 'Demasiadas peticiones a la vez. Vuelve a intentarlo en un momento.',
+  isPassing: true,
+}
 const mostSubscriptions = 200
 const mostWaitingCalls = 1000
 /** More would stand in the database's queue before everybody else. */
@@ -94,7 +97,7 @@ export class Connection {
     if (this.isFinishing) return
     const isVisitor = this.identity.caller.kind === 'visitor'
     const start = data.toString('latin1', 0, 30)
-    if (isVisitor && data.length > longestOfVisitor) return this.misunderstood(start, tooLong)
+    if (isVisitor && data.length > longestOfVisitor) return this.misunderstood(start, { refused: tooLong })
     if (this.waitingBytes + data.length > mostWaitingBytes[isVisitor ? 'visitor' : 'signedIn']) {
       // Only a call can be refused. A page that has lost anything else comes back by itself.
       return start.startsWith('["call"') ? this.misunderstood(start, tooMany) : this.socket.terminate()
@@ -117,9 +120,9 @@ export class Connection {
   }
 
   /** Whoever made the call still learns that it has failed. */
-  private misunderstood(text: string, reason = invalid): void {
+  private misunderstood(text: string, refusal: Refused = { refused: invalid }): void {
     const id = /^\["call",(\d{1,15})\b/.exec(text)?.[1]
-    if (id) this.post(`["refused",${id},${JSON.stringify(reason)}]`)
+    if (id) this.post(messageOf(Number(id), refusal))
   }
 
   private closeSubscription(id: number): void {
@@ -130,7 +133,7 @@ export class Connection {
   private call(id: number, name: string, args: unknown[], sending: Sending): Promise<void> | void {
     const method = own(this.declarations.methods, name)
     const answer = () => this.answer(id, name, method, args, sending)
-    if (this.calls.size >= mostWaitingCalls) return this.post(`["refused",${id},"${tooMany}"]`)
+    if (this.calls.size >= mostWaitingCalls) return this.post(messageOf(id, tooMany))
     const begin = method?.unordered ? () => this.placesOf(method).run(answer) : answer
     const answered = this.turn.then(begin).then(() => void this.calls.delete(answered))
     this.calls.add(answered)
@@ -162,7 +165,7 @@ export class Connection {
     }
     const account = caller.kind === 'visitor' ? '' : caller.accountId
     const key = seed && !method?.anew ? `${account} ${name} ${seed}` : undefined
-    const outcome = await once(this.services, { key, isRepeated, run, reasonOf: (error) => reasonOf(error, name) })
+    const outcome = await once(this.services, { key, isRepeated, run, refusalOf: (error) => refusalOf(error, name) })
     // What the method changed has reached this page's subscriptions before the answer.
     while (this.unsettled.size) await Promise.all(this.unsettled)
     this.post(messageOf(id, outcome))
@@ -230,16 +233,18 @@ function check(schemas: z.ZodType[], args: unknown[]): unknown[] {
 }
 
 function messageOf(id: number, outcome: Outcome): string {
-  if ('refused' in outcome) return `["refused",${id},${JSON.stringify(outcome.refused)}]`
+  if ('refused' in outcome) {
+    return `["refused",${id},${JSON.stringify(outcome.refused)}${outcome.isPassing ? ',true' : ''}]`
+  }
   return outcome.answer === undefined ? `["answer",${id}]` : `["answer",${id},${outcome.answer}]`
 }
 
-function reasonOf(error: unknown, name: string): string {
-  if (error instanceof Refusal) return error.reason
-  if (error instanceof z.ZodError) return invalid
-  if (error instanceof Taken) return 'Ya existe.'
+function refusalOf(error: unknown, name: string): Refused {
+  if (error instanceof Refusal) return { refused: error.reason }
+  if (error instanceof z.ZodError) return { refused: invalid }
+  if (error instanceof Taken) return { refused: 'Ya existe.' }
   console.error(`${name}:`, error)
-  return 'Algo ha ido mal. Inténtalo de nuevo.'
+  return { refused: 'Algo ha ido mal. Inténtalo de nuevo.', isPassing: true }
 }
 
 /** The page and the server count the same ids from one seed. */

@@ -10,14 +10,20 @@ import { Unit, type Whole } from './transaction'
 /** A page sends a call again when its answer was lost. Calls that write are remembered, and take effect once. */
 
 /** What the page is told: the answer as JSON, if there is one, or why the call was refused. */
-export type Outcome = { answer?: string } | { refused: string }
+export type Outcome = { answer?: string } | Refused
+
+export interface Refused {
+  refused: string
+  /** It says nothing about the call itself, which may be sent again. */
+  isPassing?: true
+}
 
 export interface Call {
   /** The same for each sending of one call by one caller. Without it nothing is remembered. */
   key?: string
   isRepeated: boolean
   run(context: Whole): Promise<unknown> | unknown
-  reasonOf(error: unknown): string
+  refusalOf(error: unknown): Refused
 }
 
 export const forgetOldCalls: Job = {
@@ -30,8 +36,10 @@ export const forgetOldCalls: Job = {
 class Overtaken extends Error {}
 
 const answered = (value: unknown): Outcome => ({ answer: JSON.stringify(value) })
+/** The database will know, once it can be asked. */
+const notKnownYet: Refused = { refused: outcomeUnknown, isPassing: true }
 
-export async function once(services: Services, { key: given, isRepeated, run, reasonOf }: Call): Promise<Outcome> {
+export async function once(services: Services, { key: given, isRepeated, run, refusalOf }: Call): Promise<Outcome> {
   const { database } = services
   /** What the call's row says, once this sending has written it. */
   let noted: 'begun' | 'ended' | undefined
@@ -50,8 +58,8 @@ export async function once(services: Services, { key: given, isRepeated, run, re
     const first = given && isRepeated && (await firstOutcome(database, key()))
     if (first) return first
   } catch (error) {
-    reasonOf(error)
-    return { refused: outcomeUnknown }
+    refusalOf(error)
+    return notKnownYet
   }
 
   let outcome: Outcome
@@ -61,24 +69,27 @@ export async function once(services: Services, { key: given, isRepeated, run, re
   } catch (error) {
     // The first sending may have been under way still, and what it did the very reason of this failure.
     const mayBeSecond = given && !noted && (isRepeated || error instanceof Overtaken)
-    const first = mayBeSecond && (await firstOutcome(database, key()).catch(() => ({ refused: outcomeUnknown })))
-    outcome = first || { refused: reasonOf(error) }
+    const first = mayBeSecond && (await firstOutcome(database, key()).catch(() => notKnownYet))
+    outcome = first || refusalOf(error)
     if (!noted) return outcome
   }
   return settle(database, key(), outcome).catch((error: unknown) => {
-    reasonOf(error)
-    return noted === 'ended' ? { refused: outcomeUnknown } : outcome
+    refusalOf(error)
+    return noted === 'ended' ? notKnownYet : outcome
   })
 }
 
-/** Gives a call its outcome, unless it has one: a commit that failed may only have lost its answer. */
+/**
+ * Gives a call that has committed something its outcome, unless it has one: a commit that failed may only have lost its
+ * answer. What has happened in part does not happen again, so then no refusal is passing.
+ */
 async function settle(database: Database, key: string, outcome: Outcome): Promise<Outcome> {
+  const lasting = 'refused' in outcome ? { refused: outcome.refused } : outcome
   const [row] = await database.query<{ outcome: string }>(
-    `INSERT INTO calls (key, outcome) VALUES ($1, $2)
-     ON CONFLICT (key) DO UPDATE SET outcome = coalesce(calls.outcome, $2) RETURNING outcome`,
-    [key, JSON.stringify(outcome)],
+    'UPDATE calls SET outcome = coalesce(outcome, $2) WHERE key = $1 RETURNING outcome',
+    [key, JSON.stringify(lasting)],
   )
-  return JSON.parse(row!.outcome) as Outcome
+  return row ? JSON.parse(row.outcome) as Outcome : outcome
 }
 
 /** A call that has committed early has no outcome until it ends. One that takes a minute has died with its process. */

@@ -1,5 +1,7 @@
+import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
+import WebSocket from 'ws'
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { outcomeUnknown } from '@/both/messages'
@@ -270,6 +272,7 @@ describe('a lock', () => {
 })
 
 describe('a call whose answer was lost', () => {
+  let own = ''
   const cut = () => page.sockets().at(-1)!.terminate()
 
   it.each<[string, (context: Context) => unknown]>([
@@ -310,6 +313,33 @@ describe('a call whose answer was lost', () => {
     await sendBoth()
     await sendBoth()
     expect(await countOf(id)).toBe(1)
+  })
+
+  it.each<[string, boolean, (context: Context) => unknown]>([
+    ['wrote nothing', true, () => {}],
+    ['had not committed', true, (context) => countUp(context, own)],
+    ['had committed a part', false, (context) => countUp(context, own).then(() => context.commit())],
+  ])('and that failed unexpectedly when it %s, may run again: %s', async (_, isPassing, work) => {
+    own = await counter()
+    logged()
+    let runs = 0
+    const seed = unique('seedofacall')
+    works.set(seed, async (context) => {
+      if (runs++) return 'done'
+      await work(context)
+      throw new Error('The database is away')
+    })
+    const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
+    await once(socket, 'open')
+    const send = async (...again: boolean[]) => {
+      socket.send(JSON.stringify(['call', 1, 'work', [seed], seed, ...again]))
+      const [frame] = (await once(socket, 'message')) as [Buffer]
+      return (JSON.parse(frame.toString()) as unknown[])[0]
+    }
+    const refusal = ['refused', 1, 'Algo ha ido mal. Inténtalo de nuevo.']
+    expect([await send(), await send(true)])
+      .toEqual(isPassing ? [[...refusal, true], ['answer', 1, 'done']] : [refusal, refusal])
+    socket.close()
   })
 
   it('is given up when it breaks every line', async () => {
