@@ -2,8 +2,9 @@ import type { Methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
 import { busy } from '../dialogs/busy'
 import { toast } from '../dialogs/toasts'
+import { giveBack } from '../drafts/kept'
 import { reasonOf } from '../reason'
-import { leftCalls, outbox } from './outbox'
+import { type KeptCall, leftCalls, outbox } from './outbox'
 import { cache, connection, currentLogin } from './page'
 import { callAgain, callAtOnce, isUnderWay } from './provisional'
 
@@ -36,13 +37,19 @@ export const busyCall = <N extends KeptName>(name: N, ...args: Input<N>): Promis
 export const busyAsk = <N extends FleetingName>(name: N, ...args: Input<N>): Promise<Answer<N>> =>
   busy(ask(name, ...args))
 
-/** Sends what an earlier page has left behind. Nobody waits for the answers any more, so a refusal is told here. */
+/** Sends what an earlier page has left behind. */
 export async function sendLeftCalls(): Promise<void> {
   const accountId = currentLogin()?.accountId
   if (!accountId) return
   for (const left of await leftCalls(accountId)) {
     if (isUnderWay(left.seed)) continue
-    callAgain({ ...page, outbox }, left)
-      .catch((error: unknown) => toast(`No se ha guardado: ${reasonOf(error)}`, { kind: 'error' }))
+    callAgain({ ...page, outbox }, left).catch((error: unknown) => tellRefusal(left, reasonOf(error)))
   }
+}
+
+/** The screen that would have heard it is gone: what was entered lies in its form again. */
+async function tellRefusal({ from }: KeptCall, reason: string): Promise<void> {
+  const isBack = from && await giveBack(from, reason)
+  const where = isBack ? ' Lo que escribiste está de nuevo en su formulario.' : ''
+  toast(`No se ha guardado ${from?.what ?? 'un cambio'}: ${reason}${where}`, { kind: 'error' })
 }

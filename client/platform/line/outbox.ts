@@ -16,7 +16,32 @@ export interface KeptCall {
    * wait for weeks.
    */
   sentAt?: number
+  /** Where its content goes back to, should nobody wait for the answer any more when it is refused. */
+  from?: Origin
 }
+
+/** A draft on the device, and what it held at the press. */
+export interface Origin {
+  draft: string
+  value: unknown
+  /** As people are told about it: "esta receta". */
+  what?: string
+}
+
+let origin: Origin | undefined
+
+/** Calls that begin within `act`, before it waits for anything, know where their content came from. */
+export function sentFrom<T>(from: KeptCall['from'], act: () => T): T {
+  const outer = origin
+  origin = from
+  try {
+    return act()
+  } finally {
+    origin = outer
+  }
+}
+
+export const currentOrigin = (): KeptCall['from'] => origin
 
 export interface Outbox {
   keep(call: KeptCall): void

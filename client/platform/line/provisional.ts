@@ -4,7 +4,7 @@ import type { Store } from '@/both/store'
 import { randomId } from '../randomId'
 import type { Cache } from './cache'
 import { CallError, type Connection, type Login } from './connection'
-import type { KeptCall, Outbox } from './outbox'
+import { currentOrigin, type KeptCall, type Outbox } from './outbox'
 
 type AnyBody = (body: Body<Trainer | Trainee>, ...args: readonly unknown[]) => Promise<unknown>
 
@@ -43,7 +43,7 @@ export async function callAtOnce(page: Page, name: string, args: readonly unknow
   // As the server will get them: a screen's own objects change on, and neither bodies nor the device can copy them.
   const call = { seed: randomId(), name, args: JSON.parse(JSON.stringify(args)) as unknown[], at: Date.now() }
   if (!page.outbox || !accountId) return carryThrough(page, call)
-  const kept = { ...call, accountId }
+  const kept: KeptCall = { ...call, accountId, from: currentOrigin() }
   page.outbox.keep(kept)
   return carryThrough(page, kept)
 }
