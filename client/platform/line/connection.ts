@@ -63,6 +63,8 @@ interface Kept {
 /** For a subscription whose content stays on the device. */
 interface OnDevice {
   earlier: Promise<Sets | undefined>
+  /** Told when that stands in the cache, for want of the server's answer. */
+  shown(): void
   begin(subscription: number): void
   /** The page may end at any moment: what the server has just given is kept at once, its changes a little later. */
   keep(): void
@@ -148,7 +150,7 @@ export class Connection {
     void device?.earlier.then((sets) => {
       if (!sets || opened.isAnswered || this.opened.get(id) !== opened) return
       this.options.cache.replace(id, sets, { isEarlier: true })
-      ready()
+      device.shown()
     })
     if (this.online) this.socket?.send(JSON.stringify(['open', id, name, args]))
     return () => {

@@ -28,10 +28,11 @@ const changed = new Set<number>()
 let writing: ReturnType<typeof setTimeout> | undefined
 
 /** Nothing for a publication that is not kept, and for visitors. */
-export function onDevice(name: string, args: readonly unknown[]) {
+export function onDevice(name: string, args: readonly unknown[], shown: () => void) {
   if (!keptPublications.includes(name)) return undefined
   let subscription = 0
   return {
+    shown,
     earlier: (earlier ??= currentLogin() ? kept<Sets>('feeds') : Promise.resolve(new Map()))
       .then((feeds) => feeds.get(keyOf(name, args))),
     begin(id: number) {

@@ -8,8 +8,17 @@ import { tryAgain } from './provisional'
 export type PublicationName = keyof Publications
 type Input<N extends PublicationName> = Publications[N] extends Publication<infer I> ? I : never
 
-interface Shared {
-  ready: Ref<boolean>
+interface Answers {
+  /** There is something to draw, if only from an earlier visit. */
+  ready: Readonly<Ref<boolean>>
+  /**
+   * The server has said so. Whatever concludes that something is gone, fills a form, marks as read or leads elsewhere
+   * goes by this.
+   */
+  isCurrent: Readonly<Ref<boolean>>
+}
+
+interface Shared extends Answers {
   users: number
   close(): void
 }
@@ -18,8 +27,7 @@ interface Shared {
 const shared = new Map<string, Shared>()
 const linger = 3000
 
-interface Used {
-  ready: Ref<boolean>
+interface Used extends Answers {
   release(): void
 }
 
@@ -28,14 +36,19 @@ function use(name: string, args: readonly unknown[]): Used {
   let subscription = shared.get(key)
   if (!subscription) {
     const ready = ref(false)
-    const heard = () => {
+    const isCurrent = ref(false)
+    const shown = () => {
       ready.value = true
       void tryAgain()
     }
-    const close = connection.open(name, args, heard, onDevice(name, args))
-    shared.set(key, (subscription = { ready, users: 0, close }))
+    const answered = () => {
+      isCurrent.value = true
+      shown()
+    }
+    const close = connection.open(name, args, answered, onDevice(name, args, shown))
+    shared.set(key, (subscription = { ready, isCurrent, users: 0, close }))
   }
-  const { ready } = subscription
+  const { ready, isCurrent } = subscription
   subscription.users++
 
   function release(): void {
@@ -48,7 +61,7 @@ function use(name: string, args: readonly unknown[]): Used {
       held.close()
     }, linger)
   }
-  return { ready, release }
+  return { ready, isCurrent, release }
 }
 
 /**
@@ -60,11 +73,12 @@ export function subscribe<N extends PublicationName>(
   name: N,
   // Not inferred from: so that a list written here is taken for the arguments that it is.
   args?: NoInfer<Input<N> | (() => Input<N> | undefined)>,
-): { ready: Readonly<Ref<boolean>>; stop(): void } {
+): Answers & { stop(): void } {
   const wanted = typeof args === 'function' ? (args as () => Input<N> | undefined) : () => args ?? []
   /** The subscription in use, after those that it replaces as soon as it is ready. */
   const used = shallowRef<Used[]>([])
   const ready = computed(() => used.value.at(-1)?.ready.value ?? false)
+  const isCurrent = computed(() => used.value.at(-1)?.isCurrent.value ?? false)
 
   function keepLast(count: number): void {
     const last = count ? used.value.slice(-count) : []
@@ -90,5 +104,5 @@ export function subscribe<N extends PublicationName>(
     keepLast(0)
   }
   if (getCurrentScope()) onScopeDispose(stop)
-  return { ready, stop }
+  return { ready, isCurrent, stop }
 }

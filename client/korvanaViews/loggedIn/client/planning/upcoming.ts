@@ -10,6 +10,8 @@ export const today = computed(() => todayBegins(midnight.value))
 export const traineeId = (): string | undefined => (hasRole('client') ? userId.value : undefined)
 
 const hasCome = ref(false)
+/** The server has brought them, not only the device. */
+export const areCurrent = ref(false)
 let isKept = false
 
 /**
@@ -23,7 +25,7 @@ export function keepUpcoming(): Readonly<Ref<boolean>> {
 }
 
 function follow(): void {
-  const { ready } = subscribe('calEvents', () => {
+  const { ready, isCurrent } = subscribe('calEvents', () => {
     const id = traineeId()
     return id ? [id, 1, today.value] : undefined
   })
@@ -34,5 +36,6 @@ function follow(): void {
 
   // At midnight yesterday's list stays until the new one is there.
   watch(ready, (now) => now && (hasCome.value = true), { immediate: true })
+  watch(isCurrent, (now) => (areCurrent.value = now), { immediate: true })
   watch(traineeId, () => (hasCome.value = false), { flush: 'sync' })
 }
