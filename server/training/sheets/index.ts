@@ -5,7 +5,7 @@ import { id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { brandOfTeam } from '@/server/platform/mail/brand'
-import { asText, cleaned, framed } from './markup'
+import { asText, cleaned, framed, withPictures } from './markup'
 import { picturesForMail } from './pictures'
 
 const reason = 'Has enviado muchos correos seguidos.'
@@ -29,10 +29,9 @@ export const sheetMethods = {
       }
       limits.count(bySender(caller.accountId), toRecipient(clientId))
 
-      const addresses = new Set<string>()
-      cleaned(markup, (address) => void addresses.add(address))
-      const { sources, attachments } = await picturesForMail(context, clientId, addresses)
-      const sheet = cleaned(markup, (address) => sources.get(address))
+      const clean = cleaned(markup)
+      const { sources, attachments } = await picturesForMail(context, clientId, new Set(clean.pictures))
+      const sheet = withPictures(clean, sources)
       if (!asText(sheet)) throw new Refusal('No hay nada que enviar.')
 
       const subject = name.replace(/\s+/g, ' ').trim() || 'Tu plan'

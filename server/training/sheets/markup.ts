@@ -1,4 +1,5 @@
 import sanitize from 'sanitize-html'
+import { Refusal } from '@/both/caller'
 
 /** A sheet comes from a page as markup. What is left of it here can be read, and can do nothing else. */
 
@@ -27,19 +28,63 @@ const allowed: sanitize.IOptions = {
     'th': ['colspan', 'rowspan', 'scope'],
     'img': ['src', 'alt'],
   },
-  allowedStyles: { '*': Object.fromEntries(styles.map((name) => [name, [plainValue]])) },
-  allowedSchemes: ['http', 'https', 'cid'],
+  // The library's own way with styles takes a parser, whose time grows with the square of what it is given.
+  parseStyleAttributes: false,
   nonTextTags: ['script', 'style', 'textarea', 'option', 'button', 'title', 'svg'],
 }
 
-/** `sourceOf` says where the mail finds a picture; one for which it knows no place is left out. */
-export const cleaned = (markup: string, sourceOf: (src: string) => string | undefined): string =>
-  sanitize(markup, {
+const allowedStyles = new Set(styles)
+
+const plainStyle = (style: string): string =>
+  style.split(';').flatMap((declaration) => {
+    const [name = '', value = '', ...rest] = declaration.split(':').map((part) => part.trim())
+    return !rest.length && allowedStyles.has(name.toLowerCase()) && plainValue.test(value) ? [`${name}:${value}`] : []
+  }).join(';')
+
+/**
+ * Nobody else is served while a sheet is cleaned, and the parser's time grows with the square of the depth. A sheet of
+ * a million letters that people can read has neither so many tags nor such a depth.
+ */
+const mostSigns = 40_000
+const deepest = 50
+const tooIntricate = () => new Refusal('Esta hoja es demasiado compleja para enviarla.')
+
+export interface CleanSheet {
+  markup: string
+  /** The addresses of its pictures. In the markup stands the place in this list. */
+  pictures: string[]
+}
+
+export function cleaned(given: string): CleanSheet {
+  if (given.split(/[<&]/, mostSigns + 2).length > mostSigns + 1) throw tooIntricate()
+  const pictures: string[] = []
+  let depth = 0
+  const markup = sanitize(given, {
     ...allowed,
-    transformTags: {
-      img: (tagName, attribs) => ({ tagName, attribs: { ...attribs, src: sourceOf(attribs.src ?? '') ?? '' } }),
+    onOpenTag() {
+      if (++depth > deepest) throw tooIntricate()
     },
-    exclusiveFilter: ({ tag, attribs }) => tag === 'img' && !attribs.src,
+    onCloseTag: () => void depth--,
+    transformTags: {
+      '*': (tagName, { style, ...attribs }) => {
+        const plain = style && plainStyle(style)
+        if (plain) attribs.style = plain
+        if (tagName === 'img') attribs.src = String(pictures.push(attribs.src ?? '') - 1)
+        return { tagName, attribs }
+      },
+    },
+  })
+  return { markup, pictures }
+}
+
+/**
+ * `sources` says where the mail finds each picture; one that it does not know is left out. The library's own filter
+ * would copy the sheet for each of them.
+ */
+export const withPictures = ({ markup, pictures }: CleanSheet, sources: Map<string, string>): string =>
+  markup.replace(/<img [^>]*?\bsrc="(\d+)"[^>]*>/g, (tag, place: string) => {
+    const source = sources.get(pictures[Number(place)] ?? '')
+    return source ? tag.replace(`src="${place}"`, `src="${source}"`) : ''
   })
 
 const signs: Record<string, string> = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&amp;': '&' }

@@ -68,6 +68,23 @@ it('A mail that could not be sent is an error, and so is an empty sheet', async 
   await expect(sent('<div></div>')).rejects.toMatchObject(refused('nada que enviar'))
 })
 
+const styled = '<td style="padding: 6px 0; vertical-align: top; color: rgb(91, 101, 114)">'
+const row = `<tr>${styled}100 g</td>${styled}Arroz &amp; pollo</td></tr>`
+
+it('The longest sheet of a plan is sent', async () => {
+  const { text } = await sent(`<table>${row.repeat(5000)}</table>`)
+  expect(text.split('\n')).toEqual(Array(5000).fill('100 g Arroz & pollo'))
+})
+
+it.each([
+  ['tags within tags', '<div>a'.repeat(60)],
+  ['tags within tags that are left out', '<font>a'.repeat(60)],
+  ['tags', '<br>'.repeat(50_000)],
+  ['signs', '&'.repeat(50_000)],
+])('Nobody waits for a sheet of endless %s', async (_, markup) => {
+  await expect(sent(markup)).rejects.toMatchObject(refused('demasiado compleja'))
+})
+
 it('A client is not flooded with sheets', async () => {
   const strict = await testServer({ LIMIT_FACTOR: '1' })
   const trainer = await testMember(strict, 'professional', 'Laura', { preferences: mayPrint })
