@@ -24,6 +24,8 @@ export type ItemStatus = 'pending' | 'completed' | 'missed'
 /** One exercise done for a number of sets. Fields named `_provisional` copy the exercise as it was when added. */
 export interface SimpleItem {
   type: 'simple'
+  /** Its own id in the workout, where an exercise may repeat (`both/training/logged.ts`). */
+  itemId?: string
   exerciseId: string
   name_provisional: string
   url_provisional: Media['url']
@@ -41,6 +43,7 @@ export interface SimpleItem {
 /** Several exercises done one after the other for a number of rounds. */
 export interface SupersetItem {
   type: 'superset'
+  itemId?: string
   /** The item's own id, not that of an exercise. */
   exerciseId: string
   /** Text once the trainer has typed it. */
@@ -50,6 +53,7 @@ export interface SupersetItem {
 }
 
 export interface SupersetMember {
+  itemId?: string
   supersetExerciseId: string
   supersetName_provisional: string
   supersetUrl_provisional: Media['url']

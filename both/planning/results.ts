@@ -1,11 +1,17 @@
 import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
 import type { WorkoutItem } from '@/collections/workouts'
 import { workoutCompliance } from '../training/items'
+import { withLogged } from '../training/logged'
 
-/** What a client logs of a workout goes into its event. Without a new photo the stored one stays. */
+/**
+ * What a client logs of a workout goes into the plan as it stands at this moment: the trainer may have corrected it
+ * while it was being done. Without a new photo the stored one stays.
+ */
 export function logWorkout(event: WorkoutEvent, items: WorkoutItem[], general: ResultGeneral, photos: string[]): void {
-  event.workout.exercises = items
-  event.workout.resultGeneral = { ...general, compliance: workoutCompliance(items) }
+  // A page may have no more of the event than its row in the agenda.
+  const exercises = withLogged(event.workout.exercises ?? items, items)
+  event.workout.exercises = exercises
+  event.workout.resultGeneral = { ...general, compliance: workoutCompliance(exercises) }
   event.commented = general.comments !== ''
   if (photos.length) event.workout.images = photos
 }

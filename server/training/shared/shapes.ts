@@ -10,6 +10,8 @@ import { description, flag, id, instant, itemName, shapeOf, text, videoUrl } fro
 /** Numbers of sets and rounds, and seconds of rest; texts once a trainer has typed them. */
 const amount = z.union([z.number(), text(20)])
 const seconds = text(20)
+/** The id of an exercise, perhaps with a number. */
+const itemId = text(80).optional()
 
 export const media = {
   url: z.union([videoUrl, z.literal(false)]),
@@ -21,6 +23,7 @@ const result = z.object({ sets: z.array(z.object({ reps: text(100), weight: text
 const workoutItem = z.discriminatedUnion('type', [
   shapeOf<SimpleItem>()({
     type: z.literal('simple'),
+    itemId,
     exerciseId: id,
     name_provisional: itemName,
     url_provisional: media.url,
@@ -34,9 +37,11 @@ const workoutItem = z.discriminatedUnion('type', [
   }),
   shapeOf<SupersetItem>()({
     type: z.literal('superset'),
+    itemId,
     exerciseId: id,
     rounds: amount,
     supersetExercises: z.array(shapeOf<SupersetMember>()({
+      itemId,
       supersetExerciseId: id,
       supersetName_provisional: itemName,
       supersetUrl_provisional: media.url,

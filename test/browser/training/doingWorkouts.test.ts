@@ -225,7 +225,7 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await press(page, 'Entrenar ya')
   await press(page, 'Ver histórico')
   await page.getByText('11 x 72,5kg').waitFor()
-  await page.getByText('Sin resultado para esta serie').waitFor()
+  await page.getByText('Sin resultado para esta serie').first().waitFor()
   expect(await flawsOf(page)).toEqual([])
   await press(page, 'Ver workout completo')
   const summary = page.locator('#workoutViewForClientsModal')

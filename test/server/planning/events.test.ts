@@ -67,13 +67,11 @@ it('A result completes the workout and is told once; a correction keeps the phot
   const eventId = await plan(client.id)
   const photo = await insert('Images', { meta: { type: 'resultWorkoutPhoto', clientId: client.id } })
   await finish(client, eventId, '', [photo])
-  const rest: WorkoutItem = { type: 'rest', exerciseId: 'rest1', rest: '30', status: 'pending' }
-  const items = [item('completed'), rest, item('missed'), item('pending')]
-  await client.call('setWorkoutResults', eventId, items, { comments: 'Duro', time }, [])
+  await client.call('setWorkoutResults', eventId, [item('missed')], { comments: 'Duro', time }, [])
 
   expect(await db.calEvents.get(eventId)).toMatchObject({
     completed: true,
-    workout: { exercises: items, images: [photo], resultGeneral: { comments: 'Duro', compliance: 33 } },
+    workout: { exercises: [item('missed')], images: [photo], resultGeneral: { comments: 'Duro', compliance: 0 } },
   })
   expect((await db.clients.get(client.id))?.subscriptionData.compliance)
     .toMatchObject({ day: 100, lastCalEventCompleted: expect.any(String) })
@@ -83,6 +81,33 @@ it('A result completes the workout and is told once; a correction keeps the phot
   await expect(client.call('setResults', eventId, cardio)).rejects.toMatchObject(refused('no corresponde'))
   await owner.call('removeEventsToClient', [eventId], { keepCompleted: false })
   await expect(finish(client, eventId)).rejects.toMatchObject(refused('ya no existe'))
+})
+
+it('What a client logs goes into the plan as his trainer has corrected it meanwhile', async () => {
+  const client = await newClient('Eva')
+  const rest: WorkoutItem = { type: 'rest', exerciseId: 'rest1', rest: '30', status: 'pending' }
+  const named = (exerciseId: string, target: string, status: ItemStatus = 'pending') =>
+    ({ ...item(status), exerciseId, target }) as const
+  const result = { sets: [{ reps: '8', weight: '60' }] }
+  const eventId = await plan(client.id)
+  const rewrite = (...exercises: WorkoutItem[]) =>
+    owner.call('updateEventToClient', { workout: { ...workout('A'), exercises } }, eventId)
+  await rewrite(named('squat', '100 kg'), named('jump', ''), named('plank', ''))
+  const begun = [
+    { ...named('squat', '100 kg'), result }, { ...named('jump', ''), result }, named('plank', '', 'missed'),
+  ]
+
+  await rewrite(rest, named('plank', '30 s'), named('squat', '60 kg'), named('row', ''))
+  await client.call('setWorkoutResults', eventId, begun, { comments: '', time }, [])
+  expect(await db.calEvents.get(eventId)).toMatchObject({
+    workout: {
+      exercises: [
+        rest, named('plank', '30 s', 'missed'), { ...named('squat', '60 kg'), result }, named('row', ''),
+        { ...named('jump', '', 'completed'), result },
+      ],
+      resultGeneral: { compliance: 25 },
+    },
+  })
 })
 
 it('No edit and no sweep of pending tasks touches what the client has completed meanwhile', async () => {

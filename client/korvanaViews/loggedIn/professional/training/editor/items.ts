@@ -1,4 +1,5 @@
 import { isWork } from '@/both/training/items'
+import { withIds, withNeededIds } from '@/both/training/logged'
 import type {
   BlockItem, Exercise, RestItem, SimpleItem, SupersetItem, SupersetMember, WorkoutCopy, WorkoutItem,
 } from '@/collections/workouts'
@@ -26,11 +27,12 @@ export function draftOf(workout?: WorkoutCopy): Draft {
   const { name = '', description = '', exercises = [] } = workout ?? {}
   // Not `structuredClone`: the workout may be part of something reactive.
   const items: WorkoutItem[] = JSON.parse(JSON.stringify(exercises))
-  return { name, description, rows: items.map(rowOf) }
+  // A client may be doing it: what he has logged stays with its exercise, wherever that is moved.
+  return { name, description, rows: withIds(items).map(rowOf) }
 }
 
 export const workoutOf = ({ name, description, rows }: Draft): WorkoutCopy =>
-  JSON.parse(JSON.stringify({ name, description, exercises: rows.map(({ item }) => item) }))
+  ({ name, description, exercises: withNeededIds(JSON.parse(JSON.stringify(rows.map(({ item }) => item)))) })
 
 // New items
 
@@ -110,6 +112,7 @@ function exercisesIn(item: WorkoutItem): SimpleItem[] {
 }
 
 const asMember = (item: SimpleItem): SupersetMember => ({
+  itemId: item.itemId,
   supersetExerciseId: item.exerciseId,
   supersetName_provisional: item.name_provisional,
   supersetUrl_provisional: item.url_provisional,
@@ -120,6 +123,7 @@ const asMember = (item: SimpleItem): SupersetMember => ({
 
 const asSimple = (member: SupersetMember): SimpleItem => ({
   type: 'simple',
+  itemId: member.itemId,
   exerciseId: member.supersetExerciseId,
   name_provisional: member.supersetName_provisional,
   url_provisional: member.supersetUrl_provisional,
