@@ -12,11 +12,13 @@ import { Connection, type Declarations } from './platform/connection'
 import { Changes } from './platform/database/changes'
 import { openDatabase } from './platform/database/open'
 import { openStore } from './platform/database/store'
+import { closeToOthers } from './platform/dataFolder'
 import { openFiles } from './platform/files/files'
 import { openFileFolder } from './platform/files/folder'
 import { type Scheduler, startJobs } from './platform/jobs'
 import { Limits } from './platform/limits'
 import { watchLine } from './platform/live/wire'
+import { sweepMails } from './platform/mail/kept'
 import { openMailer } from './platform/mail/mailer'
 import { forgetOldCalls } from './platform/once'
 import { servePage } from './platform/page'
@@ -53,6 +55,7 @@ const backlog = 4096
 
 export async function startServer(given: Settings, options: Options = {}): Promise<Server> {
   const processName = `korvana-${randomUUID()}`
+  await closeToOthers(given.DATA_DIR).catch(blame('DATA_DIR'))
   const folder = options.throwaway ? undefined : join(given.DATA_DIR, 'database')
   const database = await openDatabase({ url: given.DATABASE_URL, folder, dump: options.databaseDump, processName })
   const changes = new Changes()
@@ -137,7 +140,7 @@ async function startAreas(services: Services): Promise<Scheduler> {
       await start(context)
     })
   }
-  return startJobs(services, { forgetOldCalls, ...jobs })
+  return startJobs(services, { forgetOldCalls, sweepMails, ...jobs })
 }
 
 /** Another site's page must not speak for whoever is signed in here. */

@@ -10,6 +10,7 @@ import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shar
 import { id } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
+import { removeMailsTo } from '@/server/platform/mail/kept'
 import { transaction } from '@/server/platform/transaction'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'
@@ -43,10 +44,12 @@ export const archiveMethods = {
       // Asked while holding the record, so that nobody reactivates him between the question and the removal.
       const client = await changeClient(context, clientId, expectArchived)
       await expectNoPurchase(context, client, settled)
+      const account = await db.accounts.get(client.userId, ['email'])
       await db.accounts.remove(client.userId)
       await removeBelongings(context, client)
       await removeFirstContacts(context, client)
       await db.clients.remove(clientId)
+      context.afterCommit(() => removeMailsTo(context, [client.personalData.email, account?.email]))
       if (client.tags?.length) await gatherClientTags(context, client.subscriptionData.professionalId)
     })
   }, { unordered: true }),

@@ -1,9 +1,17 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { chmod, mkdir } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { SettingsError } from './settings'
+
+/** Health data and keys are nobody else's business on this machine, also where the folder was made before. */
+export async function closeToOthers(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true })
+  // A folder that belongs to another user is his to close.
+  await chmod(folder, 0o700).catch((error: unknown) => console.error('DATA_DIR:', error))
+}
 
 /**
  * Takes the data folder for this process. The sign is a socket, which ends with its process however that ends; the

@@ -5,6 +5,8 @@ import { SettingsError } from './settings'
  * a wrong setting, is told in a line.
  */
 export async function run(start: () => Promise<{ close(): Promise<void> }>): Promise<void> {
+  // Whatever it writes is for its own user alone.
+  process.umask(0o077)
   // What fails with nobody waiting for it must not take everybody's pages down.
   process.on('unhandledRejection', (error) => console.error('Error inesperado:', error))
   try {

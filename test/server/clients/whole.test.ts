@@ -4,6 +4,8 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
 import { daysFromNow } from '@/server/demo/days'
 import { pathOf } from '@/server/platform/files/folder'
+import { sweepMails } from '@/server/platform/mail/kept'
+import { mailsTo } from '../../mails'
 import { memberPassword, unique } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 
@@ -41,6 +43,19 @@ it('A removal that breaks off leaves the client his account and his pictures', a
   vi.restoreAllMocks()
   await owner.call('deleteClient', id)
   expect(await left()).toEqual([false, false, false])
+})
+
+it('The mails that have become files go with their client, and the others after a week', async () => {
+  const { id, email } = await newClient('Mara', [], archived)
+  for (const to of [email, owner.email]) await server.services.mail.send({ to, subject: 'Tu sesión', text: 'Hola' })
+  const left = () => [email, owner.email].map((to) => mailsTo(to, server.folder).length)
+  await owner.call('deleteClient', id)
+  expect(left()).toEqual([0, 1])
+  const sweep = (days: number) => sweepMails.run(server.services, new Date(Date.now() + days * 86_400_000))
+  await sweep(6)
+  expect(left()).toEqual([0, 1])
+  await sweep(8)
+  expect(left()).toEqual([0, 0])
 })
 
 it('A client who is being deleted is not reactivated', async () => {

@@ -1,9 +1,9 @@
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { takeFolder } from '@/server/platform/dataFolder'
+import { closeToOthers, takeFolder } from '@/server/platform/dataFolder'
 
 let folder: string
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'korvana-folder-'))))
@@ -37,4 +37,10 @@ it.each([
     expect(starts.filter((result) => result === 'taken')).toHaveLength(1)
     expect(starts.filter((result) => result.includes('ya usa la carpeta'))).toHaveLength(4)
   }
+})
+
+it.each(['.', 'new'])('nobody else on the machine looks into it (%s)', async (name) => {
+  chmodSync(folder, 0o755)
+  await closeToOthers(join(folder, name))
+  expect(statSync(join(folder, name)).mode & 0o777).toBe(0o700)
 })

@@ -1,0 +1,33 @@
+import { readdir, readFile, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { Job } from '../jobs'
+import type { Services } from '../services'
+
+/** The mails that became files for want of a mail server. Their names begin with the time when they were written. */
+
+const keptFor = 7 * 24 * 60 * 60_000
+
+export const sweepMails: Job = {
+  at: '50 3 * * *',
+  catchUpHours: 24,
+  run: (services, due) =>
+    removeMails(services, (path) => Number.parseInt(basename(path)) < due.getTime() - keptFor),
+}
+
+/** Nothing of somebody who was deleted stays behind. */
+export function removeMailsTo(services: Pick<Services, 'settings'>, addresses: (string | undefined)[]): Promise<void> {
+  const receivers = new Set(addresses.map((address) => address?.toLowerCase()))
+  return removeMails(services, async (path) => {
+    const [, receiver] = /^To:\s+(\S+)\s*$/im.exec(await readFile(path, 'utf8')) ?? []
+    return receivers.has(receiver?.toLowerCase())
+  })
+}
+
+async function removeMails(
+  { settings }: Pick<Services, 'settings'>,
+  isDue: (path: string) => boolean | Promise<boolean>,
+): Promise<void> {
+  const folder = join(settings.DATA_DIR, 'mail')
+  const names = await readdir(folder).catch(() => [])
+  for (const path of names.map((name) => join(folder, name))) if (await isDue(path)) await rm(path, { force: true })
+}
