@@ -1,4 +1,4 @@
-import { open } from 'node:fs/promises'
+import { open, readFile } from 'node:fs/promises'
 import { Server } from '@tus/server'
 import type { Caller } from '@/both/caller'
 import { before, present } from '@/both/selector'
@@ -11,7 +11,8 @@ import { limit } from '../limits'
 import type { Services } from '../services'
 import type { FileCallers } from './callers'
 import { pathOf, removeFile, reserve } from './folder'
-import { isPicture, longestSignature, typeOf } from './types'
+import { pictureProblem } from './pixels'
+import { longestSignature, typeOf } from './types'
 
 /** Files arrive in chunks. An upload that breaks off goes on where it stopped, and gets its record when it is whole. */
 
@@ -74,10 +75,12 @@ class Refused extends Error {
 
 async function finish<K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> {
   const { _id, collection, file } = upload
-  const type = typeOf(await startOf(pathOf(services, _id)), file.type)
-  if (collection === 'Images' && !isPicture(type)) {
+  const path = pathOf(services, _id)
+  const type = typeOf(await startOf(path), file.type)
+  const problem = collection === 'Images' && pictureProblem(type, await readFile(path))
+  if (problem) {
     await removeFile(services, collection, _id)
-    throw new Refused(415, 'La foto debe ser una imagen')
+    throw new Refused(415, problem)
   }
   try {
     await services.db[collection].insert({ ...file, _id, type })

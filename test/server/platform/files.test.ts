@@ -254,6 +254,11 @@ it.each([
 it.each(['logo', 'landingPhoto', 'profilePhoto'] as const)('refuses a %s that is no picture', (type) =>
   expect(sendImage('owner', { type }, markup, 'image/png')).rejects.toThrow('La foto debe ser una imagen'))
 
+it('refuses a photo of few bytes and too many pixels', () => {
+  const huge = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\x0dIHDR\0\0\x40\0\0\0\x40\0', 'latin1')
+  return expect(sendImage('client', { type: 'profilePhoto' }, huge)).rejects.toThrow('50 megapíxeles')
+})
+
 it('keeps from visitors where a public picture was taken, and leaves no copy behind', async () => {
   const taken = Buffer.from('\xff\xd8\xff\xfe\0\x08Madrid\xff\xd9', 'latin1')
   const id = await sendLandingPicture(taken)

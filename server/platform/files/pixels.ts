@@ -1,0 +1,78 @@
+import { isPicture } from './types'
+
+/**
+ * A browser needs four bytes for each pixel of a picture, however few the file has. The sizes that a file itself tells
+ * are read as browsers read them.
+ */
+
+const mostPixels = 50 * 1024 * 1024
+
+/** Why nobody should be shown this as a picture, if so. */
+export function pictureProblem(type: string, picture: Buffer): string | undefined {
+  if (!isPicture(type)) return 'La foto debe ser una imagen'
+  const sizes = sizesIn[type]?.(picture) ?? []
+  if (!sizes.some(([width, height]) => width * height > mostPixels)) return undefined
+  return 'La foto tiene demasiados píxeles: caben 50 megapíxeles. Hazla más pequeña y vuelve a subirla.'
+}
+
+type Size = [width: number, height: number]
+
+/** What lies beyond the end is 0. */
+const number = (bytes: Buffer, at: number, length: number) =>
+  bytes.subarray(at, at + length).reduce((sum, byte) => sum * 256 + byte, 0)
+const reversed = (bytes: Buffer, at: number, length: number) =>
+  bytes.subarray(at, at + length).reduceRight((sum, byte) => sum * 256 + byte, 0)
+
+const sizesIn: Record<string, (picture: Buffer) => Size[]> = {
+  'image/png': (picture) =>
+    picture.toString('latin1', 12, 16) === 'IHDR' ? [[number(picture, 16, 4), number(picture, 20, 4)]] : [],
+  'image/jpeg': jpegSizes,
+  'image/gif': gifSizes,
+  'image/webp': webpSizes,
+  'image/avif': avifSizes,
+}
+
+/** The size stands with the first frame, behind all remarks. Between two parts a reader skips whatever is no marker. */
+function jpegSizes(picture: Buffer): Size[] {
+  const marker = /\xff+([^\0\xff])/g
+  const text = picture.toString('latin1')
+  marker.lastIndex = 2
+  for (let found = marker.exec(text); found; found = marker.exec(text)) {
+    const [kind, at] = [found[1]!, marker.lastIndex]
+    const isFrame = /[\xc0-\xcf]/.test(kind) && !/[\xc4\xc8\xcc]/.test(kind)
+    if (isFrame) return [[number(picture, at + 5, 2), number(picture, at + 3, 2)]]
+    const isAlone = /[\x01\xd0-\xd7]/.test(kind)
+    if (!isAlone) marker.lastIndex = at + number(picture, at, 2)
+  }
+  return []
+}
+
+/** A first frame that does not fit on the screen of the file enlarges it. */
+function gifSizes(picture: Buffer): Size[] {
+  const flags = number(picture, 10, 1)
+  let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+  while (picture[at] === 0x21) {
+    at += 2
+    for (let length = picture[at]; length; length = picture[at]) at += 1 + length
+    at++
+  }
+  const side = (ofScreen: number, start: number, length: number) =>
+    Math.max(reversed(picture, ofScreen, 2), reversed(picture, at + start, 2) + reversed(picture, at + length, 2))
+  return [[side(6, 1, 5), side(8, 3, 7)]]
+}
+
+function webpSizes(picture: Buffer): Size[] {
+  const kind = picture.toString('latin1', 12, 16)
+  if (kind === 'VP8X') return [[reversed(picture, 24, 3) + 1, reversed(picture, 27, 3) + 1]]
+  if (kind === 'VP8 ') return [[reversed(picture, 26, 2) & 0x3fff, reversed(picture, 28, 2) & 0x3fff]]
+  const both = reversed(picture, 21, 4)
+  return kind === 'VP8L' ? [[(both & 0x3fff) + 1, ((both >>> 14) & 0x3fff) + 1]] : []
+}
+
+/** Each of its items has a box with its size, and each track of a film one that ends with it. */
+function avifSizes(picture: Buffer): Size[] {
+  const text = picture.toString('latin1')
+  const boxes = [/ispe\0{4}(.{4})(.{4})/gs, /tkhd\0.{75}(..)..(..)/gs, /tkhd\x01.{87}(..)..(..)/gs]
+  const read = (bytes = '') => number(Buffer.from(bytes, 'latin1'), 0, 4)
+  return boxes.flatMap((box) => [...text.matchAll(box)].map(([, width, height]): Size => [read(width), read(height)]))
+}
