@@ -11,11 +11,16 @@ import { id } from '@/server/platform/arguments'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
 import type { Job } from '@/server/platform/jobs'
+import { limit } from '@/server/platform/limits'
 import { transaction, type Whole } from '@/server/platform/transaction'
 import { typed } from './messages'
 
 /** So many clients are written to in one transaction; between two, everybody else has his turn. */
 const atOnce = 40
+
+const massMessages = limit('messages to many clients', {
+  most: 60, per: 'hour', reason: 'Has escrito demasiadas veces a muchos clientes.',
+})
 
 export const massMethods = {
   /** One text for many clients, each in his own conversation. It rings no phones. */
@@ -33,6 +38,7 @@ export const massMethods = {
         throw new Refusal('No puedes escribir a alguno de estos clientes. No se ha enviado ningún mensaje.')
       }
 
+      context.limits.count(massMessages(caller.accountId))
       // What is owed is stored whole, so that it reaches everybody even if this process does not live to deliver it.
       const deliveries = Array.from({ length: Math.ceil(ids.length / atOnce) }, (_, step) => ({
         _id: newId(), trainerId: trainer._id, text, createdAt: now(),

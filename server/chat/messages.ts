@@ -6,9 +6,10 @@ import { conversationOf, setRead } from '@/both/chat/sides'
 import { recordOf } from '@/both/namedFiles'
 import { not } from '@/both/selector'
 import { count, flag, id, optional, text } from '@/server/platform/arguments'
-import { forMembers } from '@/server/platform/bodies'
+import { runBody } from '@/server/platform/bodies'
 import { method, publication } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
+import { limit } from '@/server/platform/limits'
 import { query } from '@/server/platform/live/liveQuery'
 import { unseen, withMarkOf } from './reading'
 
@@ -19,10 +20,17 @@ export const typed = text(1_000_000)
 
 const voiceNote = z.object({ type: z.literal('audio'), id, duration: z.string().regex(/^\d{2,3}:\d{2}$/) })
 
+/** Two a second are typed by nobody; what a phone has kept while it had no line arrives at once. */
+const messagesOf = limit('messages', { most: 120, per: 'minute', reason: 'Has enviado demasiados mensajes seguidos.' })
+
 export const messageMethods = {
-  addMessage: forMembers(
+  addMessage: method(
+    'member',
     [z.union([typed, voiceNote]), id, optional(z.enum(['clients', 'team'])), optional(flag)],
-    bodies.addMessage,
+    (context, ...message) => {
+      context.limits.count(messagesOf(context.caller.accountId))
+      return runBody(context, bodies.addMessage, ...message)
+    },
   ),
 
   /** Takes a message back, as if it had never been sent. Its conversation follows from it, whichever is named. */

@@ -50,11 +50,15 @@ export class Limits {
 
   /** Refuses as `count` does, and counts nothing. */
   check(...uses: Use[]): void {
-    const [longest] = uses
-      .map((use) => ({ ...use, wait: Math.round(this.owed(use.key) + this.cost(use) - periods[use.per]) }))
-      .sort((one, other) => other.wait - one.wait)
-    if (!longest || longest.wait <= 0) return
-    throw new Refusal(`${longest.reason} Vuelve a intentarlo en ${span(longest.wait)}.`)
+    const longest = this.tooMany(uses)
+    if (longest) throw new Refusal(`${longest.reason} Vuelve a intentarlo en ${span(longest.wait)}.`)
+  }
+
+  /** For what is left out without a word: counts the uses if there is room for them, and tells whether there was. */
+  admits(...uses: Use[]): boolean {
+    if (this.tooMany(uses)) return false
+    this.count(...uses)
+    return true
   }
 
   forget(...uses: Use[]): void {
@@ -81,6 +85,14 @@ export class Limits {
 
   close(): void {
     for (const timer of this.timers) clearInterval(timer)
+  }
+
+  /** The use for which one has to wait longest, if there is one. */
+  private tooMany(uses: Use[]) {
+    return uses
+      .map((use) => ({ ...use, wait: Math.round(this.owed(use.key) + this.cost(use) - periods[use.per]) }))
+      .sort((one, other) => other.wait - one.wait)
+      .find(({ wait }) => wait > 0)
   }
 
   /** The time that a use takes to come back. */
