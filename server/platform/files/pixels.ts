@@ -38,10 +38,10 @@ function jpegSizes(picture: Buffer): Size[] {
   const text = picture.toString('latin1')
   marker.lastIndex = 2
   for (let found = marker.exec(text); found; found = marker.exec(text)) {
-    const [kind, at] = [found[1]!, marker.lastIndex]
-    const isFrame = /[\xc0-\xcf]/.test(kind) && !/[\xc4\xc8\xcc]/.test(kind)
+    const [kind, at] = [found[1]!.charCodeAt(0), marker.lastIndex]
+    const isFrame = kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind)
     if (isFrame) return [[number(picture, at + 5, 2), number(picture, at + 3, 2)]]
-    const isAlone = /[\x01\xd0-\xd7]/.test(kind)
+    const isAlone = kind === 1 || (kind >= 0xd0 && kind <= 0xd7)
     if (!isAlone) marker.lastIndex = at + number(picture, at, 2)
   }
   return []
@@ -72,7 +72,7 @@ function webpSizes(picture: Buffer): Size[] {
 /** Each of its items has a box with its size, and each track of a film one that ends with it. */
 function avifSizes(picture: Buffer): Size[] {
   const text = picture.toString('latin1')
-  const boxes = [/ispe\0{4}(.{4})(.{4})/gs, /tkhd\0.{75}(..)..(..)/gs, /tkhd\x01.{87}(..)..(..)/gs]
+  const boxes = [/ispe\0{4}(.{4})(.{4})/gs, /tkhd\0.{75}(..)..(..)/gs, /tkhd[^\0].{87}(..)..(..)/gs]
   const read = (bytes = '') => number(Buffer.from(bytes, 'latin1'), 0, 4)
   return boxes.flatMap((box) => [...text.matchAll(box)].map(([, width, height]): Size => [read(width), read(height)]))
 }
