@@ -17,6 +17,7 @@ import { openFiles } from './platform/files/files'
 import { openFileFolder } from './platform/files/folder'
 import { type Scheduler, startJobs } from './platform/jobs'
 import { Limits } from './platform/limits'
+import { Crowd } from './platform/live/crowd'
 import { watchLine } from './platform/live/wire'
 import { sweepMails } from './platform/mail/kept'
 import { openMailer } from './platform/mail/mailer'
@@ -99,17 +100,23 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   })
 
   const connections = new Set<Connection>()
+  const crowd = new Crowd(given.LIMIT_FACTOR)
   const sockets = new WebSocketServer({
     server: http,
     path: '/socket',
     maxPayload: longestMessage,
     perMessageDeflate: { threshold: 4096, serverNoContextTakeover: true, clientNoContextTakeover: true },
-    verifyClient: ({ req }, admit) => void started.then(() => admit(isOwnPage(req, settings))),
+    verifyClient: ({ req }, admit) => void started.then(() => {
+      const hasRoom = crowd.hasRoomFor(addressOf(req, settings.TRUST_PROXY))
+      admit(hasRoom && isOwnPage(req, settings), hasRoom ? 401 : 429)
+    }),
   })
   sockets.on('connection', (socket, request) => {
     const address = addressOf(request, settings.TRUST_PROXY)
-    const connection = new Connection(socket, address, services, options.declarations ?? { methods, publications })
+    const declarations = options.declarations ?? { methods, publications }
+    const connection = new Connection(socket, address, crowd, services, declarations)
     connections.add(connection)
+    crowd.add(socket, address)
     watchLine(socket, request.socket, options.pulse ?? 30_000)
     socket.on('close', () => connections.delete(connection))
   })

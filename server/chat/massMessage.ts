@@ -47,6 +47,7 @@ export const massMethods = {
       await db.deliveries.insertMissing(deliveries)
       for (const { _id } of deliveries) context.afterCommit(() => deliver(context, _id))
     },
+    { long: true },
   ),
 }
 

@@ -52,7 +52,7 @@ export const formMethods = {
       const completed = { ...form, id: 'private', formCompleted: true, formCompletedDate: now() }
       personalData.forms = [...(personalData.forms ?? []), completed]
     })
-  }),
+  }, { long: true }),
 
   sendCompletedInitialForm: method('client', [id, answers], async (context, clientId, given) => {
     await changeClient(context, clientId, ({ personalData }) => {
@@ -63,7 +63,7 @@ export const formMethods = {
       personalData.initialFormCompletedDate = now()
     })
     await tellTrainers(context, 'Formulario inicial')
-  }),
+  }, { long: true }),
 
   sendCompletedForm: method('client', [id, z.object({ id, questions: answers })], async (context, clientId, given) => {
     let title = ''
@@ -78,7 +78,7 @@ export const formMethods = {
       })
     })
     await tellTrainers(context, title)
-  }),
+  }, { long: true }),
 }
 
 const tellTrainers = (context: Context<'client'>, form: string) =>

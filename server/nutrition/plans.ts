@@ -19,10 +19,10 @@ const clientPlan = writtenPlan.extend({ _id: id })
 export const planMethods = {
   /** Gives the id. */
   addNutritionPlanPrivate: method('trainer', [writtenPlan], (context, plan) =>
-    runBody(context, plans.add, settled(plan))),
+    runBody(context, plans.add, settled(plan)), { long: true }),
 
   updateNutritionPlan: method('trainer', [writtenPlan, id, opened], (context, plan, planId, version) =>
-    runBody(context, plans.update, settled(plan), planId, version)),
+    runBody(context, plans.update, settled(plan), planId, version), { long: true }),
 
   removeNutritionPlan: method('trainer', [id], (context, planId) => runBody(context, plans.withdraw, planId)),
 
@@ -37,7 +37,7 @@ export const planMethods = {
       expectUnchanged(position < 0 ? 'removed' : held[position]?.updatedAt, version)
       client.nutrition = { plan: position < 0 ? [...held, plan] : held.with(position, plan) }
     })
-  }),
+  }, { long: true }),
 
   removeNutritionPlanToClient: method('trainer', [id, id], async (context, clientId, planId) => {
     await changeClient(context, clientId, ({ nutrition }) => {

@@ -49,6 +49,7 @@ export const eventMethods = {
       await markNewTasks(context, [given.clientId])
       return first._id
     },
+    { long: true },
   ),
 
   /**
@@ -79,6 +80,7 @@ export const eventMethods = {
       if (date) reviewCompliance(context, [event.clientId, ...moved])
       return eventId
     },
+    { long: true },
   ),
 
   /** A trainer is offered this of pending events only: the client may finish one while he is being asked. */

@@ -36,6 +36,7 @@ export const resultMethods = {
         logWorkout(event, exercises, general, photos)
       })
     },
+    { long: true },
   ),
 
   setResults: method('client', [id, resultCardio], (context, eventId, result) =>

@@ -18,7 +18,7 @@ const shared =
     <const A extends readonly z.ZodType[], R>(
       args: A,
       body: (body: Body<Callers[W]>, ...args: Output<A>) => Promise<R>,
-      options?: { unordered?: boolean },
+      options?: { unordered?: boolean; long?: boolean },
     ) =>
       method(who, args, (context, ...given) => runBody(context, body, ...given), options)
 

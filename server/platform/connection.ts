@@ -3,13 +3,15 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
-import { longestMessage, longestOfVisitor, tooLong } from '@/both/messages'
+import { longestMessage, longestOfVisitor, longestUsual, tooLong } from '@/both/messages'
 import type { Account } from './database/documents'
 import { newId, Taken } from './database/store'
 import { admits, type Method, type Publication } from './declare'
 import { Identity } from './identity'
+import type { Crowd } from './live/crowd'
 import { Subscription } from './live/subscription'
 import { sender } from './live/wire'
+import { contentOf, headingOf } from './message'
 import { once, type Outcome, type Refused } from './once'
 import { Places } from './places'
 import type { Services } from './services'
@@ -20,24 +22,20 @@ export interface Declarations {
   publications: Record<string, Publication>
 }
 
-/** The seed is the page's own for each call: it gives the ids of new documents, and tells a call from all others. */
-interface Sending {
-  seed?: string
-  isRepeated?: boolean
-}
-
-const invalid = 'Los datos enviados no son válidos.'
+const invalid: Refused = { refused: 'Los datos enviados no son válidos.' }
 const tooMany: Refused = {
   refused: 'Demasiadas peticiones a la vez. Vuelve a intentarlo en un momento.',
   isPassing: true,
 }
 const mostSubscriptions = 200
+/** Each holds its documents in memory until they are sent. */
+const mostOpeningAtOnce = 20
 const mostWaitingCalls = 1000
 /** More would stand in the database's queue before everybody else. */
 const mostUnorderedAtOnce = 4
 const mostWaitingBytes = { visitor: 16 * longestOfVisitor, signedIn: 2 * longestMessage }
-const mostUnsentBytes = 64 * 1024 * 1024
-const deepest = 60
+/** Visitors see a trainer's brand and offers. */
+const mostUnsentBytes = { visitor: 4 * 1024 * 1024, signedIn: 64 * 1024 * 1024 }
 
 /** One page: its calls in the order sent, its subscriptions, and who is signed in there. */
 export class Connection {
@@ -50,6 +48,7 @@ export class Connection {
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
   private readonly unordered = new Map<Method['unordered'], Places>()
+  private readonly opening = new Places(mostOpeningAtOnce)
   /** Those that have not been answered yet. */
   private readonly calls = new Set<Promise<void>>()
   /** Of the messages that wait for their turn, or for their answer. */
@@ -60,6 +59,7 @@ export class Connection {
   constructor(
     private readonly socket: WebSocket,
     readonly address: string,
+    private readonly crowd: Crowd,
     private readonly services: Services,
     private readonly declarations: Declarations,
   ) {
@@ -92,37 +92,32 @@ export class Connection {
     this.subscriptions.clear()
   }
 
+  private get kind(): 'visitor' | 'signedIn' {
+    return this.identity.caller.kind === 'visitor' ? 'visitor' : 'signedIn'
+  }
+
   /** What a page sends stays in memory until it has been dealt with, so there is only so much room for it. */
   private admit(data: Buffer): void {
     if (this.isFinishing) return
-    const isVisitor = this.identity.caller.kind === 'visitor'
-    const start = data.toString('latin1', 0, 30)
-    if (isVisitor && data.length > longestOfVisitor) return this.misunderstood(start, { refused: tooLong })
-    if (this.waitingBytes + data.length > mostWaitingBytes[isVisitor ? 'visitor' : 'signedIn']) {
+    const { kind, id, name } = headingOf(data)
+    if (kind === 'ping') return this.post('["pong"]')
+    if (id === undefined) return
+    if (kind === 'close') return this.closeSubscription(id)
+    const isCall = kind === 'call'
+    if (!isCall && kind !== 'open') return
+    const method = isCall ? own(this.declarations.methods, name) : undefined
+    const refuse = (refusal: Refused) => this.post(isCall ? messageOf(id, refusal) : `["ready",${id},[]]`)
+    const longest = this.kind === 'visitor' ? longestOfVisitor : method?.long ? longestMessage : longestUsual
+    if (data.length > longest) return refuse({ refused: tooLong })
+    if (this.waitingBytes + data.length > mostWaitingBytes[this.kind]) {
       // Only a call can be refused. A page that has lost anything else comes back by itself.
-      return start.startsWith('["call"') ? this.misunderstood(start, tooMany) : this.socket.terminate()
+      return isCall ? refuse(tooMany) : this.socket.terminate()
     }
     const bytes = data.length
+    const text = data.toString()
     this.waitingBytes += bytes
-    void Promise.resolve(this.receive(data.toString())).then(() => (this.waitingBytes -= bytes))
-  }
-
-  /** Settles when the message has been dealt with. */
-  private receive(text: string): Promise<void> | void {
-    const message = parse(text)
-    const [kind, id, name, args, seed, again] = Array.isArray(message) ? (message as unknown[]) : []
-    if (kind === 'ping') return this.post('["pong"]')
-    if (!isCount(id)) return this.misunderstood(text)
-    if (kind === 'close') return this.closeSubscription(id)
-    if (typeof name !== 'string' || !Array.isArray(args)) return this.misunderstood(text)
-    if (kind === 'open') return this.open(id, name, args)
-    if (kind === 'call') return this.call(id, name, args, isSeed(seed) ? { seed, isRepeated: again === true } : {})
-  }
-
-  /** Whoever made the call still learns that it has failed. */
-  private misunderstood(text: string, refusal: Refused = { refused: invalid }): void {
-    const id = /^\["call",(\d{1,15})\b/.exec(text)?.[1]
-    if (id) this.post(messageOf(Number(id), refusal))
+    const done = isCall ? this.call(id, name, method, text) : this.open(id, name, text)
+    void Promise.resolve(done).then(() => (this.waitingBytes -= bytes))
   }
 
   private closeSubscription(id: number): void {
@@ -130,9 +125,8 @@ export class Connection {
     this.subscriptions.delete(id)
   }
 
-  private call(id: number, name: string, args: unknown[], sending: Sending): Promise<void> | void {
-    const method = own(this.declarations.methods, name)
-    const answer = () => this.answer(id, name, method, args, sending)
+  private call(id: number, name: string, method: Method | undefined, text: string): Promise<void> | void {
+    const answer = () => this.answer(id, name, method, text)
     if (this.calls.size >= mostWaitingCalls) return this.post(messageOf(id, tooMany))
     const begin = method?.unordered ? () => this.placesOf(method).run(answer) : answer
     const answered = this.turn.then(begin).then(() => void this.calls.delete(answered))
@@ -147,15 +141,12 @@ export class Connection {
     return places
   }
 
-  private async answer(
-    id: number,
-    name: string,
-    method: Method | undefined,
-    args: unknown[],
-    { seed, isRepeated = false }: Sending,
-  ): Promise<void> {
+  private async answer(id: number, name: string, method: Method | undefined, text: string): Promise<void> {
     // Calls that have not begun end with their socket.
     if (this.socket.readyState !== this.socket.OPEN) return
+    const content = contentOf(text)
+    if (!content) return this.post(messageOf(id, invalid))
+    const { args, seed, isRepeated } = content
     const { caller } = this.identity
     const run = (whole: Whole) => {
       if (!method) throw new Refusal('Esta operación no existe.')
@@ -172,11 +163,12 @@ export class Connection {
     this.flush()
   }
 
-  private open(id: number, name: string, args: unknown[]): Promise<void> | void {
+  private open(id: number, name: string, text: string): Promise<void> | void {
     const publication = own(this.declarations.publications, name)
+    const content = contentOf(text)
     let checked: unknown[] | undefined
     try {
-      checked = publication && check(publication.args, args)
+      checked = publication && content && check(publication.args, content.args)
     } catch {
       checked = undefined
     }
@@ -193,7 +185,7 @@ export class Connection {
     })
     this.subscriptions.set(id, subscription)
     // Calls sent before it, a sign-in above all, decide what it gives.
-    this.turn = this.turn.then(() => this.settling(subscription.refresh()))
+    this.turn = this.turn.then(() => this.settling(this.opening.run(() => subscription.refresh())))
     return this.turn
   }
 
@@ -219,7 +211,8 @@ export class Connection {
     const frame = `[${this.outgoing.join(',')}]`
     this.outgoing = []
     if (this.socket.readyState !== this.socket.OPEN) return
-    if (this.socket.bufferedAmount > mostUnsentBytes) return this.socket.terminate()
+    const isBehind = this.socket.bufferedAmount > mostUnsentBytes[this.kind]
+    if (isBehind || !this.crowd.hasMemoryFor(this.socket)) return this.socket.terminate()
     this.send(frame)
   }
 }
@@ -228,7 +221,7 @@ const own = <T>(record: Record<string, T>, name: string): T | undefined =>
   Object.hasOwn(record, name) ? record[name] : undefined
 
 function check(schemas: z.ZodType[], args: unknown[]): unknown[] {
-  if (args.length > schemas.length) throw new Refusal(invalid)
+  if (args.length > schemas.length) throw new Refusal(invalid.refused)
   return schemas.map((schema, index) => schema.parse(args[index]))
 }
 
@@ -241,7 +234,7 @@ function messageOf(id: number, outcome: Outcome): string {
 
 function refusalOf(error: unknown, name: string): Refused {
   if (error instanceof Refusal) return { refused: error.reason }
-  if (error instanceof z.ZodError) return { refused: invalid }
+  if (error instanceof z.ZodError) return invalid
   if (error instanceof Taken) return { refused: 'Ya existe.' }
   console.error(`${name}:`, error)
   return { refused: 'Algo ha ido mal. Inténtalo de nuevo.', isPassing: true }
@@ -252,25 +245,4 @@ function ids(seed?: string): () => string {
   if (!seed) return newId
   let count = 0
   return () => `${seed}${count++ || ''}`
-}
-
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
-const isSeed = (value: unknown): value is string => typeof value === 'string' && /^\w{10,30}$/.test(value)
-
-/** The message, or nothing when it is no JSON or nested beyond all use. */
-function parse(text: string): unknown {
-  try {
-    const value: unknown = JSON.parse(text)
-    return text.length > deepest && depth(value) > deepest ? undefined : value
-  } catch {
-    return undefined
-  }
-}
-
-function depth(value: unknown): number {
-  let levels = 0
-  for (let level = [value]; level.length && levels <= deepest; levels++) {
-    level = level.flatMap((item) => (typeof item === 'object' && item !== null ? Object.values(item) : []))
-  }
-  return levels
 }

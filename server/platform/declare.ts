@@ -84,11 +84,13 @@ export interface Method<I extends readonly unknown[] = readonly unknown[], R = u
    * call it by `ask`.
    */
   fleeting?: boolean
+  /** It takes what trainers write for weeks, such as whole programs. Others take short messages only. */
+  long?: boolean
   /** For types only: what a page passes. */
   input?: I
 }
 
-type Options = Pick<Method, 'unordered' | 'anew' | 'fleeting'>
+type Options = Pick<Method, 'unordered' | 'anew' | 'fleeting' | 'long'>
 
 /** What pages must know of a method before they call it, told by its type alone. */
 type Told<W extends Who, O> = { who: W } & Pick<O, Extract<keyof O, 'anew' | 'fleeting'>>

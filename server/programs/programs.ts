@@ -46,8 +46,8 @@ const program = shapeOf<Content<Program>>()({
 })
 
 export const programMethods = {
-  addProgramPrivate: forTrainers([program], bodies.addProgramPrivate),
-  updateProgram: forTrainers([program.partial(), id, opened], bodies.updateProgram),
+  addProgramPrivate: forTrainers([program], bodies.addProgramPrivate, { long: true }),
+  updateProgram: forTrainers([program.partial(), id, opened], bodies.updateProgram, { long: true }),
   duplicateProgramWorkout: forTrainers([id], bodies.duplicateProgramWorkout),
   removeProgram: forTrainers([id], bodies.removeProgram),
 }

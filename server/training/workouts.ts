@@ -9,9 +9,9 @@ import { workout } from './shared/shapes'
 /** The workouts of a team's library. */
 
 export const workoutMethods = {
-  addWorkoutPrivate: forTrainers([workout], bodies.addWorkoutPrivate),
+  addWorkoutPrivate: forTrainers([workout], bodies.addWorkoutPrivate, { long: true }),
   duplicateWorkout: forTrainers([id], bodies.duplicateWorkout),
-  updateWorkout: forTrainers([workout.partial(), id, opened], bodies.updateWorkout),
+  updateWorkout: forTrainers([workout.partial(), id, opened], bodies.updateWorkout, { long: true }),
   removeWorkout: forTrainers([id], bodies.removeWorkout),
 }
 

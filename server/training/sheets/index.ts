@@ -42,6 +42,6 @@ export const sheetMethods = {
         throw new Refusal('No hemos podido enviar el correo. Inténtalo de nuevo en unos minutos.')
       })
     },
-    { unordered: true },
+    { unordered: true, long: true },
   ),
 }

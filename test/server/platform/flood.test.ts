@@ -1,24 +1,38 @@
 import { once } from 'node:events'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
-import { method } from '@/server/platform/declare'
+import { method, publication } from '@/server/platform/declare'
+import { query } from '@/server/platform/live/liveQuery'
 import { memberPassword, startTestServer, testMember, testPage } from '../support'
 
 let release = () => {}
 const taken: number[] = []
 const own = {
   slow: method('anyone', [], () => new Promise<void>((resolve) => (release = resolve))),
-  take: method('anyone', [z.string()], (_, text) => taken.push(text.length) && text.length),
+  take: method('anyone', [z.string()], (_, text) => taken.push(text.length) && text.length, { long: true }),
+  takeLittle: method('anyone', [z.string()], () => {}),
+  takeMany: method('anyone', [z.array(z.unknown())], (_, list) => list.length, { long: true }),
 }
-const server = await startTestServer({ declarations: { methods: { ...methods, ...own }, publications } })
+const lead = publication('anyone', [z.string()], (_, _id) => [query('leads', { _id })])
+const server = await startTestServer({
+  declarations: { methods: { ...methods, ...own }, publications: { ...publications, lead } },
+})
 const [member, visitor] = [await testMember(server, 'professional', 'Laura'), testPage(server)]
 afterAll(async () => {
   member.close()
   visitor.close()
   await server.close()
 })
+
+afterEach(() => void vi.restoreAllMocks())
+
+async function connected({ address }: { address: string }, headers = {}): Promise<WebSocket> {
+  const socket = new WebSocket(`${address.replace(/^http/, 'ws')}/socket`, { headers, perMessageDeflate: false })
+  await once(socket, 'open')
+  return socket
+}
 
 const send = ({ connection }: typeof visitor, bytes: number) => connection.call('take', ['x'.repeat(bytes)])
 
@@ -27,6 +41,7 @@ it('takes long messages only of those who are signed in, and none beyond all mea
   await expect(send(visitor, 70_000)).rejects.toThrow('demasiado grandes')
   expect(await send(member, 7_000_000)).toBe(7_000_000)
   await expect(send(member, 9_000_000)).rejects.toThrow('demasiado grandes')
+  await expect(member.connection.call('takeLittle', ['x'.repeat(300_000)])).rejects.toThrow('demasiado grandes')
 })
 
 it('a page keeps its calls until it is signed in, at first and after a lost line', async () => {
@@ -51,9 +66,51 @@ it.each([
   expect(await send(page, bytes)).toBe(bytes)
 })
 
+it('makes objects of a call when its turn has come, and none of one that would be too many', async () => {
+  const parsed = vi.spyOn(JSON, 'parse')
+  const longOnes = () => parsed.mock.calls.filter(([text]) => text.length > 1_000_000).length
+  const takeMany = (count: number) => member.connection.call('takeMany', [Array<string>(count).fill('"[[')])
+  const slow = member.connection.call('slow', [])
+  const [many, tooMany] = [takeMany(300_000), takeMany(500_000)]
+  const socket = member.sockets().at(-1)!
+  socket.send('["ping"]')
+  await once(socket, 'message')
+  expect(longOnes()).toBe(0)
+  release()
+  await expect(tooMany).rejects.toThrow('no son válidos')
+  expect([await slow, await many, longOnes()]).toEqual([undefined, 300_000, 1])
+})
+
+it('ends the line of a visitor who reads nothing', async () => {
+  const record = { name: '', email: 'x'.repeat(1_000_000), surname: '', professionalId: '', createdAt: '' }
+  const { _id } = await server.services.db.leads.insert(record)
+  const ended = vi.spyOn(WebSocket.prototype, 'terminate')
+  const socket = await connected(server)
+  socket.pause()
+  for (let id = 0; id < 40; id++) socket.send(JSON.stringify(['open', id, 'lead', [_id]]))
+  await expect.poll(() => ended.mock.calls.length).toBe(1)
+  socket.terminate()
+})
+
+it('leaves an address room for a gym, but not for all connections there are', async () => {
+  const strict = await startTestServer({}, { LIMIT_FACTOR: '1', TRUST_PROXY: '1' })
+  const sockets: WebSocket[] = []
+  const connect = async (address: string) =>
+    void sockets.push(await connected(strict, { 'X-Forwarded-For': address }))
+  for (let count = 0; count < 1000; count += 50) {
+    await Promise.all(Array.from({ length: 50 }, () => connect('203.0.113.7')))
+  }
+  await expect(connect('203.0.113.7')).rejects.toThrow('429')
+  await connect('203.0.113.8')
+  sockets[0]!.close()
+  await once(sockets[0]!, 'close')
+  await connect('203.0.113.7')
+  for (const socket of sockets) socket.terminate()
+  await strict.close()
+})
+
 it('does not begin the calls of a socket that has gone', async () => {
-  const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
-  await once(socket, 'open')
+  const socket = await connected(server)
   taken.length = 0
   socket.send('["call",1,"slow",[]]')
   socket.send('["call",2,"take",["left behind"]]')
