@@ -63,6 +63,23 @@ export async function keep(place: Place, key: string, value: unknown): Promise<v
   }
 }
 
+/** Decides by what stands there now, whichever tab has written it. */
+export async function changeKept<Value>(
+  place: Place, key: string, change: (stored?: Value) => Value | undefined,
+): Promise<void> {
+  const text = localStorage.getItem(spare(place, key))
+  if (text && !change(JSON.parse(text) as Value)) localStorage.removeItem(spare(place, key))
+  await transact(place, 'readwrite', (store) => {
+    const reading = store.get(key) as IDBRequest<Value | undefined>
+    reading.addEventListener('success', () => {
+      const changed = change(reading.result)
+      if (changed === undefined) store.delete(key)
+      else if (changed !== reading.result) store.put(changed, key)
+    })
+    return [reading]
+  }).catch(console.warn)
+}
+
 export async function kept<Value>(place: Place): Promise<Map<string, Value>> {
   const spares = Object.entries<string>(localStorage).filter(([name]) => name.startsWith(spare(place, '')))
     .map(([name, text]) => [name.slice(spare(place, '').length), JSON.parse(text) as Value] as const)

@@ -6,6 +6,8 @@ import { addLayer } from './layers'
 /** What an `AppDialog` does when it is asked to. */
 interface Dialog {
   id: DialogId
+  /** Asks about what stands in it unsaved, if anything does. */
+  mayClose(): true | Promise<boolean>
   takeFocus(): void
   dismiss(): unknown
 }
@@ -33,11 +35,18 @@ export async function openDialog(id: DialogId): Promise<void> {
   if (open.at(-1) === dialog) dialog.takeFocus()
 }
 
-/** Closes it without asking; the focus returns to where it was. */
-export async function closeDialog(id: DialogId): Promise<void> {
-  close(open.find((dialog) => dialog.id === id))
+/**
+ * Closes it, unless the person wants to go on with what stands in it unsaved; the focus returns to where it was. Tells
+ * whether it is closed.
+ */
+export async function closeDialog(id: DialogId): Promise<boolean> {
+  const dialog = open.find((other) => other.id === id)
+  const answer = dialog?.mayClose() ?? true
+  if (answer !== true && !await answer) return false
+  close(dialog)
   await nextTick()
   settleFocus()
+  return true
 }
 
 /** Makes a dialog known for the life of its component. Its depth is how many lie under it, or -1 while closed. */

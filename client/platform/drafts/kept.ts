@@ -1,35 +1,72 @@
-import { keep, kept } from '../device/database'
+import { changeKept, keep, kept } from '../device/database'
 import type { Origin } from '../line/outbox'
 
 /** What stands on the device of forms that were neither saved nor discarded, by account and purpose. */
 export interface KeptDraft {
   value: unknown
+  /** What the form was filled with when it was opened. */
+  begun?: unknown
+  /** Of the record that the form was filled from. */
+  version?: string
+  /** As a question names it: "este plan". */
+  what?: string
   at: number
   /** It had been sent, and the server did not take it. */
   refusal?: string
 }
 
+/** Long enough for a holiday, and no diary of somebody who never comes back. */
+const keptFor = 30 * 24 * 3_600_000
+
 const drafts = new Map<string, KeptDraft>()
+
+/** The tabs of a browser know of each other's drafts. */
+const otherTabs = new BroadcastChannel('drafts')
+otherTabs.addEventListener('message', ({ data }: MessageEvent<[key: string, draft?: KeptDraft]>) => note(...data))
 
 /** Screens fill their fields when they are made, so the router waits for this. */
 export const draftsReady = kept<KeptDraft>('drafts').then((found) => {
-  // A page that has been quicker knows better.
-  for (const [key, draft] of found) if (!drafts.has(key)) drafts.set(key, draft)
+  for (const [key, draft] of found) {
+    // A page that has been quicker knows better.
+    if (drafts.has(key)) continue
+    if (Date.now() - draft.at < keptFor) drafts.set(key, draft)
+    else void keep('drafts', key, undefined)
+  }
 })
+
+function note(key: string, draft?: KeptDraft): void {
+  if (draft) drafts.set(key, draft)
+  else drafts.delete(key)
+}
+
+export const draftKey = (accountId: string | undefined, purpose: string): string => `${accountId} ${purpose}`
 
 export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
 
-export function keepDraft(key: string, value: unknown, refusal?: string): void {
-  const draft = value === undefined ? undefined : { value, at: Date.now(), refusal }
-  if (draft) drafts.set(key, draft)
-  else drafts.delete(key)
-  void keep('drafts', key, draft)
+/** All that this account has begun on this device, in other tabs and on earlier visits too. */
+export const draftsOf = (accountId: string): [key: string, draft: KeptDraft][] =>
+  [...drafts].filter(([key]) => key.startsWith(draftKey(accountId, '')))
+
+export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>): void {
+  const dated = { ...draft, at: Date.now() }
+  note(key, dated)
+  void keep('drafts', key, dated)
+  otherTabs.postMessage([key, dated])
+}
+
+/** Only the version that this tab knows of: one that has slept must not take away what another has written since. */
+export function dropDraft(key: string): void {
+  const known = drafts.get(key)
+  if (!known) return
+  note(key)
+  void changeKept<KeptDraft>('drafts', key, (stored) => (stored && stored.at > known.at ? stored : undefined))
+  otherTabs.postMessage([key])
 }
 
 /** What was sent and refused is a draft again, unless a newer one stands there. Says whether it is. */
-export async function giveBack({ draft, value }: Origin, refusal: string): Promise<boolean> {
+export async function giveBack({ draft, ...held }: Origin, refusal: string): Promise<boolean> {
   await draftsReady
   if (keptDraft(draft)) return false
-  keepDraft(draft, value, refusal)
+  keepDraft(draft, { ...held, refusal })
   return true
 }

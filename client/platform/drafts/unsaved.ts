@@ -1,6 +1,8 @@
 import { type InjectionKey, onScopeDispose } from 'vue'
 import type { Router } from 'vue-router'
+import { userId } from '../accounts/accounts'
 import { confirm } from '../dialogs/alerts'
+import { draftsOf, dropDraft } from './kept'
 
 /** What somebody has begun and not saved, wherever it stands: every way out asks the same question about it. */
 export interface Unsaved {
@@ -22,21 +24,35 @@ export function watchOver(work: Unsaved, here?: Set<Unsaved>): void {
   onScopeDispose(() => places.forEach((place) => place.delete(work)))
 }
 
-/** Nothing is asked where nothing was changed. */
-export async function mayLeave(works: Iterable<Unsaved> = everywhere): Promise<boolean> {
-  const changed = [...works].filter((work) => work.isChanged())
-  if (!changed.length) return true
-  const isDiscarded = await confirm({
+const mayDiscard = (works: string[], consequence = 'no se ha guardado') =>
+  confirm({
     title: '¿Descartar los cambios?',
-    text: `Lo que has cambiado en ${changed.map(({ what }) => what).join(' y en ')} no se ha guardado.`,
+    text: `Lo que has cambiado en ${[...new Set(works)].join(' y en ')} ${consequence}.`,
     cancelText: 'Seguir editando',
     confirmText: 'Descartar',
     danger: true,
   })
+
+/** Nothing is asked where nothing was changed. */
+export async function mayLeave(works: Iterable<Unsaved> = everywhere): Promise<boolean> {
+  const changed = [...works].filter((work) => work.isChanged())
+  if (!changed.length) return true
+  const isDiscarded = await mayDiscard(changed.map(({ what }) => what))
   if (isDiscarded) for (const work of changed) work.discard()
   return isDiscarded
 }
 
-/** A link, a menu or Back. */
+/** Nothing of an account stays on the device after its sign-out: not what stands in other tabs either. */
+export async function mayForgetDrafts(): Promise<boolean> {
+  if (!userId.value) return true
+  const drafts = draftsOf(userId.value)
+  const works = drafts.flatMap(([, { what }]) => what ?? [])
+  if (works.length && !await mayDiscard(works, 'no se ha guardado, y se perderá al cerrar sesión')) return false
+  for (const work of everywhere) if (work.isChanged()) work.discard()
+  for (const [key] of drafts) dropDraft(key)
+  return true
+}
+
+/** A link, a menu or Back. Whoever's login has ended is not held: what was begun waits for the next sign-in. */
 export const tieUnsavedTo = (router: Router): void =>
-  void router.beforeEach((to, from) => to.path === from.path || mayLeave())
+  void router.beforeEach((to, from) => to.path === from.path || !userId.value || mayLeave())

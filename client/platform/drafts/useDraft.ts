@@ -2,68 +2,127 @@ import { inject, onScopeDispose, reactive, ref, toRaw, watch } from 'vue'
 import { isSame } from '@/both/edits'
 import { isRecord } from '@/both/selector'
 import { userId } from '../accounts/accounts'
-import { keepDraft, keptDraft } from './kept'
+import { sentFrom } from '../line/outbox'
+import { draftKey, dropDraft, keepDraft, keptDraft } from './kept'
 import { unsavedHere, watchOver } from './unsaved'
 
 export interface Draft<Value extends object> {
   /** What the fields are bound to: plain data, and files. */
   readonly value: Value
+  /** What they were filled with. */
+  readonly begun: Value
+  /** Of the record that they were filled from: also of a draft that comes back when there is a newer one. */
+  readonly version: string | undefined
   /** It has come back from an earlier visit. `AppForm` says so, and offers to begin anew. */
   readonly isRestored: boolean
+  /** Why it was not saved, when it had been sent and its page was gone before the answer. */
+  readonly refusal: string | undefined
   isChanged(): boolean
-  /** Back to how it began, here and on the device. */
+  /** Back to how it begins, here and on the device. */
   discard(): void
   /**
-   * Sends it. From the press on it lies in the call, which the device keeps by itself. What is refused is back in the
-   * form, also after a restart of the page.
+   * Sends it: `draft.send((written) => busyCall('addRecipePrivate', written))`. A call that begins at once takes over,
+   * and stays on the device by itself; what is refused is back in the form, also after a restart of the page. Uploads
+   * go before. Once it is sent, what stands in the fields is no change any more.
    */
-  send<Answer>(act: (value: Value) => Promise<Answer>): Promise<Answer>
+  send<Answer>(act: (written: Value) => Promise<Answer>): Promise<Answer>
 }
 
-interface Options {
+interface Options<Value> {
   /** As the question on the way out names it: "esta receta". */
   what: string
+  /** Somebody else's, who only looks at it: nothing is kept, and nothing asked. */
+  isReadOnly?: boolean
+  /** The version of the record, where saving asks before it replaces a newer one. */
+  version?: string
+  /**
+   * For a record that others write too, and of which only the changes are sent: what was left alone follows it. Give
+   * `followUntouched`, or what else brings the fields from `before` to `now`.
+   */
+  follow?(value: Value, before: Value, now: Value): void
 }
+
+/** The rhythm of writing while somebody types. A page that is hidden writes at once: it may be its last moment. */
+const pause = 300
 
 /**
  * What somebody is entering. It stays on the device under its purpose (which record, which day) until it is saved or
  * discarded, whatever happens to the page, and every way out asks about it.
  */
-export function useDraft<Value extends object>(purpose: string, initial: () => Value, { what }: Options): Draft<Value> {
-  const key = `${userId.value} ${purpose}`
-  const begun = initial()
+export function useDraft<Value extends object>(
+  purpose: string, initial: () => Value, { what, isReadOnly = false, version, follow }: Options<Value>,
+): Draft<Value> {
+  const key = draftKey(userId.value, purpose)
   const earlier = keptDraft(key)
+  let begun = plain((earlier?.begun as Value | undefined) ?? initial())
+  let opened = earlier ? earlier.version : version
   const value = reactive(structuredClone(plain((earlier?.value as Value | undefined) ?? begun))) as Value
-  const isChanged = () => !isSame(plain(value), begun)
+  let isSending = false
+  const isChanged = () => !isSending && !isReadOnly && !isSame(plain(value), begun)
 
-  const isRestored = ref(!!earlier)
-  let isOver = false
-  const store = () => keepDraft(key, !isOver && isChanged() ? plain(value) : undefined)
-  const stop = watch(value, () => !isOver && store(), { deep: true })
-  onScopeDispose(stop)
+  if (follow) {
+    const followTo = (now: Value) => {
+      follow(value, begun, now)
+      begun = now
+    }
+    if (earlier) followTo(plain(initial()))
+    watch(() => plain(initial()), (now, before) => isSame(now, before) || followTo(now))
+  }
+  const isRestored = ref(!!earlier && isChanged())
+
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function store(): void {
+    clearTimeout(timer)
+    timer = undefined
+    if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, what })
+    else if (!isSending) dropDraft(key)
+  }
+  const storeWaiting = () => timer && store()
+  watch(value, () => (timer ??= setTimeout(store, pause)), { deep: true })
+  addEventListener('visibilitychange', storeWaiting)
+  addEventListener('pagehide', storeWaiting)
+  onScopeDispose(() => {
+    storeWaiting()
+    removeEventListener('visibilitychange', storeWaiting)
+    removeEventListener('pagehide', storeWaiting)
+  })
 
   function discard(): void {
+    begun = plain(initial())
+    opened = version
+    for (const field of Object.keys(value)) if (!(field in begun)) delete value[field as keyof Value]
     Object.assign(value, structuredClone(begun))
     isRestored.value = false
     store()
   }
-  watchOver({ what, isChanged: () => !isOver && isChanged(), discard }, inject(unsavedHere, undefined))
+  watchOver({ what, isChanged, discard }, inject(unsavedHere, undefined))
 
-  async function send<Answer>(act: (sent: Value) => Promise<Answer>): Promise<Answer> {
-    const sent = plain(value)
-    isOver = true
+  async function send<Answer>(act: (written: Value) => Promise<Answer>): Promise<Answer> {
+    const written = plain(value)
+    isSending = true
     try {
-      const answer = await act(sent)
-      keepDraft(key, undefined)
+      const from = { draft: key, value: written, begun, version: opened, what }
+      const answer = await sentFrom(from, () => act(written), () => dropDraft(key))
+      // Of a record that is followed the server has already given the new form.
+      if (!follow) begun = written
+      isRestored.value = false
       return answer
-    } catch (error) {
-      isOver = false
+    } finally {
+      isSending = false
       store()
-      throw error
     }
   }
 
-  return { value, get isRestored() { return isRestored.value }, isChanged, discard, send }
+  return {
+    value,
+    get begun() { return begun },
+    get version() { return opened },
+    get isRestored() { return isRestored.value },
+    refusal: earlier?.refusal,
+    isChanged,
+    discard,
+    send,
+  }
 }
 
 /** Neither the device nor a call can copy what Vue has wrapped; files stay the files that they are. */

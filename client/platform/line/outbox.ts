@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { keep, kept } from '../device/database'
+import type { KeptDraft } from '../drafts/kept'
 
 /** A call as it stays on the device, from the press until the server has answered. */
 export interface KeptCall {
@@ -21,27 +22,31 @@ export interface KeptCall {
 }
 
 /** A draft on the device, and what it held at the press. */
-export interface Origin {
+export interface Origin extends Omit<KeptDraft, 'at' | 'refusal'> {
   draft: string
-  value: unknown
-  /** As people are told about it: "esta receta". */
-  what?: string
 }
 
-let origin: Origin | undefined
+let current: { from?: Origin; taken?(): void } = {}
 
-/** Calls that begin within `act`, before it waits for anything, know where their content came from. */
-export function sentFrom<T>(from: KeptCall['from'], act: () => T): T {
-  const outer = origin
-  origin = from
+/**
+ * Calls that begin within `act`, before it waits for anything, know where their content came from. `taken` is told when
+ * one of them has it, and stays on the device itself.
+ */
+export function sentFrom<T>(from: KeptCall['from'], act: () => T, taken?: () => void): T {
+  const outer = current
+  current = { from, taken }
   try {
     return act()
   } finally {
-    origin = outer
+    current = outer
   }
 }
 
-export const currentOrigin = (): KeptCall['from'] => origin
+/** For a call that is kept in the same breath. */
+export function currentOrigin(): KeptCall['from'] {
+  if (current.taken) queueMicrotask(current.taken)
+  return current.from
+}
 
 export interface Outbox {
   keep(call: KeptCall): void

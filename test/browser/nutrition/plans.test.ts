@@ -99,6 +99,7 @@ it('The plan that is shown is the one edited, printed and taken away, whatever h
   await press(page, 'Editar')
   await page.getByLabel('Nombre del plan').fill('Descartado')
   await press(page, 'Cancelar')
+  await press(page, 'Descartar')
   await press(page, 'Editar')
   await page.getByLabel('Gramos de Avena').fill('200')
   await shows(page.locator('#assignNutritionToClient'), 'IMB:')

@@ -19,7 +19,7 @@ test('a recipe that is being written outlasts its page, and no way out loses it 
   const name = (on: Page) => on.locator('#formRecipe #name')
   await name(page).fill('Tortitas')
   await page.locator('#formRecipe #description').fill('- 80 g de avena')
-  await page.waitForTimeout(100)
+  await page.waitForTimeout(500)
   await end(page)
 
   const again = await page.context().newPage()
