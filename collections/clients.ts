@@ -28,6 +28,8 @@ export interface ClientPersonalData {
   name: string
   surname: string
   email: string
+  /** Nobody has shown yet that the address is his, so it gets no mails from the team. */
+  isEmailUnconfirmed?: true
   phone?: string
   /** Midnight UTC of the day. */
   birthdate: Instant
@@ -49,6 +51,10 @@ export interface ClientPersonalData {
 
 /** What somebody tells of himself on becoming a client. */
 export interface FirstAnswers extends Record<`parq${1 | 2 | 3 | 4 | 5 | 6 | 7}`, 'si' | 'no'> {
+  /** The invitation whose link has led him here. */
+  invitation?: string
+  /** Given by the links of mails alone: he has read one at his address. */
+  proof?: string
   name: string
   surname: string
   gender?: 'male' | 'female'

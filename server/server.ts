@@ -77,7 +77,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const services: Services = {
     db, database, changes, settings, secretKey, limits,
     operations,
-    mail: openMailer(settings),
+    mail: openMailer(settings, { db, limits }),
     push: openPush(settings),
     files: folderOfFiles,
     background: new Background(),

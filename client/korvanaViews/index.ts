@@ -3,6 +3,7 @@ import { addTemplates } from '@/client/platform/templates'
 /** The screens and the bundles of dialogs, by the names that routes give them: those of their files. */
 const screens = addTemplates({
   AppRedirect: () => import('./exposed/account/AppRedirect.vue'),
+  confirmEmail: () => import('./exposed/account/confirmEmail.vue'),
   forgotPwdKorvana: () => import('./exposed/account/forgotPwdKorvana.vue'),
   invitationCollaborators: () => import('./exposed/account/invitationCollaborators.vue'),
   loginClientsKorvana: () => import('./exposed/account/loginClientsKorvana.vue'),

@@ -1,40 +1,75 @@
+import { Refusal } from '@/both/caller'
+import { networksAround } from '@/server/platform/address'
+import type { Account } from '@/server/platform/database/documents'
 import { Turns } from '@/server/platform/database/turns'
 import type { Context } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
+import { hashToken } from '@/server/platform/tokens'
 import { isPasswordOf } from './passwords'
 
-/** Slows down whoever guesses passwords. No limit is by account alone: a stranger could lock its owner out with it. */
+/**
+ * Slows down whoever guesses passwords, and nobody else. A device that has been signed in to the account before is
+ * counted by itself: neither strangers who guess nor others behind its IP address can lock its owner out.
+ */
 
 const reason = 'Demasiados intentos.'
 const inAMinute = limit('passwords of an account in a minute', { most: 5, per: 'minute', reason })
 const inADay = limit('passwords of an account in a day', { most: 30, per: 'day', reason })
-const onAnyAccount = limit('passwords', { most: 60, per: 'hour', reason })
+const byStrangers = limit('passwords of an account from new devices', { most: 100, per: 'hour', reason })
+/** On any account. Providers hand out whole networks of IPv6, from which one guesser has many addresses. */
+const fromNetworks = [60, 120, 240].map((most, width) => limit(`passwords ${width}`, { most, per: 'hour', reason }))
 
 /** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
 const turns = new Turns()
 
-type Trying = Pick<Context, 'limits' | 'connection'>
+export type Trying = Pick<Context, 'limits' | 'connection'>
+type Tried = Pick<Account, 'password' | 'logins' | 'devices'>
 
-const onAccount = ({ connection }: Trying, emailKey: string) =>
-  [inAMinute, inADay].map((failures) => failures(`${emailKey} ${connection.address}`))
+/** The device, if it has been signed in to the account: by its login, or by the mark that its page keeps. */
+function knownDevice({ connection }: Trying, account: Tried | undefined, mark: string | undefined) {
+  const { login } = connection.identity
+  if (account?.logins.some(({ hash }) => hash === login)) return login
+  const device = mark && hashToken(mark)
+  return account?.devices?.find((known) => known === device)
+}
+
+const onAccount = (emailKey: string, place: string) => [inAMinute, inADay].map((tries) => tries(`${emailKey} ${place}`))
 
 /** Whether the password is the stored one. Only wrong ones count. */
 export function tryPassword(
   context: Trying,
   emailKey: string,
-  stored: string | undefined,
+  account: Tried | undefined,
   password: string,
+  mark?: string,
 ): Promise<boolean> {
-  const { limits, connection } = context
-  const failure = [...onAccount(context, emailKey), onAnyAccount(connection.address)]
-  return turns.run([connection.address], async () => {
+  const { limits, connection: { address } } = context
+  const device = knownDevice(context, account, mark)
+  const place = device ?? address
+  const own = onAccount(emailKey, place)
+  const networks = [address, ...networksAround(address)].map((network, width) => fromNetworks[width]!(network))
+  const failure = device ? own : [...own, byStrangers(emailKey), ...networks]
+  return turns.run([place], async () => {
     limits.check(...failure)
-    const isRight = await isPasswordOf(stored, password)
-    if (isRight) forgive(context, emailKey)
+    const isRight = await isPasswordOf(account?.password, password, !device && limits.isUsed(...networks))
+    if (isRight) limits.forget(...own)
     else limits.count(...failure)
     return isRight
   })
 }
 
-/** Whoever has shown that the account is his starts afresh. */
-export const forgive = (context: Trying, emailKey: string) => context.limits.forget(...onAccount(context, emailKey))
+/** The caller's account, for what takes more than an open page. */
+export async function expectPassword(
+  context: Trying & Pick<Context, 'db'> & { caller: { accountId: string } }, password: string,
+): Promise<Account> {
+  const account = await context.db.accounts.get(context.caller.accountId)
+  const isRight = account && (await tryPassword(context, account.emailKey, account, password))
+  if (!isRight) throw wrongPassword()
+  return account
+}
+
+export const wrongPassword = () => new Refusal('La contraseña actual no es correcta')
+
+/** Whoever has shown by a mail that the account is his starts afresh. */
+export const forgive = ({ limits, connection }: Trying, emailKey: string) =>
+  limits.forget(...onAccount(emailKey, connection.address))

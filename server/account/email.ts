@@ -1,12 +1,20 @@
 import { Refusal } from '@/both/caller'
+import { longestPassword } from '@/both/rules'
 import { now } from '@/collections/types'
-import { emailAddress } from '@/server/platform/arguments'
+import { followInvitations } from '@/server/clients/shared/enrolment'
+import { emailAddress, optional, text } from '@/server/platform/arguments'
+import type { Account } from '@/server/platform/database/documents'
 import { Taken } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
+import { brandOfTeam } from '@/server/platform/mail/brand'
+import type { Whole } from '@/server/platform/transaction'
+import { expectPassword } from './attempts'
+import { formerAddressLetter } from './letters'
 import { emailKey, emailTaken, expectEmail } from './shared/addresses'
-import { emailQuestions } from './shared/limits'
+import { askToConfirm, markConfirmed, proves } from './shared/confirmation'
+import { emailQuestions, lettersToStrangers } from './shared/limits'
 
-/** Changing the address with which one signs in. An account is never without one. */
+/** The address with which one signs in: changing it, and showing whose it is. */
 
 type Changing = MemberContext & Pick<Context, 'connection'>
 
@@ -19,27 +27,63 @@ async function usableEmail({ db, caller, limits, connection }: Changing, typed: 
   return email
 }
 
-async function changeEmail(context: Changing, typed: string): Promise<void> {
-  const { db, caller } = context
+/** An open page is not enough to take an account: whoever changes its address knows the password too. */
+async function changeEmail(context: Changing, typed: string, password?: string): Promise<void> {
   const email = await usableEmail(context, typed)
-  try {
-    await db.accounts.update(caller.accountId, (account) => {
-      Object.assign(account, { email, emailKey: emailKey(email) })
-      // Its link lies in the former mailbox.
-      delete account.reset
-    })
-  } catch (error) {
-    throw error instanceof Taken ? new Refusal(emailTaken) : error
-  }
-  if (caller.kind === 'trainer') {
-    await db.professionals.update(caller.trainerId, ({ personalData }) => void (personalData.email = email))
-  } else {
-    await db.clients.update(caller.clientId, (client) => {
-      client.personalData.email = email
-      client.updatedAt = now()
-    })
-  }
+  if (!password) throw new Refusal('Escribe también tu contraseña. Si no ves dónde, recarga la página.')
+  const { email: former, isUnconfirmed } = await expectPassword(context, password)
+  const changed = await moveAccount(context, context.caller.accountId, (account) => changeAddress(account, email))
+  if (!changed?.isUnconfirmed || emailKey(former) === changed.emailKey) return
+  context.afterAnswer(async () => {
+    context.limits.count(lettersToStrangers(context.connection.address))
+    await askToConfirm(context, email)
+  })
+  if (isUnconfirmed) return
+  context.afterAnswer(async () => {
+    const { SUPPORT_EMAIL } = context.settings
+    await context.mail.send({ to: former, ...formerAddressLetter(await brandOfTeam(context), SUPPORT_EMAIL) })
+  })
 }
+
+/** Until the new address is confirmed, the last one that was stays known. Who goes back to that has nothing to show. */
+function changeAddress(account: Account, email: string): void {
+  const [former, next] = [account.isUnconfirmed ? account.formerEmail : account.emailKey, emailKey(email)]
+  if (next !== account.emailKey) {
+    if (former === next) markConfirmed(account)
+    else Object.assign(account, { isUnconfirmed: true, formerEmail: former })
+  }
+  Object.assign(account, { email, emailKey: next })
+  // Its link lies in the former mailbox.
+  delete account.reset
+}
+
+/** Changes an account, and the record of its owner where that tells the address too. */
+export async function moveAccount(
+  { db }: Pick<Whole, 'db'>, accountId: string, change: (account: Account) => void,
+): Promise<Account | undefined> {
+  const account = await db.accounts.update(accountId, change).catch((error: unknown) => {
+    throw error instanceof Taken ? new Refusal(emailTaken) : error
+  })
+  if (!account) return undefined
+  const { email, isUnconfirmed } = account
+  const own = { userId: accountId }
+  await db.professionals.updateAll(own, ({ personalData }) => void (personalData.email = email))
+  await db.clients.updateAll(own, (client) => {
+    if (client.personalData.email !== email) client.updatedAt = now()
+    Object.assign(client.personalData, { email, isEmailUnconfirmed: isUnconfirmed })
+  })
+  return account
+}
+
+/** The account that the link of a mail is about. */
+async function linkedAccount(context: Context, email: string, proof: string): Promise<Account> {
+  const account = await context.db.accounts.findOne({ emailKey: emailKey(email) })
+  if (!account || !proves(context, email, proof)) throw new Refusal('Este enlace ya no es válido.')
+  return account
+}
+
+const proof = text(100)
+const password = optional(text(longestPassword))
 
 export const emailMethods = {
   /** Checks that the present address can give way to this one, and tells the present one. It changes nothing. */
@@ -49,6 +93,47 @@ export const emailMethods = {
     return account ? [{ address: account.email }] : []
   }),
 
-  addEmailClient: method('client', [emailAddress], changeEmail),
-  addEmail: method('trainer', [emailAddress], changeEmail),
+  addEmailClient: method('client', [emailAddress, password], changeEmail, { fleeting: true }),
+  addEmail: method('trainer', [emailAddress, password], changeEmail, { fleeting: true }),
+
+  /** Mails the link for the two methods below again. */
+  sendConfirmation: method('anyone', [emailAddress], async (context, email) => {
+    const { db, limits, connection } = context
+    limits.count(emailQuestions(connection.address), lettersToStrangers(connection.address))
+    const account = await db.accounts.findOne({ emailKey: emailKey(email) })
+    if (!account?.isUnconfirmed) throw new Refusal('No hay ninguna cuenta por confirmar con este email.')
+    await context.commit()
+    await askToConfirm(context, account.email)
+  }),
+
+  confirmEmail: method('anyone', [emailAddress, proof], async (context, email, given) => {
+    const { _id, formerEmail } = await linkedAccount(context, email, given)
+    const { caller } = context
+    // A slip of the pen may have sent the link to a stranger, and the account has an owner already.
+    if (formerEmail && (caller.kind === 'visitor' || caller.accountId !== _id)) {
+      throw new Refusal('Inicia sesión en este dispositivo y abre otra vez el enlace.')
+    }
+    const account = await moveAccount(context, _id, markConfirmed)
+    if (account) await followInvitations(context, account)
+  }),
+
+  /** Takes an address back from whoever has signed it up, or changed to it. */
+  disownEmail: method('anyone', [emailAddress, proof], async (context, email, given) => {
+    const { _id, isUnconfirmed, isPaying } = await linkedAccount(context, email, given)
+    if (!isUnconfirmed) throw new Refusal('Este email ya está confirmado.')
+    if (isPaying) throw new Refusal('Con esta cuenta se está pagando ahora mismo. Inténtalo dentro de media hora.')
+    await moveAccount(context, _id, disown)
+  }),
+}
+
+/**
+ * Without a former address the account keeps what is in it and has none. Only the owner of a business goes on, and can
+ * enter the right one; what trainers write about a client no longer reaches whoever has taken her place.
+ */
+function disown(account: Account): void {
+  const { _id, formerEmail, roles } = account
+  Object.assign(account, { email: formerEmail ?? '', emailKey: formerEmail ?? `sin email ${_id}` })
+  if (formerEmail) markConfirmed(account)
+  else if (!roles.includes('professional')) account.logins = []
+  delete account.reset
 }

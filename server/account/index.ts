@@ -15,7 +15,7 @@ import { versionMethods } from './version'
 /** Signing up and in, profiles, preferences and the team. */
 export const account = {
   indexes: {
-    accounts: { unique: ['emailKey'], lists: ['logins'] },
+    accounts: { unique: ['emailKey'], fields: ['formerEmail'], lists: ['logins'] },
     professionals: {
       unique: ['userId', 'personalData.subdomain'],
       fields: ['subscriptionData.teamProfessional', 'paymentsData.stripe_user_id', 'paymentsData.knownAccount'],

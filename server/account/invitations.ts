@@ -6,6 +6,7 @@ import { nothingMissed } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
+import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { logos, takeGuestPhoto } from '@/server/platform/files/methods'
@@ -15,8 +16,9 @@ import { brandOfTeam } from '@/server/platform/mail/brand'
 import { brandFields } from './fields'
 import { invitationLetter, joinedLetter, welcomeLetter } from './letters'
 import { emailKey, emailTaken } from './shared/addresses'
+import { askToConfirm, confirmBy, proofOf } from './shared/confirmation'
 import { accept, openInvitations } from './shared/invitations'
-import { emailQuestions } from './shared/limits'
+import { emailQuestions, lettersToStrangers } from './shared/limits'
 import { addTrainer, newcomer } from './shared/newcomers'
 
 /** Trainers invite clients, and owners collaborators, who join the owner's team. */
@@ -40,7 +42,7 @@ const ofTeam = limit('invitations of a team', {
 export const invitationMethods = {
   /** Mails an invitation. Answers with its link, which can be handed on by other ways too. */
   addGuest: method('trainer', [invitation], async (context, { plan = 'invitation', ...invited }) => {
-    const { db, caller, mail } = context
+    const { db, caller, connection, mail } = context
     const isClient = invited.type === 'client'
     if (!isClient && caller.role !== 'professional') throw notAllowed()
     const owner = await db.professionals.get(caller.teamId)
@@ -49,7 +51,9 @@ export const invitationMethods = {
     if (isClient && !isPlan) throw new Refusal('Selecciona un plan')
     await (isClient ? expectNoClient : expectNoAccount)(context, invited.email)
 
-    const takeBack = context.limits.count(toRecipient(invited.email.toLowerCase()), ofTeam(caller.teamId))
+    const takeBack = context.limits.count(
+      toRecipient(invited.email.toLowerCase()), ofTeam(caller.teamId), lettersToStrangers(connection.address),
+    )
     const guest: Guest = {
       _id: newId(),
       ...invited,
@@ -68,14 +72,16 @@ export const invitationMethods = {
         await db.guests.remove(guest._id)
       },
     })
-    await mail.send({ to: guest.email, ...invitationLetter(brand, guest, url) })
+    // Whoever has the link from his trainer is invited too, but has not shown that he reads this address.
+    const mailed = `${url}${isClient ? '&' : '?'}proof=${proofOf(context, guest.email)}`
+    await mail.send({ to: guest.email, ...invitationLetter(brand, guest, mailed) })
     return { url }
   }),
 
   /** Makes the account that this page has just signed up a collaborator on the team that invited its address. */
-  createCollaborator: method('anyone', [id], async (context, guestId) => {
+  createCollaborator: method('anyone', [id, optional(text(100))], async (context, guestId, proof) => {
     const { db } = context
-    const account = await newcomer(context)
+    const account = await confirmBy(context, await newcomer(context), proof)
     const guest = await db.guests.get(guestId)
     const isOpen = guest?.type === 'collaborator' && !guest.enrolledAt
     if (!isOpen || emailKey(guest.email) !== account.emailKey) {
@@ -97,7 +103,7 @@ export const invitationMethods = {
     await addTrainer(context, account, 'collaborator', joining)
     // All that the team has sent him: one that stayed open would let him back in once he is removed.
     await accept(context, await openInvitations(context, account, professionalId, 'collaborator'))
-    context.afterAnswer(() => collaboratorEnrollmentEmails(context, guest))
+    context.afterAnswer(() => collaboratorEnrollmentEmails(context, guest, account))
   }),
 }
 
@@ -113,7 +119,7 @@ async function expectNoClient({ db, caller }: Context<'trainer'>, email: string)
 /** Where the invited sign up; for clients the form is filled in as far as it can be. */
 function pathFor({ _id, type, plan = 'invitation', email, name, surname }: Guest, owner?: Professional): string {
   if (type === 'collaborator') return `/invitacion-equipo/${_id}`
-  const prefilled = new URLSearchParams({ product: plan, email, name, surname })
+  const prefilled = new URLSearchParams({ product: plan, email, name, surname, invitation: _id })
   return `/checkout-form/${owner?.personalData.subdomain}?${prefilled}`
 }
 
@@ -125,11 +131,12 @@ async function expectNoAccount({ db, limits, connection }: Context<'trainer'>, e
 }
 
 /** Welcomes the new collaborator, and tells the trainer who invited him. */
-async function collaboratorEnrollmentEmails(context: Context, guest: Guest): Promise<void> {
+async function collaboratorEnrollmentEmails(context: Context, guest: Guest, account: Account): Promise<void> {
   const { db, mail, settings } = context
   const inviting = await db.professionals.get(guest.professionalId)
   const brand = await brandOfTeam(context, guest.professionalId)
-  await mail.send({ to: guest.email, ...welcomeLetter(brand, guest, `${brand.address}/login`) })
+  if (account.isUnconfirmed) await askToConfirm(context, guest.email)
+  else await mail.send({ to: guest.email, ...welcomeLetter(brand, guest, `${brand.address}/login`) })
   if (inviting) {
     await mail.send({ to: inviting.personalData.email, ...joinedLetter(brand, guest, `${settings.ROOT_URL}/equipo`) })
   }

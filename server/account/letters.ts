@@ -9,6 +9,7 @@ type Named = Pick<Guest, 'name' | 'surname'>
 export function invitationLetter(brand: Brand, guest: Pick<Guest, 'name' | 'type'>, link: string): Letter {
   const isClient = guest.type === 'client'
   return letter(brand, {
+    isFixed: true,
     subject: isClient ? `${brand.name} te invita a entrenar` : `${brand.name} te invita a su equipo`,
     greeting: `¡Hola, ${proper(guest.name)}!`,
     paragraphs: [
@@ -46,8 +47,34 @@ export function joinedLetter(brand: Brand, joined: Named, link: string): Letter 
   })
 }
 
+/** To whoever has signed up with this address, or somebody else for him. It has no words but these. */
+export const confirmationLetter = (brand: Brand, link: string): Letter =>
+  letter(brand, {
+    isFixed: true,
+    subject: 'Confirma tu email',
+    greeting: 'Confirma que este email es tuyo',
+    paragraphs: [
+      'Con este email se ha abierto una cuenta en Korvana, la plataforma con la que trabajan los entrenadores.',
+      'Confírmalo para recibir también sus correos y poder recuperar tu contraseña si algún día la olvidas.',
+    ],
+    button: { label: 'Confirmar mi email', link },
+    note: '¿No has sido tú? Abre el mismo enlace y elige «No he sido yo»: la cuenta perderá tu email.',
+  })
+
+/** To the address that an account has had until now. */
+export const formerAddressLetter = (brand: Brand, support: string): Letter =>
+  letter(brand, {
+    isFixed: true,
+    subject: 'Tu cuenta tiene otro email',
+    greeting: 'Has cambiado el email de tu cuenta',
+    paragraphs: ['A partir de ahora entras con el email nuevo, y aquí no llegarán más correos.'],
+    button: { label: 'No he sido yo', link: `mailto:${support}` },
+    note: 'Si lo has cambiado tú, no tienes que hacer nada.',
+  })
+
 export const resetLetter = (brand: Brand, link: string, hours: number): Letter =>
   letter(brand, {
+    isFixed: true,
     subject: 'Restablece tu contraseña',
     greeting: '¿Has olvidado tu contraseña?',
     paragraphs: ['No pasa nada: con este enlace eliges una nueva.'],

@@ -4,6 +4,7 @@ import { reachable } from '@/both/rights'
 import { isPassword, longestPassword, passwordRule } from '@/both/rules'
 import { containing, missing } from '@/both/selector'
 import { now } from '@/collections/types'
+import { followInvitations } from '@/server/clients/shared/enrolment'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { type ServerStore, Taken } from '@/server/platform/database/store'
@@ -11,13 +12,15 @@ import { method, publication } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { query } from '@/server/platform/live/liveQuery'
 import { daysUnused, isAlive } from '@/server/platform/logins'
-import { brandOfAccount } from '@/server/platform/mail/brand'
+import { brandOfAccount, brandOfTeam } from '@/server/platform/mail/brand'
 import { hashToken, newToken } from '@/server/platform/tokens'
-import { forgive, tryPassword } from './attempts'
+import { expectPassword, forgive, tryPassword, wrongPassword } from './attempts'
+import { moveAccount } from './email'
 import { resetLetter } from './letters'
 import { hashPassword } from './passwords'
 import { emailKey, emailTaken, expectEmail } from './shared/addresses'
-import { emailQuestions } from './shared/limits'
+import { markConfirmed } from './shared/confirmation'
+import { emailQuestions, lettersToStrangers } from './shared/limits'
 import { newAccount } from './shared/newcomers'
 
 const signUps = limit('sign-ups', {
@@ -27,11 +30,20 @@ const mostLogins = 20
 const resetHours = 24
 const resetPause = 60_000
 const password = text(longestPassword)
+/** A random text that a page keeps for good, by which its device is known again after a sign-out. */
+const mark = optional(text(100))
+const mostDevices = 20
 const newPassword = password.refine(isPassword)
 
 const accountOf = (db: ServerStore, email: string) => db.accounts.findOne({ emailKey: emailKey(email) })
 
-/** Keeps the newest logins, so that forgotten devices do not pile up. */
+/** Keeps the newest devices and logins, so that forgotten ones do not pile up. */
+const addDevice = (account: Account, given: string | undefined) => {
+  if (!given) return
+  const device = hashToken(given)
+  account.devices = [...(account.devices ?? []).filter((known) => known !== device), device].slice(-mostDevices)
+}
+
 const addLogin = (account: Account, hash: string) => {
   account.logins = [...account.logins.filter(isAlive), { hash, createdAt: now() }].slice(-mostLogins)
 }
@@ -47,7 +59,7 @@ export const loginMethods = {
     if (known?.roles.length) throw new Refusal(emailTaken)
     // A sign-up that broke off can be taken up again by whoever knows its password.
     if (known) {
-      if (!(await tryPassword(context, known.emailKey, known.password, chosen))) throw new Refusal(emailTaken)
+      if (!(await tryPassword(context, known.emailKey, known, chosen))) throw new Refusal(emailTaken)
       connection.signedUp = known
       return
     }
@@ -59,16 +71,17 @@ export const loginMethods = {
     }
   }, { anew: true }),
 
-  login: method('anyone', [emailAddress, password], async (context, email, given) => {
+  login: method('anyone', [emailAddress, password, mark], async (context, email, given, device) => {
     const { db, connection } = context
     const account = await accountOf(db, email)
-    const isRight = await tryPassword(context, emailKey(email), account?.password, given)
+    const isRight = await tryPassword(context, emailKey(email), account, given, device)
     if (!isRight || !account) throw new Refusal(wrongLogin)
     const token = newToken()
     await db.accounts.update(account._id, (stored) => {
       // Hashing takes long enough for the password to change meanwhile.
       if (stored.password !== account.password) throw new Refusal(wrongLogin)
       addLogin(stored, hashToken(token))
+      addDevice(stored, device)
     })
     await context.commit()
     await connection.identity.signIn(account._id, hashToken(token))
@@ -99,13 +112,11 @@ export const loginMethods = {
 
   /** Ends every other login of the account. */
   changePassword: method('account', [password, newPassword], async (context, current, chosen) => {
-    const { db, caller, connection } = context
-    const account = await db.accounts.get(caller.accountId)
-    if (!account) return
-    if (!(await tryPassword(context, account.emailKey, account.password, current))) throw new Refusal(wrongPassword)
+    const { db, connection } = context
+    const account = await expectPassword(context, current)
     const hashed = await hashPassword(chosen)
     await db.accounts.update(account._id, (stored) => {
-      if (stored.password !== account.password) throw new Refusal(wrongPassword)
+      if (stored.password !== account.password) throw wrongPassword()
       stored.password = hashed
       stored.logins = stored.logins.filter(({ hash }) => hash === connection.identity.login)
       delete stored.reset
@@ -114,9 +125,11 @@ export const loginMethods = {
 
   sendResetPwdEmail: method('anyone', [emailAddress], async (context, email) => {
     const { db, mail, settings, limits, connection } = context
-    limits.count(emailQuestions(connection.address))
-    const account = await accountOf(db, email)
-    if (!account) throw new Refusal('No hay ninguna cuenta con este email.')
+    limits.count(emailQuestions(connection.address), lettersToStrangers(connection.address))
+    const account = (await accountOf(db, email)) ?? (await db.accounts.findOne({ formerEmail: emailKey(email) }))
+    if (!account?.email) throw new Refusal('No hay ninguna cuenta con este email.')
+    // A new address that nobody has confirmed may be a stranger's.
+    const to = account.formerEmail ?? account.email
     const expires = Date.now() + resetHours * 3_600_000
     const token = newToken()
     // Stored before the mail goes: of many who ask at once, one is the first.
@@ -130,25 +143,33 @@ export const loginMethods = {
       if (stored.reset?.hash === hashToken(token)) stored.reset = account.reset
     })
     await context.commit({ undo })
-    const path = `/restablecer-contraseña/${account._id}.${token}?email=${encodeURIComponent(account.email)}`
+    const path = `/restablecer-contraseña/${account._id}.${token}?email=${encodeURIComponent(to)}`
     const link = new URL(path, settings.ROOT_URL).href
-    await mail.send({ to: account.email, ...resetLetter(await brandOfAccount(context, account._id), link, resetHours) })
+    const brand = await (account.isUnconfirmed ? brandOfTeam(context) : brandOfAccount(context, account._id))
+    await mail.send({ to, ...resetLetter(brand, link, resetHours) })
   }),
 
   /** Sets a new password with the link of a mail, once, and ends every login. */
-  resetPassword: method('anyone', [text(200), newPassword], async (context, link, chosen) => {
+  resetPassword: method('anyone', [text(200), newPassword, mark], async (context, link, chosen, device) => {
     const { db } = context
     const [accountId = '', token = ''] = link.split('.')
     const isOpen = (account?: Account) => account?.reset?.hash === hashToken(token) && account.reset.expiresAt > now()
     if (!isOpen(await db.accounts.get(accountId))) throw new Refusal(deadLink)
     const hashed = await hashPassword(chosen)
-    const changed = await db.accounts.update(accountId, (account) => {
+    const changed = await moveAccount(context, accountId, (account) => {
       if (!isOpen(account)) throw new Refusal(deadLink)
       account.password = hashed
       account.logins = []
+      addDevice(account, device)
       delete account.reset
+      // The link has come to the address that was confirmed last, and shows whose that is.
+      const { formerEmail } = account
+      if (formerEmail) Object.assign(account, { email: formerEmail, emailKey: formerEmail })
+      markConfirmed(account)
     })
-    if (changed) forgive(context, changed.emailKey)
+    if (!changed) return
+    forgive(context, changed.emailKey)
+    await followInvitations(context, changed)
   }),
 
   /** The push id of the device; the browser has none. It rings for as long as the login lasts. */
@@ -186,12 +207,11 @@ export const loginMethods = {
 }
 
 const wrongLogin = 'Email o contraseña incorrectos'
-const wrongPassword = 'La contraseña actual no es correcta'
 const deadLink = 'Este enlace ya no es válido. Solicita uno nuevo.'
 
 export const loginPublications = {
   /** The caller's own account: who is signed in, and with which roles. */
   account: publication('account', [], ({ caller }) => [
-    query('accounts', { _id: caller.accountId }, ['email', 'roles']),
+    query('accounts', { _id: caller.accountId }, ['email', 'isUnconfirmed', 'roles']),
   ]),
 }

@@ -6,6 +6,7 @@ import { now } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
 import { Taken } from '@/server/platform/database/store'
 import { type Context, method } from '@/server/platform/declare'
+import { askToConfirm } from './shared/confirmation'
 import { addTrainer, newcomer } from './shared/newcomers'
 
 const unavailable = () => new Refusal('El nombre de negocio introducido no está disponible')
@@ -52,5 +53,6 @@ export const signUpMethods = {
     } catch (error) {
       throw error instanceof Taken ? unavailable() : error
     }
+    if (account.isUnconfirmed) context.afterAnswer(() => askToConfirm(context, account.email))
   }),
 }

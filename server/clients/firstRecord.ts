@@ -21,14 +21,17 @@ export interface Team {
 
 /** With what somebody begins as a guest: what he has answered, and what his team gives to every new client. */
 export function firstRecord(
-  { _id: userId, email }: Account, answers: FirstAnswers, { owner, trainerIds, forms }: Team, tags?: string[],
+  { _id: userId, email, isUnconfirmed }: Account,
+  answers: FirstAnswers,
+  { owner, trainerIds, forms }: Team,
+  tags?: string[],
 ): New<Client> {
   const at = now()
   const goalText = `Objetivo en formulario de registro: ${answers.target ?? ''}`
   return {
     userId,
     tags: tags && [...new Set(tags)],
-    personalData: personalDataOf(answers, email, goalText, forms),
+    personalData: { isEmailUnconfirmed: isUnconfirmed, ...personalDataOf(answers, email, goalText, forms) },
     subscriptionData: {
       professionalId: owner._id,
       collaboratorId: trainerIds,
@@ -52,8 +55,13 @@ function personalDataOf(
     birthdate: `${birthdate}T00:00:00.000Z`,
     parQ: [parq1, parq2, parq3, parq4, parq5, parq6, parq7],
   }
-  for (const form of forms) if (form.automatic && form.questions.length) sendForm(person, form, newId())
+  sendFirstForms(person, forms)
   return person
+}
+
+/** Those that their trainers send to every new client. */
+export function sendFirstForms(person: ClientPersonalData, forms: FormTemplate[]): void {
+  for (const form of forms) if (form.automatic && form.questions.length) sendForm(person, form, newId())
 }
 
 /** The body weight comes first, with the value of the sign-up. */

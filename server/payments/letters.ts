@@ -2,7 +2,7 @@ import { inEuros } from '@/both/numbers'
 import type { Order } from '@/collections/orders'
 import type { SubscriptionPlan } from '@/collections/payments'
 import type { Brand } from '@/server/platform/mail/brand'
-import { type Letter, letter, proper } from '@/server/platform/mail/letter'
+import { type Letter, letter, proper, unlinked } from '@/server/platform/mail/letter'
 
 /** To a guest whom his trainer offers a plan. */
 export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, link: string): Letter =>
@@ -32,8 +32,9 @@ export const lostOrderLetter = (brand: Brand, { payer, goods, cents }: Order, li
     subject: 'Revisa un pago que quedó a medias',
     greeting: '¡Hola!',
     paragraphs: [
-      `Tu cuenta de pagos se desconectó mientras ${payer?.name} (${payer?.email}) pagaba «${goods.name}», por ${
-        inEuros(cents / 100)}. No podemos saber si se le llegó a cobrar, y la compra no consta en la plataforma.`,
+      `Tu cuenta de pagos se desconectó mientras ${unlinked(payer?.name ?? '')} (${payer?.email}) pagaba `
+      + `«${goods.name}», por ${inEuros(cents / 100)}. No podemos saber si se le llegó a cobrar, y la compra no consta `
+      + 'en la plataforma.',
       'Compruébalo en esa cuenta. Si se le cobró, devuélvele el importe o entrégale lo que compró; '
       + 'si hay una suscripción en marcha, cancélala allí.',
     ],

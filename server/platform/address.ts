@@ -21,3 +21,11 @@ function network(entry: string): string {
   const groups = [...head, ...Array<string>(8 - head.length - tail.length).fill('0'), ...tail]
   return groups.slice(0, 4).map((group) => parseInt(group, 16).toString(16)).join(':')
 }
+
+/** The networks of 56 and of 48 bits in which an IPv6 address lies, as `addressOf` gives it. */
+export function networksAround(address: string): string[] {
+  const [first, second, third, fourth] = address.split(':')
+  if (fourth === undefined) return []
+  const network = `${first}:${second}:${third}`
+  return [`${network}:${fourth.padStart(4, '0').slice(0, 2)}/56`, `${network}/48`]
+}

@@ -61,6 +61,11 @@ export class Limits {
     return true
   }
 
+  /** Whether any of them has been counted and has not come back yet. */
+  isUsed(...uses: Use[]): boolean {
+    return uses.some(({ key }) => this.owed(key) > 0)
+  }
+
   forget(...uses: Use[]): void {
     for (const { key } of uses) if (this.owed(key)) this.book([key, -this.owed(key)])
   }

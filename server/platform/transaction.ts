@@ -1,4 +1,5 @@
 import { setImmediate as tick, setTimeout as pause } from 'node:timers/promises'
+import { Refusal } from '@/both/caller'
 import { isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
 import { outside, watched } from './outside'
@@ -181,6 +182,6 @@ async function logged(work: Step): Promise<void> {
   try {
     await work()
   } catch (error) {
-    console.error('Después de guardar:', error)
+    console.error('Después de guardar:', error instanceof Refusal ? error.reason : error)
   }
 }

@@ -1,6 +1,7 @@
 import { holdsEmail, isPassword, passwordHint, passwordRule } from '@/both/rules'
 import { ask } from '../line/calls'
 import { signIn } from './accounts'
+import { deviceMark } from './device'
 
 /** The forms in which people sign in and look after their password; `AccountForm` shows them. */
 
@@ -72,7 +73,7 @@ export const accountForms = {
     fields: [chosenPassword],
     confirmation: 'Tu contraseña ha sido cambiada. Ya puedes iniciar sesión con ella.',
     async send(texts, { token, email }) {
-      await ask('resetPassword', token, texts.password!)
+      await ask('resetPassword', token, texts.password!, deviceMark())
       // Straight in, where the link says who it is.
       if (email) await signIn(email, texts.password!).catch(() => {})
     },

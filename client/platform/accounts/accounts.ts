@@ -7,6 +7,7 @@ import { cache, currentLogin, keepLogin } from '../line/page'
 import { subscribe } from '../line/subscriptions'
 import { reasonOf } from '../reason'
 import { forgetAccount } from '../state'
+import { deviceMark } from './device'
 
 /** Who is signed in on this page, and with which roles. */
 
@@ -70,7 +71,7 @@ export async function signUp(email: string, password: string, complete: () => Pr
 }
 
 export async function signIn(email: string, password: string): Promise<void> {
-  keepLogin(await ask('login', email, password))
+  keepLogin(await ask('login', email, password, deviceMark()))
   void sendLeftCalls()
 }
 

@@ -110,6 +110,7 @@ export const routeTable = {
   accounts: {
     forgotPwd: ['/forgot-password', page('resetPwd')],
     resetPwd: ['/restablecer-contraseña/:token', page('resetPwd')],
+    confirmEmail: ['/confirmar-email/:proof', page('confirmEmail')],
   },
 } as const
 

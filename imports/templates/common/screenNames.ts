@@ -9,6 +9,7 @@ export const screenNames: Record<string, string> = {
   'forgotPwdKorvana': 'Recuperar la contraseña',
   'forgotPwd': 'Recuperar la contraseña',
   'resetPwd': 'Nueva contraseña',
+  'confirmEmail': 'Confirmar email',
   'invitationCollaborators': 'Invitación al equipo',
   'landingTrainers': 'Entrenamiento personal',
   'singupFormClients': 'Alta de cliente',

@@ -1,8 +1,7 @@
 import { Refusal } from '@/both/caller'
 import { isEmail } from '@/both/rules'
 
-/** E-mail addresses are stored as they were typed, and compared by their key. */
-export const emailKey = (email: string) => email.trim().toLowerCase()
+export { emailKey } from '@/server/platform/mail/recipients'
 
 export const emailTaken = 'Ya existe una cuenta con este email.'
 

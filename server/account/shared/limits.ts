@@ -1,5 +1,10 @@
 import { limit } from '@/server/platform/limits'
 
+/** Mails to people who may never have heard of Korvana, by IP address: a stranger has as many teams as he likes. */
+export const lettersToStrangers = limit('letters to strangers', {
+  most: 400, per: 'day', reason: 'Se han enviado muchos correos desde tu conexión.',
+})
+
 /** Answers that tell whether an e-mail address has an account, by IP address. A class on one Wi-Fi stays below. */
 export const emailQuestions = limit('questions about e-mail addresses', {
   most: 150, per: 'hour', reason: 'Se han hecho demasiadas consultas desde tu conexión.',

@@ -18,7 +18,10 @@ export async function newAccount(typed: string, password: string): Promise<Accou
   if (!isPassword(password)) throw new Refusal(passwordRule)
   const email = expectEmail(typed)
   const hashed = await hashPassword(password)
-  return { _id: newId(), email, emailKey: emailKey(email), password: hashed, roles: [], logins: [], createdAt: now() }
+  return {
+    _id: newId(), email, emailKey: emailKey(email), isUnconfirmed: true,
+    password: hashed, roles: [], logins: [], createdAt: now(),
+  }
 }
 
 /**

@@ -9,7 +9,7 @@ import { emailKey, emailTaken } from './addresses'
 /** The account with this address, if there is one. It is refused to whoever does not know its password. */
 export async function provenAccount(context: Context, email: string, password: string): Promise<Account | undefined> {
   const known = await context.db.accounts.findOne({ emailKey: emailKey(email) })
-  if (known && !(await tryPassword(context, known.emailKey, known.password, password))) throw new Refusal(emailTaken)
+  if (known && !(await tryPassword(context, known.emailKey, known, password))) throw new Refusal(emailTaken)
   return known
 }
 

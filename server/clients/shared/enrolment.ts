@@ -4,14 +4,15 @@ import { bodies } from '@/both/chat/bodies'
 import type { Client, FirstAnswers } from '@/collections/clients'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
+import { askToConfirm, confirmBy } from '@/server/account/shared/confirmation'
 import { accept, openInvitations } from '@/server/account/shared/invitations'
-import { day, optional, text } from '@/server/platform/arguments'
+import { day, id, optional, text } from '@/server/platform/arguments'
 import { runBody } from '@/server/platform/bodies'
 import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Whole } from '@/server/platform/transaction'
-import { firstRecord, type Team } from '../firstRecord'
+import { firstRecord, sendFirstForms, type Team } from '../firstRecord'
 import { newClientLetter } from '../letters'
 import { personName } from '../profile'
 import { gatherClientTags, hasFreePlace } from './teamClients'
@@ -23,6 +24,8 @@ const health = z.enum(['si', 'no'])
 
 /** What the sign-up asks. */
 export const signUpAnswers = z.object({
+  invitation: optional(id),
+  proof: optional(text(100)),
   name: personName,
   surname: personName,
   gender: optional(z.enum(['male', 'female'])),
@@ -54,19 +57,41 @@ export async function expectFreePlace(context: Whole, owner: Professional): Prom
 /** Gives an account that has just got the role its record, as a guest, and welcomes him. */
 export async function enrol(
   context: Whole,
-  account: Account,
+  newcomer: Account,
   owner: Professional,
   answers: FirstAnswers,
   tags?: string[],
 ): Promise<Client> {
-  const invitations = await openInvitations(context, account, owner._id, 'client')
+  const account = await confirmBy(context, newcomer, answers.proof)
+  // Who has only typed an invited address may be anybody: the trainer who invited her goes on waiting for her.
+  const open = await openInvitations(context, account, owner._id, 'client')
+  const isInvited = !account.isUnconfirmed || open.some(({ _id }) => _id === answers.invitation)
+  const invitations = isInvited ? open : []
   const team = await teamFor(context, owner, invitations)
   const client = await context.db.clients.insert(firstRecord(account, answers, team, tags))
   await accept(context, invitations)
   if (tags) await gatherClientTags(context, owner._id)
   context.afterCommit(() => greet(context, owner, client))
-  context.afterAnswer(() => mailWelcome(context, client))
+  context.afterAnswer(() =>
+    account.isUnconfirmed ? askToConfirm(context, account.email) : mailWelcome(context, client))
   return client
+}
+
+/** What enrolling does for the invited, for a client who has only now shown that the invited address is his. */
+export async function followInvitations(context: Whole, account: Account): Promise<void> {
+  const { db } = context
+  const client = await db.clients.findOne({ userId: account._id }, ['subscriptionData.professionalId'])
+  if (!client) return
+  const teamId = client.subscriptionData.professionalId
+  const invitations = await openInvitations(context, account, teamId, 'client')
+  if (!invitations.length) return
+  const owner = await ownerOf(context, teamId)
+  const { trainerIds, forms } = await teamFor(context, owner, invitations)
+  await db.clients.update(client._id, ({ personalData, subscriptionData }) => {
+    subscriptionData.collaboratorId = [...new Set([...(subscriptionData.collaboratorId ?? []), ...trainerIds])]
+    sendFirstForms(personalData, forms.filter((form) => !owner.forms?.includes(form)))
+  })
+  await accept(context, invitations)
 }
 
 async function teamFor(context: Whole, owner: Professional, invitations: Guest[]): Promise<Team> {

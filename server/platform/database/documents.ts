@@ -5,11 +5,18 @@ import type { Order } from '@/collections/orders'
 import type { Role } from '@/collections/people'
 import type { Document, Instant } from '@/collections/types'
 
-/** A login account. It never leaves the server but for `_id`, `email` and `roles`. */
+/** A login account. It never leaves the server but for `_id`, `email`, `isUnconfirmed` and `roles`. */
 export interface Account extends Document {
   email: string
   /** The address in lower case: what people sign in with. */
   emailKey: string
+  /**
+   * Nobody has shown yet that the address is his, so that it gets fixed letters only. Accounts made before there was
+   * this field count as confirmed.
+   */
+  isUnconfirmed?: true
+  /** In lower case: the last confirmed address of an owner who has changed to one that is not. */
+  formerEmail?: string
   password: string
   roles: Role[]
   /** A visitor's first payment is under way: nothing else may give the account its role meanwhile. */
@@ -17,6 +24,8 @@ export interface Account extends Document {
   createdAt: Instant
   /** The devices that are signed in, by the hash of their token. A phone is known by its push id too. */
   logins: { hash: string; createdAt: Instant; usedAt?: Instant; player?: string }[]
+  /** The hashed marks of the devices that have ever been signed in, the last one at the end. */
+  devices?: string[]
   reset?: { hash: string; expiresAt: Instant }
   lastActivity?: { at: Instant; userAgent: string; appVersion: string; timeZone: string }
 }

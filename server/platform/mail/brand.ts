@@ -2,6 +2,7 @@ import { brandAddress } from '@/both/brandAddress'
 import { teamOf } from '@/both/people'
 import { readableText } from '@/both/readable'
 import type { Services } from '../services'
+import { unlinked } from './letter'
 
 /** In whose name a mail is written. */
 export interface Brand {
@@ -25,7 +26,7 @@ export async function brandOfTeam(
   const [background, text] = isColour(colorBackground) ? [colorBackground!, colorText] : ['#0b5c46', '#e6ff85']
   const logoId = images?.logoId || settings.LOGO_DEFAULT_ID
   return {
-    name: business || 'Korvana',
+    name: unlinked(business || 'Korvana'),
     address: brandAddress(settings, owner) ?? settings.ROOT_URL,
     logo: settings.ROOT_URL + (logoId ? `/files/Images/${logoId}` : '/img/logo-korvana-3.0.png'),
     background,

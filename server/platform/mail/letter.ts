@@ -6,6 +6,8 @@ import type { Mail } from './mailer'
 export type Letter = Omit<Mail, 'to'>
 
 interface Content {
+  /** See `Mail`. */
+  isFixed?: true
   subject: string
   greeting: string
   paragraphs: string[]
@@ -13,11 +15,12 @@ interface Content {
   note?: string
 }
 
-export function letter(brand: Brand, { subject, greeting, paragraphs, button, note = '' }: Content): Letter {
+export function letter(brand: Brand, content: Content): Letter {
+  const { isFixed, subject, greeting, paragraphs, button, note } = content
   const text = [greeting, ...paragraphs, `${button.label}:\n${button.link}`, note, brand.name]
     .filter(Boolean)
     .join('\n\n')
-  return { sender: brand.name, subject, text, html: frame(brand, { subject, greeting, paragraphs, button, note }) }
+  return { isFixed, sender: brand.name, subject, text, html: frame(brand, content) }
 }
 
 /** Mail programs know tables and styles on the elements themselves, little else. */
@@ -66,7 +69,10 @@ function html(parts: TemplateStringsArray, ...values: (string | Markup | Markup[
 
 const particles = ['de', 'del', 'la', 'las', 'los', 'y']
 
+/** Mail programs make a link of whatever looks like an address. A name, which strangers choose, leads nowhere. */
+export const unlinked = (name: string) => name.replace(/:\/\/|@|[.。．｡](?=\p{L}{2})/gu, ' ')
+
 /** Names are stored in capitals: MARÍA DE LA O is María de la O. */
 export const proper = (name: string) =>
-  name.toLocaleLowerCase('es').replace(/\p{L}+/gu, (word, start: number) =>
+  unlinked(name).toLocaleLowerCase('es').replace(/\p{L}+/gu, (word, start: number) =>
     start > 0 && particles.includes(word) ? word : word.charAt(0).toLocaleUpperCase('es') + word.slice(1))

@@ -2,10 +2,14 @@ import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import nodemailer from 'nodemailer'
 import addressparser from 'nodemailer/lib/addressparser'
+import type { Services } from '../services'
 import type { Settings } from '../settings'
+import { admitMail } from './recipients'
 
 export interface Mail {
   to: string
+  /** Says nothing but what Korvana says to everybody: an address that nobody has confirmed gets no other mail. */
+  isFixed?: true
   /** The name that stands before the address of the settings, which most readers would not know. */
   sender?: string
   subject: string
@@ -16,31 +20,48 @@ export interface Mail {
 }
 
 export interface Mailer {
+  /** Refuses what this recipient may not get, or not so often. */
   send(mail: Mail): Promise<void>
 }
 
-/** Sends by the mail server of the settings; without one each mail becomes a file that mail programs open. */
-export function openMailer({ MAIL_URL, MAIL_FROM, DATA_DIR }: Settings): Mailer {
-  const [own] = addressparser(MAIL_FROM, { flatten: true })
-  const signed = ({ sender, ...mail }: Mail) =>
-    ({ ...mail, from: sender && own ? { name: sender, address: own.address } : MAIL_FROM })
-  if (MAIL_URL) {
-    // Somebody waits for most mails, and would for minutes if the mail server were silent.
-    const patience = 15_000
-    const waits = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
-    const transport = nodemailer.createTransport({ url: MAIL_URL, ...waits })
-    return { send: async (mail) => void (await transport.sendMail(signed(mail))) }
+type Letter = Omit<Mail, 'sender' | 'isFixed'> & { from: string | { name: string; address: string } }
+
+export function openMailer(settings: Settings, services: Pick<Services, 'db' | 'limits'>): Mailer {
+  const [own] = addressparser(settings.MAIL_FROM, { flatten: true })
+  const deliver = settings.MAIL_URL ? byServer(settings) : asFiles(settings)
+  return {
+    async send(mail) {
+      const takeBack = await admitMail(services, mail)
+      const { sender, isFixed: _, ...letter } = mail
+      const from = sender && own ? { name: sender, address: own.address } : settings.MAIL_FROM
+      await deliver({ ...letter, from }).catch((error: unknown) => {
+        takeBack()
+        throw error
+      })
+    },
   }
+}
+
+type Delivery = (letter: Letter) => Promise<unknown>
+
+function byServer({ MAIL_URL }: Settings): Delivery {
+  // Somebody waits for most mails, and would for minutes if the mail server were silent.
+  const patience = 15_000
+  const waits = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
+  const transport = nodemailer.createTransport({ url: MAIL_URL, ...waits })
+  return (letter) => transport.sendMail(letter)
+}
+
+/** Without a mail server each mail becomes a file that mail programs open. */
+function asFiles({ DATA_DIR }: Settings): Delivery {
   const folder = join(DATA_DIR, 'mail')
   const composer = nodemailer.createTransport({ streamTransport: true, buffer: true })
   let count = 0
-  return {
-    async send(mail) {
-      const { message } = await composer.sendMail(signed(mail))
-      await mkdir(folder, { recursive: true })
-      const file = join(folder, `${Date.now()}-${process.pid}-${count++}.eml`)
-      await writeFile(`${file}.part`, message)
-      await rename(`${file}.part`, file)
-    },
+  return async (letter) => {
+    const { message } = await composer.sendMail(letter)
+    await mkdir(folder, { recursive: true })
+    const file = join(folder, `${Date.now()}-${process.pid}-${count++}.eml`)
+    await writeFile(`${file}.part`, message)
+    await rename(`${file}.part`, file)
   }
 }

@@ -38,6 +38,7 @@ export const sheetMethods = {
       const { name: sender } = await brandOfTeam(context, caller.teamId)
       const letter = { sender, subject, text: asText(sheet), html: framed(sheet), attachments }
       await mail.send({ to: personalData.email, ...letter }).catch((error: unknown) => {
+        if (error instanceof Refusal) throw error
         console.error('Correo:', error)
         throw new Refusal('No hemos podido enviar el correo. Inténtalo de nuevo en unos minutos.')
       })

@@ -10,4 +10,5 @@ export default {
     },
   },
   resetPwd: { params: { token: 'any' }, query: { email: 'marta@cliente.example' } },
+  confirmEmail: { params: { proof: 'any' }, query: { email: 'marta@cliente.example' } },
 } satisfies Ways

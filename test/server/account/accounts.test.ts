@@ -171,7 +171,9 @@ describe('An invitation to a team', () => {
     const owner = await trainer(ownerEmail)
     const email = newEmail()
     const { url } = await owner.call('addGuest', invited(email))
-    expect(mailsTo(email, server.folder)).toMatchObject([{ links: [url] }])
+    const [mailed] = mailsTo(email, server.folder)[0]!.links
+    const proof = new URL(mailed!).searchParams.get('proof')!
+    expect(mailed).toBe(`${url}?proof=${proof}`)
     expect(mailsTo(email, server.folder)[0]!.body).not.toContain('<b>')
     const guestId = url.split('/').at(-1)!
     const reminderId = (await owner.call('addGuest', invited(email))).url.split('/').at(-1)!
@@ -188,13 +190,13 @@ describe('An invitation to a team', () => {
     await expect(stranger.call('createCollaborator', guestId)).rejects.toMatchObject(refused('ya no es válida'))
 
     await visitor.call('userSignup', email.toUpperCase(), password)
-    await visitor.call('createCollaborator', guestId)
+    await visitor.call('createCollaborator', guestId, proof)
     const account = (await accountOf(email))!
-    expect(account.roles).toEqual(['collaborator'])
+    expect(account).toMatchObject({ roles: ['collaborator'] })
+    expect(account.isUnconfirmed).toBeUndefined()
     const joined = (await db.professionals.findOne({ userId: account._id }))!
     expect(joined).toMatchObject({ guestId, subscriptionData: { teamProfessional: inviting?._id } })
-    await expect.poll(() => mailsTo(ownerEmail, server.folder).length).toBe(1)
-    expect(mailsTo(email, server.folder)).toHaveLength(3)
+    await expect.poll(() => mailsTo(email, server.folder)).toHaveLength(3)
 
     await visitor.signIn(email, password)
     await expect(visitor.call('addGuest', invited(newEmail()))).rejects.toMatchObject(refused('No tienes permiso'))

@@ -1,3 +1,4 @@
+import { proofOf } from '@/server/account/shared/confirmation'
 import { invitation, logo, picture } from '../files/samples'
 import { ownToken } from '../rights/people'
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
@@ -35,6 +36,19 @@ async function resetLink({ db, me }: Own): Promise<string> {
   return `${me.accountId}.${ownToken}`
 }
 
+/** The address with which somebody has signed up a moment ago. */
+const unconfirmed = fixture(async ({ insert, tag }) => {
+  const email = `nueva.${tag}@example.com`
+  const account = { email, emailKey: email, isUnconfirmed: true as const, password: '', roles: [], logins: [] }
+  await insert('accounts', { ...account, createdAt: longAgo })
+  return email
+})
+
+async function confirmation(own: Own): Promise<[string, string]> {
+  const email = await unconfirmed(own)
+  return [email, proofOf(own.services, email)]
+}
+
 const profile = { name: 'Laura', surname: 'Gil', phone: '600', birthdate: '1990-01-01' }
 
 export const methods: MethodSamples = {
@@ -49,8 +63,11 @@ export const methods: MethodSamples = {
   logout: [{ by: 'visitor' }, { by: 'member' }],
   changePassword: { by: 'member', args: () => [memberPassword, 'secreta'] },
   removeEmail: { by: 'member', args: ({ me }) => [me.email] },
-  addEmailClient: { by: 'client', args: ({ me }) => [me.email] },
-  addEmail: { by: 'trainer', args: ({ me }) => [me.email] },
+  addEmailClient: { by: 'client', args: ({ me }) => [me.email, memberPassword] },
+  addEmail: { by: 'trainer', args: ({ me }) => [me.email, memberPassword] },
+  sendConfirmation: { by: 'visitor', args: async (own) => [await unconfirmed(own)], open: 'The mail is his' },
+  confirmEmail: { by: 'visitor', args: confirmation, open: 'Only his mails prove an address', writes: ['accounts'] },
+  disownEmail: { by: 'visitor', args: confirmation, open: 'Only his mails prove an address', writes: ['accounts'] },
   sendResetPwdEmail: { by: 'visitor', args: ({ me }) => [me.email], open: 'The mail is his', writes: ['accounts'] },
   resetPassword: { by: 'visitor', args: async (own) => [await resetLink(own), 'secreta'] },
   addPlayerId: [{ by: 'visitor', args: () => [{}] }, { by: 'member', args: () => [{ playerId: 'teléfono' }] }],

@@ -1,7 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, it } from 'vitest'
-import type { Client } from '@/collections/clients'
+import type { Client, FirstAnswers } from '@/collections/clients'
 import { mailsTo } from '../../mails'
 import { unique } from '../support'
 import { longAgo, type Member, refused, testTeam } from '../team'
@@ -32,10 +32,12 @@ describe('A free sign-up', () => {
     ...healthy,
   } as const
 
-  async function signUp(professionalId: string, email = newEmail(), tags?: string[]): Promise<Client> {
+  async function signUp(
+    professionalId: string, email = newEmail(), tags?: string[], invited: Partial<FirstAnswers> = {},
+  ): Promise<Client> {
     const page = visitor()
     await page.call('userSignup', email, password)
-    await page.call('createClient', answers, professionalId, tags)
+    await page.call('createClient', { ...answers, ...invited }, professionalId, tags)
     const account = (await db.accounts.findOne({ emailKey: email.toLowerCase() }))!
     return (await db.clients.findOne({ userId: account._id }))!
   }
@@ -44,10 +46,11 @@ describe('A free sign-up', () => {
     // One race may go well by luck.
     for (let race = 0; race < 10; race++) {
       const [member, email, page] = [await newCollaborator('Bea'), newEmail(), visitor()]
-      await member.call('addGuest', { email, name: 'Eva', surname: 'Sanz', type: 'client' })
+      const { url } = await member.call('addGuest', { email, name: 'Eva', surname: 'Sanz', type: 'client' })
+      const invitation = new URL(url).searchParams.get('invitation')
       await page.call('userSignup', email, password)
       const [, removal] = await Promise.allSettled([
-        page.call('createClient', answers, owner.id),
+        page.call('createClient', { ...answers, invitation }, owner.id),
         owner.call('deleteCollaborator', member.id),
       ])
       const client = await db.clients.findOne({ 'personalData.email': email })
@@ -115,22 +118,45 @@ describe('A free sign-up', () => {
     await expect.poll(() => mailsTo(client.personalData.email, server.folder)).toHaveLength(1)
   })
 
-  it('brings an invited client to the collaborator who has invited him', async () => {
-    const email = newEmail()
+  const nothing = () => ({})
+  const linkOf = (link: string) => {
+    const { searchParams } = new URL(link)
+    return { invitation: searchParams.get('invitation') ?? undefined, proof: searchParams.get('proof') ?? undefined }
+  }
+
+  it.each<[how: string, given: (handedOn: string, mailed: string) => Partial<FirstAnswers>, isConfirmed: boolean]>([
+    ['by the link that his trainer hands on', (handedOn) => linkOf(handedOn), false],
+    ['by the link of the mail', (_, mailed) => linkOf(mailed), true],
+    ['once he has confirmed his address', nothing, false],
+  ])('brings an invited client to the collaborator who has invited him %s', async (_, given, isConfirmed) => {
+    const [email, collaborator] = [newEmail(), await newCollaborator('Bea')]
+    const invited = email.replace('eva', 'Eva')
     const invitation = { name: 'Eva', surname: 'Sanz', type: 'client', plan: 'invitation' } as const
-    await collaborator.call('addGuest', { ...invitation, email: email.toUpperCase() })
+    const { url } = await collaborator.call('addGuest', { ...invitation, email: invited })
     await collaborator.call('addGuest', { ...invitation, email: newEmail() })
     const names = await listOf(collaborator)
     await collaborator.subscribe('allGuests', 'client')
+    const followed = () => collaborator.cache.collection('guests').find().map(({ enrolledAt }) => !!enrolledAt).sort()
     const questions = [{ question: '¿Corres?' }]
     await collaborator.call('addFormQuestions', { name: 'Suyo', automatic: true, questions })
-    const client = await signUp(owner.id, email)
-    expect(client.subscriptionData.collaboratorId).toEqual([collaborator.id])
+
+    const [mail] = mailsTo(invited, server.folder)
+    const { _id, personalData } = await signUp(owner.id, email, undefined, given(url, mail!.links[0]!))
+    expect(!personalData.isEmailUnconfirmed).toBe(isConfirmed)
     await expect(owner.call('addGuest', { ...invitation, email })).rejects.toMatchObject(refused('ya es cliente'))
-    expect(client.personalData.initialForm).toEqual([{ question: '¿Corres?', answer: '' }])
+    if (given === nothing) {
+      // So far he may be anybody who knows that she is invited.
+      expect([(await stored(_id)).subscriptionData.collaboratorId, followed()]).toEqual([[], [false, false]])
+      await expect.poll(() => mailsTo(email, server.folder)).toHaveLength(1)
+      const link = new URL(mailsTo(email, server.folder)[0]!.links[0]!)
+      await visitor().call('confirmEmail', email, link.pathname.split('/').at(-1)!)
+    }
+    expect(await stored(_id)).toMatchObject({
+      personalData: { initialForm: [{ question: '¿Corres?', answer: '' }] },
+      subscriptionData: { collaboratorId: [collaborator.id] },
+    })
     await expect.poll(names).toContain('Eva')
-    const guests = () => collaborator.cache.collection('guests').find()
-    await expect.poll(() => guests().map(({ enrolledAt }) => !!enrolledAt).sort()).toEqual([false, true])
+    await expect.poll(followed).toEqual([false, true])
   })
 
   it('gives the last place to one of those who want it, and the other can try again', async () => {

@@ -1,6 +1,6 @@
 import { now } from '@/collections/types'
 import { signedUp } from '../account/samples'
-import { picture } from '../files/samples'
+import { invitation, picture } from '../files/samples'
 import { addon } from '../payments/samples'
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { longAgo } from '../team'
@@ -33,7 +33,12 @@ export const methods: MethodSamples = {
   checkEmailNotExist: { ...signUp, args: ({ client }) => [client.email] },
   checkVacancies: { ...signUp, args: ({ owner }) => [owner.id] },
   saveLead: { ...signUp, args: ({ owner }) => ['ana@example.com', 'Ana', 'Gil', owner.id], writes: ['leads'] },
-  createClient: { ...signUp, before: signedUp, args: ({ owner }) => [answers, owner.id], writes: ['clients'] },
+  createClient: {
+    ...signUp,
+    before: signedUp,
+    args: async (own) => [{ ...answers, invitation: await invitation(own) }, own.owner.id],
+    writes: ['clients'],
+  },
 
   updateClientAccount: {
     by: 'member',

@@ -3,6 +3,7 @@ import {
 } from '@/server/demo/payments/standIn/catalogue'
 import { addInvoice, pay } from '@/server/demo/payments/standIn/invoices'
 import { subscribe } from '@/server/demo/payments/standIn/subscriptions'
+import { invitation } from '../files/samples'
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { newSignUp } from './shop'
 import { testCards, testStripe } from './stripe'
@@ -71,6 +72,8 @@ const buying = {
   writes: ['orders', 'accounts', 'clients'],
 } satisfies MethodSamples['createSubscriptionIntent']
 
+const invited = async (own: Own) => ({ ...newSignUp(), invitation: await invitation(own) })
+
 export const methods: MethodSamples = {
   startAccountConnection: { by: 'owner', args: () => ['estado', 'https://example.com/pagos'] },
   expressAccountConnection: {
@@ -124,7 +127,7 @@ export const methods: MethodSamples = {
   },
   createSubscriptionIntent: [
     { ...buying, args: async (own) => [
-      { id: (await shop(own.team)).cheap.id }, own.owner.id, newSignUp(), await setup(own.team),
+      { id: (await shop(own.team)).cheap.id }, own.owner.id, await invited(own), await setup(own.team),
     ] },
     { by: 'client', args: async ({ team, owner }) => [
       { id: (await shop(team)).cheap.id }, owner.id, undefined, await setup(team),
@@ -132,7 +135,7 @@ export const methods: MethodSamples = {
   ],
   createInvoiceAddonIntent: [
     { ...buying, args: async (own) => [
-      { _id: await addon(own), price: '30' }, own.owner.id, await setup(own.team), null, null, newSignUp(),
+      { _id: await addon(own), price: '30' }, own.owner.id, await setup(own.team), null, null, await invited(own),
     ] },
     { by: 'client', args: async ({ team, owner }) => [
       { _id: await ownersAddon(team), price: '30' }, owner.id, await setup(team),

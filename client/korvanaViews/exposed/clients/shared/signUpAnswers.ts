@@ -18,6 +18,9 @@ export interface SignUpAnswers extends Record<HealthField, 'si' | 'no'> {
   weight: string
   /** Centimetres. */
   height: string
+  /** From the link of an invitation: which it is, and that it was read at this address. */
+  invitation?: string
+  proof?: string
 }
 
 /** The health questions, in their order. */
@@ -25,7 +28,7 @@ export const healthFields = ['parq1', 'parq2', 'parq3', 'parq4', 'parq5', 'parq6
 type HealthField = (typeof healthFields)[number]
 
 /** Fields that have to be filled in. */
-export type SignUpField = Exclude<keyof SignUpAnswers, 'gender' | 'target'>
+export type SignUpField = Exclude<keyof SignUpAnswers, 'gender' | 'target' | 'invitation' | 'proof'>
 
 /** The terms have to be accepted too, but are not handed on. */
 export type AskedField = SignUpField | 'terms'

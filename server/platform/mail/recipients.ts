@@ -1,0 +1,27 @@
+import { Refusal } from '@/both/caller'
+import { limit } from '../limits'
+import type { Services } from '../services'
+import type { Mail } from './mailer'
+
+/** Who may get which mail, and how many. Whoever sends one has no say in it. */
+
+/** E-mail addresses are stored as they were typed, and compared by their key. */
+export const emailKey = (email: string) => email.trim().toLowerCase()
+
+const reason = 'Esta dirección ha recibido muchos correos.'
+const letters = limit('mails to a person', { most: 60, per: 'day', reason })
+/** Counted apart, so that nobody can use up the mails by which an owner comes back to his account. */
+const fixedLetters = limit('fixed letters to a person', { most: 15, per: 'day', reason })
+
+const unconfirmed = 'Esta persona aún no ha confirmado su email, así que no recibe correos. En la app sí lo ve todo.'
+
+/** Counts the mail, or refuses it. Gives the way to take it back when it could not be sent. */
+export async function admitMail(
+  { db, limits }: Pick<Services, 'db' | 'limits'>, { to, isFixed }: Mail,
+): Promise<() => void> {
+  const key = emailKey(to)
+  if (isFixed) return limits.count(fixedLetters(key))
+  const account = await db.accounts.findOne({ emailKey: key }, ['isUnconfirmed'])
+  if (!account || account.isUnconfirmed) throw new Refusal(unconfirmed)
+  return limits.count(letters(key))
+}
