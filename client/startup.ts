@@ -4,6 +4,7 @@ import { forgetPage, keepPage } from '@/client/platform/device/worker'
 import { loadAlerts } from '@/client/platform/dialogs/alerts'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
 import { ask, sendLeftCalls } from '@/client/platform/line/calls'
+import { endLeftLogins } from '@/client/platform/line/leftLogins'
 import { connection } from '@/client/platform/line/page'
 import { mindMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
@@ -36,6 +37,7 @@ onLogout(forgetPage)
 setToastPosition('bottom-right')
 reportActivity()
 void sendLeftCalls()
+endLeftLogins()
 mindMissingFiles(router)
 
 void surroundings().then((phone) => {

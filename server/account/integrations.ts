@@ -39,5 +39,5 @@ export const integrationMethods = {
     context.limits.count(syncs(teamId))
     await context.commit()
     return { declined: await syncClients(context, teamId) }
-  }, { unordered: true }),
+  }, { unordered: true, fleeting: true }),
 }

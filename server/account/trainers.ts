@@ -22,7 +22,7 @@ export const teamMethods = {
     expectOwn(teamId, caller.teamId)
     const manager = await db.professionals.get(caller.teamId)
     return manager && pick(manager, managerFields)
-  }),
+  }, { fleeting: true }),
 
   /** The members of the caller's team, the oldest first, with how many clients each has and how they comply. */
   allCollaborators: method('owner', [optional(id)], async (context, accountId) => {
@@ -39,7 +39,7 @@ export const teamMethods = {
       member.subscriptionData.compliance = compliance.get(member._id) ?? member.subscriptionData.compliance
       return { ...pick(member, memberFields), calculatedClients: counts.get(member._id) ?? none }
     })
-  }),
+  }, { fleeting: true }),
 }
 
 const subdomain = optional(text(100))

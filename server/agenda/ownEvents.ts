@@ -28,5 +28,5 @@ export const ownEventMethods = {
     await db.professionals.update(caller.trainerId, ({ notifications }) => {
       if (notifications) notifications.task = false
     })
-  }),
+  }, { fleeting: true }),
 }

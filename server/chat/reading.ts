@@ -15,7 +15,7 @@ export const readingMethods = {
       await changeRead(context, readerId, partnerId, true)
       await context.db.messages.updateAll(unseen(partnerId, readerId), (message) => void (message.seen = true))
     })
-  }),
+  }, { fleeting: true }),
 
   /** A reminder for the trainer himself: his partner still sees that he has read. */
   markUnreadMessage: method('trainer', [id, id, optional(id)], async (context, trainerId, partnerId) => {

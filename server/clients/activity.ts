@@ -4,6 +4,7 @@ import { clientOf, reachable } from '@/both/rights'
 import { type Condition, from, missing, oneOf, type Selector } from '@/both/selector'
 import type { RecentTask } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
+import { now } from '@/collections/types'
 import { id, instant, text } from '@/server/platform/arguments'
 import type { ServerStore } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
@@ -16,13 +17,16 @@ import { withoutTasks } from './shared/teamClients'
 
 export const activityMethods = {
   getClientsWithoutPlanification: method('trainer', [], (context) =>
-    withoutTasks(context, { ...reachable(context.caller), 'subscriptionData.archived': missing })),
+    withoutTasks(context, { ...reachable(context.caller), 'subscriptionData.archived': missing }), { fleeting: true }),
 
   updateLastCalEventCompleted: method('client', [id], async (context, clientId) => {
     await changeClient(context, clientId, markActive)
   }),
 
-  /** Tells the trainers of an activity that the client has just stored; a page cannot tell of one that is not there. */
+  /**
+   * Tells the trainers of an activity that the client has stored, unless they have heard of it as it was stored. A page
+   * cannot tell of one that is not there.
+   */
   registerActivityTaskForClient: method(
     'client',
     [id, z.object({ title: text(500), date: instant })],
@@ -30,7 +34,8 @@ export const activityMethods = {
       await clientOf(context.db, context.caller, clientId)
       const logged = { clientId, type: 'registerActivity', title, date } as const
       const [event] = await context.db.calEvents.sorted(logged, '-createdAt', 1)
-      if (event) await insertRecentTask(context, { _id: clientId }, event)
+      const heard = { clientId, type: 'registerActivity', text: title, date: from(event?.createdAt ?? now()) } as const
+      if (event && !await context.db.recentTasks.count(heard)) await insertRecentTask(context, { _id: clientId }, event)
     },
   ),
 }

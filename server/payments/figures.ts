@@ -37,7 +37,7 @@ export const figureMethods = {
     waiting,
   ),
 
-  countAllClients: method('owner', [], (context) => teamCounts(context, context.caller.teamId)),
+  countAllClients: method('owner', [], (context) => teamCounts(context, context.caller.teamId), { fleeting: true }),
 
   /** As typed; -1 for no limit. */
   modifyMaxActiveClients: method('owner', [z.union([text(20), z.number()])], async ({ db, caller }, typed) => {

@@ -1,12 +1,15 @@
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
 import { expectPictures } from '@/both/namedFiles'
+import { markActive } from '@/both/people'
 import { clientOf } from '@/both/rights'
 import { picturesOf } from '@/both/training/items'
 import { expectUnchanged } from '@/both/versions'
 import type { CalEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import { changeSession, checkSession, takeOut } from '@/server/agenda/shared/sessions'
+import { changeClient } from '@/server/clients/shared/change'
+import { insertRecentTask } from '@/server/clients/shared/recentTasks'
 import { id, instant, opened, optional } from '@/server/platform/arguments'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
 import { changeEvent, eventOf, eventsOf, type KnownEvent } from './eventOf'
@@ -35,7 +38,9 @@ export const eventMethods = {
         const { timeHour, timeMinute, timeSecond, distance, calories } = given.payload
         expectFigures([timeHour, timeMinute, timeSecond], distance, calories)
         const activity = { ...given, ...common, professionalId: caller.teamId, text: '', completed: true } as const
-        return (await db.calEvents.insert(activity))._id
+        const event = await db.calEvents.insert(activity)
+        await insertRecentTask(context, await changeClient(context, given.clientId, markActive), event)
+        return event._id
       }
 
       if (caller.kind !== 'trainer') throw notAllowed()

@@ -80,8 +80,8 @@ export interface Method<I extends readonly unknown[] = readonly unknown[], R = u
   /** It sets the connection's identity, or answers with a secret: it is not remembered, and runs anew. */
   anew?: boolean
   /**
-   * It counts only now: it reads, pays, or takes a secret. Pages do not keep it on the device until it is answered, and
-   * call it by `ask`.
+   * It counts only now: it reads, notes what has been seen, pays, or takes a secret. Pages do not keep it on the device
+   * until it is answered, and call it by `ask`.
    */
   fleeting?: boolean
   /** It takes what trainers write for weeks, such as whole programs. Others take short messages only. */

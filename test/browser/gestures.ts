@@ -48,3 +48,11 @@ export async function withFailingLine(page: Page): Promise<() => void> {
   await page.reload()
   return () => void (hears = false)
 }
+
+/** As a phone ends it: without a word to the page. */
+export async function crash(page: Page): Promise<void> {
+  const inspector = await page.context().newCDPSession(page)
+  const ended = new Promise((resolve) => page.once('crash', resolve))
+  void inspector.send('Page.crash').catch(() => {})
+  await ended
+}

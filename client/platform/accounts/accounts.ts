@@ -3,7 +3,8 @@ import { noAccountYet } from '@/both/rules'
 import type { Role } from '@/collections/people'
 import { ask, sendLeftCalls } from '../line/calls'
 import { forgetFeeds } from '../line/feeds'
-import { cache, currentLogin, keepLogin } from '../line/page'
+import { leaveLogin } from '../line/leftLogins'
+import { cache, connection, currentLogin, keepLogin } from '../line/page'
 import { subscribe } from '../line/subscriptions'
 import { reasonOf } from '../reason'
 import { forgetAccount } from '../state'
@@ -75,4 +76,10 @@ export async function signIn(email: string, password: string): Promise<void> {
   void sendLeftCalls()
 }
 
-export const signOut = (): Promise<void> => ask('logout')
+/** This device forgets him at once, with or without a line. */
+export function signOut(): void {
+  const login = currentLogin()
+  keepLogin(undefined)
+  if (login) leaveLogin(login)
+  connection.leave()
+}

@@ -1,6 +1,7 @@
 import type { default as SweetAlert, SweetAlertIcon, SweetAlertOptions, SweetAlertResult } from 'sweetalert2'
+import { waitingCalls } from '../line/outbox'
 import { addLayer } from './layers'
-import { toastError } from './toasts'
+import { dismissErrors, toastError, toastSuccess } from './toasts'
 
 interface Message {
   title?: string
@@ -31,6 +32,10 @@ export async function alertMessage(message: string | Message): Promise<void> {
 
 /** Says something that went well, or not, and goes by itself. */
 export async function alertTimed({ closeAfter = 1500, ...message }: Message & { closeAfter?: number }): Promise<void> {
+  if (!message.icon) {
+    if (waitingCalls.value) return toastSuccess('')
+    dismissErrors()
+  }
   await show({ icon: 'success', ...message }, { showConfirmButton: false, timer: closeAfter })
 }
 

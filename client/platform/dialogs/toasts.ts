@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { waitingCalls } from '../line/outbox'
 import { reasonOf } from '../reason'
 
 export type ToastKind = 'success' | 'info' | 'warning' | 'error'
@@ -26,9 +27,26 @@ export function toast(
   text: string,
   { kind = 'info', position = usualPosition }: { kind?: ToastKind; position?: ToastPosition } = {},
 ): void {
+  if (kind === 'success') dismissErrors()
+  const same = toasts.value.find((each) => each.text === text && each.kind === kind && each.position === position)
+  if (same) {
+    hold(same)
+    return dismissSoon(same)
+  }
   const shown = { id: ++count, text, kind, position }
   toasts.value = [...toasts.value, shown]
   dismissSoon(shown)
+}
+
+/** Tells that something went well. While it only waits for a line, that would not be true. */
+export function toastSuccess(text: string): void {
+  if (waitingCalls.value) toast('El cambio está a salvo en este dispositivo. Se enviará en cuanto haya conexión.')
+  else toast(text, { kind: 'success' })
+}
+
+/** What has gone well since speaks for itself. */
+export function dismissErrors(): void {
+  for (const shown of toasts.value) if (shown.kind === 'error') dismiss(shown)
 }
 
 /** Tells why something failed, and logs the error. */

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { changeKept, keep, kept } from '../device/database'
 import type { Origin } from '../line/outbox'
 
@@ -18,7 +19,7 @@ export interface KeptDraft {
 /** Long enough for a holiday, and no diary of somebody who never comes back. */
 const keptFor = 30 * 24 * 3_600_000
 
-const drafts = new Map<string, KeptDraft>()
+const drafts = shallowReactive(new Map<string, KeptDraft>())
 
 /** The tabs of a browser know of each other's drafts. */
 const otherTabs = new BroadcastChannel('drafts')
@@ -63,10 +64,12 @@ export function dropDraft(key: string): void {
   otherTabs.postMessage([key])
 }
 
-/** What was sent and refused is a draft again, unless a newer one stands there. Says whether it is. */
+/** What was sent and refused is a draft again, unless a newer one stands there: only texts join. Says whether it is. */
 export async function giveBack({ draft, ...held }: Origin, refusal: string): Promise<boolean> {
   await draftsReady
-  if (keptDraft(draft)) return false
-  keepDraft(draft, { ...held, refusal })
+  const newer = keptDraft(draft)?.value
+  if (newer !== undefined && (typeof newer !== 'string' || typeof held.value !== 'string')) return false
+  const value = typeof newer === 'string' ? `${String(held.value)}\n${newer}` : held.value
+  keepDraft(draft, { ...held, value, refusal })
   return true
 }

@@ -1,12 +1,15 @@
+import { watch } from 'vue'
+import { outcomeUnknown } from '@/both/messages'
 import type { Methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
 import { busy } from '../dialogs/busy'
 import { toast } from '../dialogs/toasts'
 import { giveBack } from '../drafts/kept'
 import { reasonOf } from '../reason'
-import { type KeptCall, leftCalls, outbox } from './outbox'
+import { online } from './online'
+import { countLate, currentOrigin, dropCall, keepCall, type KeptCall, leftCalls, outbox } from './outbox'
 import { cache, connection, currentLogin } from './page'
-import { callAgain, callAtOnce, isUnderWay } from './provisional'
+import { callAtOnce, carryThrough, isUnderWay, newCall } from './provisional'
 
 export type MethodName = keyof Methods
 export type Input<N extends MethodName> = Methods[N] extends Method<infer I, unknown> ? I : never
@@ -19,23 +22,82 @@ type KeptName = Exclude<MethodName, FleetingName>
 
 const page = { cache, connection, login: currentLogin }
 
+/** From the press on it is safe, so nobody has to sit before it for longer. */
+const patience = 2000
+/** A call may be the very reason why a page ends. */
+const mostPages = 10
+
 /**
  * Calls a method of the server. What it is to change stays on the device until the server has answered, whatever
  * happens to the page. A failure is a `CallError`, whose `reason` can be shown.
+ *
+ * Where the answer takes its time, or there is no line, the screen goes on without one. What is refused after that is
+ * told by itself, and its content lies where it was written (`sentFrom`).
  */
-export const call = async <N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N>> =>
-  (await callAtOnce({ ...page, outbox }, name, args)) as Answer<N>
+export async function call<N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N> | undefined> {
+  const { kept, stored, answer } = send(name, args)
+  if (!kept || !await isSlow(kept, answer)) return (await answer) as Answer<N>
+  answer.catch((error: unknown) => tellRefusal(kept.from, error))
+  await stored
+  return undefined
+}
+
+/** The same for a screen that can do nothing without the answer. */
+export async function callForAnswer<N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N>> {
+  const { kept, answer } = send(name, args)
+  if (kept) void isSlow(kept, answer)
+  return (await answer) as Answer<N>
+}
 
 /** The same for what counts only while this page waits for it. */
 export const ask = async <N extends FleetingName>(name: N, ...args: Input<N>): Promise<Answer<N>> =>
   (await callAtOnce(page, name, args)) as Answer<N>
 
 /** The same, while the page is blocked by its spinner. */
-export const busyCall = <N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N>> =>
+export const busyCall = <N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N> | undefined> =>
   busy(call(name, ...args))
 
 export const busyAsk = <N extends FleetingName>(name: N, ...args: Input<N>): Promise<Answer<N>> =>
   busy(ask(name, ...args))
+
+interface Sent {
+  answer: Promise<unknown>
+  kept?: KeptCall
+  stored?: Promise<void>
+}
+
+function send(name: string, args: readonly unknown[]): Sent {
+  const accountId = currentLogin()?.accountId
+  if (!accountId) return { answer: callAtOnce(page, name, args) }
+  const kept: KeptCall = { ...newCall(name, args), accountId, from: currentOrigin() }
+  const stored = keepCall(kept)
+  return { kept, stored, answer: carryThrough({ ...page, outbox }, kept) }
+}
+
+/** Whether the answer takes its time, or there is no line to bring it. */
+async function isSlow({ seed }: KeptCall, answer: Promise<unknown>): Promise<boolean> {
+  let stop = () => {}
+  const isLate = await new Promise<boolean>((resolve) => {
+    answer.then(() => resolve(false), () => resolve(false))
+    const timer = setTimeout(resolve, patience, true)
+    const stopWatching = watch(online, (isOnline) => isOnline || resolve(true), { immediate: true })
+    stop = () => {
+      clearTimeout(timer)
+      stopWatching()
+    }
+  })
+  stop()
+  if (isLate && isUnderWay(seed)) countLate(seed)
+  return isLate
+}
+
+/** The screen that would have heard it is gone, or has gone on: what was entered lies in its form again. */
+export async function tellRefusal(from: KeptCall['from'], error: unknown): Promise<void> {
+  const reason = reasonOf(error)
+  const isBack = from && await giveBack(from, reason)
+  const where = isBack ? ' Lo que escribiste está de nuevo en su sitio.' : ''
+  toast(`No se ha guardado ${from?.what ?? 'un cambio'}: ${reason}${where}`, { kind: 'error' })
+}
 
 /** Sends what an earlier page has left behind. */
 export async function sendLeftCalls(): Promise<void> {
@@ -43,13 +105,13 @@ export async function sendLeftCalls(): Promise<void> {
   if (!accountId) return
   for (const left of await leftCalls(accountId)) {
     if (isUnderWay(left.seed)) continue
-    callAgain({ ...page, outbox }, left).catch((error: unknown) => tellRefusal(left, reasonOf(error)))
+    if ((left.pages ?? 0) >= mostPages) {
+      void dropCall(left.seed)
+      void tellRefusal(left.from, { reason: outcomeUnknown })
+      continue
+    }
+    const answer = carryThrough({ ...page, outbox }, left, true)
+    answer.catch((error: unknown) => tellRefusal(left.from, error))
+    void isSlow(left, answer)
   }
-}
-
-/** The screen that would have heard it is gone: what was entered lies in its form again. */
-async function tellRefusal({ from }: KeptCall, reason: string): Promise<void> {
-  const isBack = from && await giveBack(from, reason)
-  const where = isBack ? ' Lo que escribiste está de nuevo en su formulario.' : ''
-  toast(`No se ha guardado ${from?.what ?? 'un cambio'}: ${reason}${where}`, { kind: 'error' })
 }

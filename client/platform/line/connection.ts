@@ -45,8 +45,10 @@ interface Call {
   /** Who was signed in when it was sent: the server knows it again only as his. */
   accountId?: string
   /** For a call that the server can tell from all others: its message when it is sent again, and how often it was. */
-  repeat?: { message: string; count: number; until: number }
+  repeat?: { message: string; count: number; tries: number; until: number }
   kept?: Kept
+  /** The device knows that this page has sent it. */
+  isNoted?: boolean
   answer(value: unknown): void
   refuse(error: CallError): void
 }
@@ -56,7 +58,9 @@ interface Kept {
   accountId: string
   /** It has gone out before, from this page or an earlier one. */
   sentAt?: number
-  /** Told before it first goes out. */
+  /** An earlier page has left it behind: nobody sits before this one to be told. */
+  isLeft: boolean
+  /** Told before this page first sends it. */
   sent(at: number): void
 }
 
@@ -82,7 +86,7 @@ interface Opened {
 
 type Message =
   | ['answer', number, unknown?]
-  | ['refused', number, string]
+  | ['refused', number, string, isPassing?: boolean]
   | ['ready', number, Parameters<Cache['replace']>[1]]
   | ['set', number, number, Document]
   | ['edit', number, number, string, Edit[]]
@@ -93,11 +97,16 @@ type Message =
 const remembered = 23 * 3_600_000
 /** A call may be the very reason why the line breaks. */
 const mostRepeats = 8
+/** While the server is in trouble: some two minutes, and some seconds for what somebody sits before. */
+const mostTries = { kept: 8, fleeting: 3 }
 const longestWait = 10_000
+const longestPause = 30_000
 const quiet = 20_000
 const patience = 8_000
-/** With a line that has probably died, while somebody waits. */
+/** With a line that has probably died, and before a silent one is asked while a call waits for its answer. */
 const impatience = 2_000
+/** What has just been sent holds up the question whether the server is there: on a bad line, by so many bytes a ms. */
+const slowest = 10
 
 /** A character takes three bytes at most. */
 const isTooLong = (message: string) => 3 * message.length > longestMessage && new Blob([message]).size > longestMessage
@@ -111,6 +120,9 @@ export class Connection {
   private pulse?: ReturnType<typeof setTimeout>
   private stopped = false
   private lastSign = 0
+  /** Sent since then. */
+  private unheard = 0
+  private isAsked = false
   /** The sign-in under way. Calls wait for its answer, since the server takes only short ones of a visitor. */
   private signingIn?: Call
   private count = 0
@@ -133,7 +145,8 @@ export class Connection {
       if (isTooLong(message)) return refuse(new CallError(tooLong))
       const call: Call = { name, message, sent: false, answer, refuse, kept, accountId: kept?.accountId }
       const repeated = `${message.slice(0, -1)},true]`
-      if (seed) call.repeat = { message: repeated, count: 0, until: (kept?.sentAt ?? Date.now()) + remembered }
+      const until = (kept?.sentAt ?? Date.now()) + remembered
+      if (seed) call.repeat = { message: repeated, count: 0, tries: 0, until }
       // The server looks first whether it has this one already.
       if (kept?.sentAt) Object.assign(call, { message: repeated })
       this.calls.set(id, call)
@@ -175,6 +188,20 @@ export class Connection {
     if (this.online) this.check(1000)
   }
 
+  /**
+   * Whoever was signed in has gone: what he has not sent is no longer this page's, and what he was given is not for the
+   * next one. The server takes him for signed in on this line, so a new one is made.
+   */
+  leave(): void {
+    this.drop()
+    for (const id of this.calls.keys()) this.putBy(id)
+    for (const [id, opened] of this.opened) {
+      opened.isAnswered = true
+      this.options.cache.replace(id, [])
+    }
+    this.connect()
+  }
+
   stop(): void {
     this.stopped = true
     clearTimeout(this.retry)
@@ -213,7 +240,8 @@ export class Connection {
     const id = ++this.count
     const message = JSON.stringify(['call', id, 'resume', [accountId, token]])
     const answer = (holds: unknown) => void (holds || this.options.loginEnded())
-    const call: Call = { name: 'resume', message, sent: false, answer, refuse: () => {} }
+    // A server in trouble has not said that the login is over: what waits must not go out as a visitor's.
+    const call: Call = { name: 'resume', message, sent: false, answer, refuse: () => this.drop() }
     this.calls.set(id, call)
     this.transmit(id, call)
   }
@@ -267,34 +295,47 @@ export class Connection {
     if (call.name === 'resume' || call.name === 'login') this.signingIn = call
     call.sent = true
     call.accountId = this.options.login()?.accountId
-    if (call.kept && !call.kept.sentAt) {
-      call.kept.sentAt = Date.now()
-      if (call.repeat) call.repeat.until = Date.now() + remembered
+    if (call.kept && !call.isNoted) {
+      if (!call.kept.sentAt && call.repeat) call.repeat.until = Date.now() + remembered
+      call.kept.sentAt ??= Date.now()
       call.kept.sent(call.kept.sentAt)
+      call.isNoted = true
     }
     this.socket?.send(call.message)
+    this.unheard += call.message.length
+    if (!this.isAsked) this.rest()
   }
 
-  /** After a silence the server is asked whether it is still there. */
   private listen(): void {
     this.lastSign = Date.now()
-    clearTimeout(this.pulse)
-    this.pulse = setTimeout(() => this.check(), quiet)
+    this.unheard = 0
+    this.isAsked = false
+    this.rest()
   }
 
-  private check(within = patience): void {
+  /** After a silence the server is asked whether it is still there: soon, while a call waits for its answer. */
+  private rest(): void {
+    clearTimeout(this.pulse)
+    const isAwaited = [...this.calls.values()].some(({ sent }) => sent)
+    this.pulse = setTimeout(() => this.check(isAwaited ? 2 * impatience : patience), isAwaited ? impatience : quiet)
+  }
+
+  private check(within: number): void {
+    this.isAsked = true
     this.socket?.send('["ping"]')
-    this.expectSign(within)
+    this.expectSign(within + this.unheard / slowest)
   }
 
   /** A line without a sign of life is given up and made anew: browsers would wait for minutes. */
   private expectSign(within = patience): void {
     clearTimeout(this.pulse)
-    this.pulse = setTimeout(() => {
-      const { socket } = this
-      this.lost()
-      socket?.close()
-    }, within)
+    this.pulse = setTimeout(() => this.drop(), within)
+  }
+
+  private drop(): void {
+    const { socket } = this
+    this.lost()
+    socket?.close()
   }
 
   private receive(messages: Message[]): void {
@@ -325,9 +366,24 @@ export class Connection {
           this.end(message[1], (call) => call.answer(message[2]))
           break
         case 'refused':
-          this.end(message[1], (call) => call.refuse(new CallError(message[2])))
+          if (!message[3] || !this.tryLater(message[1])) {
+            this.end(message[1], (call) => call.refuse(new CallError(message[2])))
+          }
       }
     }
+  }
+
+  /** Too much at once, or a server in trouble, says nothing about the call itself. */
+  private tryLater(id: number): boolean {
+    const call = this.calls.get(id)
+    if (!call?.repeat || call === this.signingIn) return false
+    if (!call.kept?.isLeft && call.repeat.tries >= mostTries[call.kept ? 'kept' : 'fleeting']) return false
+    Object.assign(call, { message: call.repeat.message, sent: false })
+    setTimeout(() => {
+      // A new line may have taken it along.
+      if (this.online && !call.sent && this.calls.has(id)) this.transmit(id, call)
+    }, Math.min(1000 * 2 ** call.repeat.tries++, longestPause))
+    return true
   }
 
   private end(id: number, tell: (call: Call) => void): void {
@@ -337,6 +393,6 @@ export class Connection {
     tell(call)
     if (call !== this.signingIn) return
     this.signingIn = undefined
-    this.transmitWaiting()
+    if (this.online) this.transmitWaiting()
   }
 }

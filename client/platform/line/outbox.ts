@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { computed, shallowReactive } from 'vue'
 import { keep, kept } from '../device/database'
 import type { KeptDraft } from '../drafts/kept'
 
@@ -17,6 +17,8 @@ export interface KeptCall {
    * wait for weeks.
    */
   sentAt?: number
+  /** How many pages have sent it. */
+  pages?: number
   /** Where its content goes back to, should nobody wait for the answer any more when it is refused. */
   from?: Origin
 }
@@ -49,16 +51,31 @@ export function currentOrigin(): KeptCall['from'] {
 }
 
 export interface Outbox {
-  keep(call: KeptCall): void
-  done(seed: string): void
+  sent(call: KeptCall): void
+  /** One that is put by stays on the device. */
+  ended(seed: string, isPutBy: boolean): void
 }
 
-/** How many calls of this page have no answer yet. */
-export const waitingCalls = ref(0)
+/** Those whose answer takes so long that nobody sits before the page for it any more. */
+const late = shallowReactive(new Set<string>())
+
+/** The text of the sign that something waits. */
+export const waitingText = computed(() => `${late.size} ${late.size === 1 ? 'cambio' : 'cambios'} por enviar`)
+
+/** How many changes this page has yet to bring to the server. One that is answered at once never counts. */
+export const waitingCalls = computed(() => late.size)
+
+export const countLate = (seed: string): void => void late.add(seed)
+
+export const keepCall = (call: KeptCall): Promise<void> => keep('calls', call.seed, call)
+export const dropCall = (seed: string): Promise<void> => keep('calls', seed, undefined)
 
 export const outbox: Outbox = {
-  keep: (call) => void keep('calls', call.seed, call),
-  done: (seed) => void keep('calls', seed, undefined),
+  sent: (call) => void keepCall({ ...call, pages: (call.pages ?? 0) + 1 }),
+  ended(seed, isPutBy) {
+    late.delete(seed)
+    if (!isPutBy) void dropCall(seed)
+  },
 }
 
 /** What an earlier page of this account has left behind, and what another tab is sending right now: it does no harm. */

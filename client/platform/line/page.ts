@@ -32,8 +32,10 @@ export function keepLogin(next: Login | undefined): void {
 
 export const cache = new Cache()
 
+export const openSocket = () => new WebSocket(`${location.origin.replace(/^http/, 'ws')}/socket`)
+
 export const connection = new Connection({
-  open: () => new WebSocket(`${location.origin.replace(/^http/, 'ws')}/socket`),
+  open: openSocket,
   cache,
   login: currentLogin,
   loginEnded: () => keepLogin(undefined),
@@ -47,6 +49,12 @@ addEventListener('offline', () => {
 addEventListener('online', () => {
   hasNetwork.value = true
   connection.reconnect()
+})
+// Signed out in another tab, which the server may not have heard yet.
+addEventListener('storage', ({ key, newValue }) => {
+  if (key !== loginKey || newValue || !login) return
+  login = undefined
+  connection.leave()
 })
 document.addEventListener('visibilitychange', () => {
   if (!document.hidden) connection.reconnect()

@@ -4,7 +4,7 @@ import type { Store } from '@/both/store'
 import { randomId } from '../randomId'
 import type { Cache } from './cache'
 import { CallError, type Connection, type Login } from './connection'
-import { currentOrigin, type KeptCall, type Outbox } from './outbox'
+import type { KeptCall, Outbox } from './outbox'
 
 type AnyBody = (body: Body<Trainer | Trainee>, ...args: readonly unknown[]) => Promise<unknown>
 
@@ -38,28 +38,29 @@ const leftToServer: ServerOperations = {
 }
 
 /** Calls a method of the server. What a shared body writes shows at once, until the server has answered. */
-export async function callAtOnce(page: Page, name: string, args: readonly unknown[]): Promise<unknown> {
-  const accountId = page.login()?.accountId
+export const callAtOnce = (page: Page, name: string, args: readonly unknown[]): Promise<unknown> =>
+  carryThrough(page, newCall(name, args))
+
+export const newCall = (name: string, args: readonly unknown[]) => ({
+  seed: randomId(),
+  name,
   // As the server will get them: a screen's own objects change on, and neither bodies nor the device can copy them.
-  const call = { seed: randomId(), name, args: JSON.parse(JSON.stringify(args)) as unknown[], at: Date.now() }
-  if (!page.outbox || !accountId) return carryThrough(page, call)
-  const kept: KeptCall = { ...call, accountId, from: currentOrigin() }
-  page.outbox.keep(kept)
-  return carryThrough(page, kept)
-}
+  args: JSON.parse(JSON.stringify(args)) as unknown[],
+  at: Date.now(),
+})
 
 export const isUnderWay = (seed: string): boolean => [...shown].some((call) => call.seed === seed)
 
-/** A call that an earlier page has left behind. Its screen is gone: whoever waits for it now is this device. */
-export const callAgain = (page: Page, call: KeptCall): Promise<unknown> => carryThrough(page, call)
+type Carried = Omit<KeptCall, 'accountId'> & Partial<Pick<KeptCall, 'accountId'>>
 
-async function carryThrough(page: Page, call: Omit<KeptCall, 'accountId'> & { accountId?: string }): Promise<unknown> {
+/** For a call that is new, or that an earlier page has left behind. */
+export async function carryThrough(page: Page, call: Carried, isLeft = false): Promise<unknown> {
   const { seed, name, args, accountId, sentAt } = call
   const { connection, outbox } = page
   const entry: Shown = { page, name, args, seed, ...tryAtOnce(page, name, args, seed) }
   shown.add(entry)
   const kept = accountId !== undefined && outbox
-    ? { accountId, sentAt, sent: (at: number) => outbox.keep({ ...call, accountId, sentAt: at }) }
+    ? { accountId, sentAt, isLeft, sent: (at: number) => outbox.sent({ ...call, accountId, sentAt: at }) }
     : undefined
   let isPutBy = false
   try {
@@ -73,7 +74,7 @@ async function carryThrough(page: Page, call: Omit<KeptCall, 'accountId'> & { ac
     shown.delete(entry)
     changes++
     entry.end()
-    if (kept && !isPutBy) outbox?.done(seed)
+    if (kept) outbox?.ended(seed, isPutBy)
   }
 }
 

@@ -106,6 +106,7 @@ export const fileMethods = {
       const meta = { ...given, team: context.caller.teamId, professionalId: context.caller.trainerId, createdAt: now() }
       return expectFile(context, context.caller, 'Documents', { ...checked('Documents', file), meta })
     },
+    { fleeting: true },
   ),
 
   uploadVoiceNote: method(

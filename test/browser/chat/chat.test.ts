@@ -123,7 +123,8 @@ it('keeps what a collaborator writes without a line, and sends it once and in or
   for (const text of written) await write(page, text)
   await expect.poll(texts(page)).toEqual(written)
   expect(await page.getByLabel('Enviando').count()).toBe(3)
-  expect(await mayReload(page)).toBe(false)
+  // The device keeps them.
+  expect(await mayReload(page)).toBe(true)
 
   // Nor do they change places while the server takes one after the other.
   const orders = await page.locator('#mesgsSection').evaluateHandle((list) => {
@@ -135,7 +136,6 @@ it('keeps what a collaborator writes without a line, and sends it once and in or
   line.mend()
   await expect.poll(() => page.getByLabel('Enviando').count(), { timeout: 10_000 }).toBe(0)
   expect(await orders.evaluate((seen) => [...seen])).toEqual([written.join()])
-  expect(await mayReload(page)).toBe(true)
   const stored = await db.messages.sorted({ 'from._id': collaborator.id }, 'createdAt', 10)
   expect(stored.map(({ content }) => content)).toEqual(written)
 

@@ -40,11 +40,11 @@ it('A client logs a cardio task, and finds his result there to correct', async (
   isHeard = false
   await save.click()
   await page.context().setOffline(true)
-  await page.getByText('No cierres la app').waitFor()
+  await page.getByText('está a salvo en este dispositivo').waitFor()
+  await page.waitForURL('**/dashboard-cliente')
   isHeard = true
   await page.context().setOffline(false)
-  await page.waitForURL('**/dashboard-cliente')
-  expect(await db.calEvents.get(eventId)).toMatchObject({
+  await expect.poll(() => db.calEvents.get(eventId)).toMatchObject({
     completed: true, resultCardio: { target: { distance: '5.2', calories: '' }, comments: 'Con viento', rpe: '4' },
   })
 })

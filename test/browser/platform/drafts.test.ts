@@ -1,17 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { crash } from '../gestures'
 import { browserTeam } from '../support'
 
 const { db, owner, newClient, open } = await browserTeam()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
-
-async function end(page: Page): Promise<void> {
-  const inspector = await page.context().newCDPSession(page)
-  const ended = new Promise((resolve) => page.once('crash', resolve))
-  void inspector.send('Page.crash').catch(() => {})
-  await ended
-}
 
 test('a recipe that is being written outlasts its page, and no way out loses it unasked', async () => {
   const page = await open(owner, '/libreria/recetas', { width: 1280 })
@@ -20,7 +14,7 @@ test('a recipe that is being written outlasts its page, and no way out loses it 
   await name(page).fill('Tortitas')
   await page.locator('#formRecipe #description').fill('- 80 g de avena')
   await page.waitForTimeout(500)
-  await end(page)
+  await crash(page)
 
   const again = await page.context().newPage()
   await again.goto('/libreria/recetas')

@@ -4,6 +4,7 @@ import { midnight } from '@/server/demo/days'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
+import { crash } from '../gestures'
 import { browserTeam, openAs, signIn } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
@@ -33,14 +34,6 @@ async function training(name: string) {
 
 const row = (page: Page) => page.locator('.chat-list').getByRole('button', { name: 'Laura Gil' })
 
-/** As a phone ends it: without a word to the page. */
-async function end(page: Page): Promise<void> {
-  const inspector = await page.context().newCDPSession(page)
-  const ended = new Promise((resolve) => page.once('crash', resolve))
-  void inspector.send('Page.crash').catch(() => {})
-  await ended
-}
-
 async function reopen(context: BrowserContext, path: string): Promise<Page> {
   const page = await context.newPage()
   await page.goto(path)
@@ -53,7 +46,7 @@ test('a message that was written without a line outlasts its page, and goes out 
   await page.getByPlaceholder('Escribe aquí...').fill('Llego tarde')
   await page.getByPlaceholder('Escribe aquí...').press('Enter')
   await page.locator('.message', { hasText: 'Llego tarde' }).waitFor()
-  await end(page)
+  await crash(page)
 
   const again = await reopen(context, '/chat')
   await again.locator('.message', { hasText: 'Llego tarde' }).waitFor()
@@ -78,7 +71,7 @@ test.each(['cut', 'swallow'] as const)('a workout finished on a line that is %s 
   await page.locator('#myModal').getByLabel('Comentarios y notas:').fill('Bien')
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
   await page.getByRole('img', { name: 'Completado' }).waitFor()
-  await end(page)
+  await crash(page)
 
   if (how === 'swallow') await line.cut()
   const again = await reopen(context, '/dashboard-cliente')
@@ -96,7 +89,7 @@ test('what waits is neither shown nor sent to another account, and goes out when
   await page.getByPlaceholder('Escribe aquí...').fill('Solo mío')
   await page.getByPlaceholder('Escribe aquí...').press('Enter')
   await page.locator('.message', { hasText: 'Solo mío' }).waitFor()
-  await end(page)
+  await crash(page)
   // Her login ends elsewhere.
   await db.accounts.update(client.accountId, (account) => void (account.logins = []))
   await line.mend()

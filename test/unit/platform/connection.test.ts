@@ -9,8 +9,9 @@ afterEach(() => void vi.useRealTimers())
 function silentLine() {
   const heard: Record<string, (event: { data: unknown }) => void> = {}
   const addEventListener = (type: string, hear: (event: { data: unknown }) => void) => void (heard[type] = hear)
-  const socket = { send() {}, close() {}, addEventListener }
-  return { heard, open: vi.fn<() => typeof socket>(() => socket) }
+  const sent: string[] = []
+  const socket = { send: (text: string) => void sent.push(text), close() {}, addEventListener }
+  return { heard, sent, open: vi.fn<() => typeof socket>(() => socket) }
 }
 
 it('a line that is never made is given up for another', () => {
@@ -60,4 +61,42 @@ it('a line is kept while pieces flow, and their result shows at once', () => {
   expect(cache.collection('exercises').find()).toHaveLength(3000)
   expect(open).toHaveBeenCalledOnce()
   connection.stop()
+})
+
+it('a dead line is given up within seconds while a call waits, but not while a large one is on its way', () => {
+  vi.useFakeTimers()
+  const { heard, open } = silentLine()
+  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  heard.open!({ data: undefined })
+  vi.advanceTimersByTime(10_000)
+  expect(open).toHaveBeenCalledOnce()
+  void connection.call('addMessage', ['x'.repeat(100_000)], 'seedofacall').catch(() => {})
+  vi.advanceTimersByTime(10_000)
+  expect(open).toHaveBeenCalledOnce()
+  heard.message!({ data: '[["pong"]]' })
+  vi.advanceTimersByTime(7000)
+  expect(open).toHaveBeenCalledTimes(2)
+  connection.stop()
+})
+
+it('a call that is refused only in passing goes out again as the same, until that is too often', async () => {
+  vi.useFakeTimers()
+  const { heard, sent, open } = silentLine()
+  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  heard.open!({ data: undefined })
+  const call = connection.call('addMessage', [], 'seedofacall')
+  let answered = 0
+  const refusing = setInterval(() => {
+    for (; answered < sent.length; answered++) {
+      const isCall = sent[answered]!.includes('addMessage')
+      heard.message!({ data: isCall ? '[["refused",1,"Demasiadas peticiones",true]]' : '[["pong"]]' })
+    }
+  }, 500)
+  const outcome = call.catch((error: unknown) => error)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await outcome).toMatchObject({ reason: 'Demasiadas peticiones' })
+  clearInterval(refusing)
+  connection.stop()
+  const [first, again] = ['["call",1,"addMessage",[],"seedofacall"]', '["call",1,"addMessage",[],"seedofacall",true]']
+  expect(sent.filter((message) => message.includes('addMessage'))).toEqual([first, again, again, again])
 })

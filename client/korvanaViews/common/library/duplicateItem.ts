@@ -9,11 +9,14 @@ interface Duplication {
 }
 
 /** Waits for the copy of a library item, says so, and opens it in its editor. */
-export async function duplicateItem(copying: Promise<string>, { done, failed, edit }: Duplication): Promise<void> {
+export async function duplicateItem(
+  copying: Promise<string | undefined>,
+  { done, failed, edit }: Duplication,
+): Promise<void> {
   try {
     const copyId = await copying
     void alertTimed(done)
-    await edit(copyId)
+    if (copyId) await edit(copyId)
   } catch (error) {
     if (failed) console.warn(failed)
     toastError(error, 'bottom-right')

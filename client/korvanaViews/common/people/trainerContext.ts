@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { hasRole, userId } from '@/client/platform/accounts/accounts'
 import { fullName, ownTrainer } from '@/client/platform/accounts/people'
-import { call } from '@/client/platform/line/calls'
+import { ask } from '@/client/platform/line/calls'
 import type { FormTemplate } from '@/collections/forms'
 import type { Professional } from '@/collections/professionals'
 import { shellState } from '@/imports/startup/client/state'
@@ -25,7 +25,7 @@ const team = computed<Professional[]>(() => (isOwner.value && shellState['team-c
 const hasTeam = computed(() => team.value.length > 0)
 
 /** Asks who is on the owner's team now, and how many clients each has. */
-export const refreshTeam = async () => (shellState['team-collaborators'] = await call('allCollaborators', userId.value))
+export const refreshTeam = async () => (shellState['team-collaborators'] = await ask('allCollaborators', userId.value))
 
 /** Among whom the signed-in trainer can share out clients: himself, then his collaborators. */
 const trainers = computed(() => [ownTrainer.value, ...team.value].filter((trainer) => trainer !== undefined))

@@ -5,7 +5,7 @@ import { chatState } from '@/client/korvanaViews/common/people/chatState'
 import { hasRole } from '@/client/platform/accounts/accounts'
 import { fullName, ownClient, ownTrainer } from '@/client/platform/accounts/people'
 import { Clients, Conversations, Professionals } from '@/client/platform/collections'
-import { call } from '@/client/platform/line/calls'
+import { ask } from '@/client/platform/line/calls'
 import type { Conversation } from '@/collections/chat'
 
 /** With whom the signed-in person talks, as far as the page's subscriptions tell. */
@@ -72,5 +72,5 @@ export function closeConversation(): void {
 }
 
 export function markRead({ _id, conversation }: Partner): void {
-  call('readMessage', _id, ownId.value, conversation?._id).catch(console.warn)
+  ask('readMessage', _id, ownId.value, conversation?._id).catch(console.warn)
 }

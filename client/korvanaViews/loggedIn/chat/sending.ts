@@ -1,14 +1,15 @@
-import { toastError } from '@/client/platform/dialogs/toasts'
-import { call } from '@/client/platform/line/calls'
-import { declareState, temporary } from '@/client/platform/state'
+import { userId } from '@/client/platform/accounts/accounts'
+import { draftKey } from '@/client/platform/drafts/kept'
+import { call, tellRefusal } from '@/client/platform/line/calls'
+import { sentFrom } from '@/client/platform/line/outbox'
 import type { Message } from '@/collections/chat'
-import { ownId, type Partner } from './partners'
+import type { Partner } from './partners'
 
-/** What the server has refused, by partner, until it is back in his field: he may no longer be the open one. */
-export const refusedTexts = declareState({ 'refused-text/*': temporary<string>() })
-
-/** By its writer too: the refusal may come when his login has ended, and another may sign in on this page. */
-export const refusedKey = (partnerId: string) => `refused-text/${ownId.value}/${partnerId}` as const
+/**
+ * Where the text stands that is being written to a partner, and what was refused stands again. By its writer too: the
+ * refusal may come when his login has ended, and another may sign in on this page.
+ */
+export const draftTo = (partnerId: string) => draftKey(userId.value, `message to ${partnerId}`)
 
 /** The server sends no `pair`: only the page's own form of a message has it, which lasts until the answer. */
 export const isUnderWay = (message: Message): boolean => !!message.pair
@@ -20,19 +21,7 @@ export const asSent = (one: Message, other: Message): number =>
   || one._id.localeCompare(other._id)
 
 /** The message shows at once, and goes out when there is a line. */
-export async function sendText(text: string, { _id, tab }: Partner): Promise<void> {
-  const refused = refusedKey(_id)
-  // Only this page has it so far: the browser asks before a reload.
-  const warn = (event: Event) => event.preventDefault()
-  addEventListener('beforeunload', warn)
-  try {
-    await call('addMessage', text, _id, tab)
-  } catch (error) {
-    toastError(error)
-    refusedTexts[refused] = inLines(refusedTexts[refused], text)
-  } finally {
-    removeEventListener('beforeunload', warn)
-  }
+export function sendText(text: string, { _id, tab }: Partner): void {
+  const from = { draft: draftTo(_id), value: text, what: 'tu mensaje' }
+  sentFrom(from, () => call('addMessage', text, _id, tab)).catch((error: unknown) => tellRefusal(from, error))
 }
-
-export const inLines = (...texts: (string | undefined)[]): string => texts.filter(Boolean).join('\n')

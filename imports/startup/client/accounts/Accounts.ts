@@ -1,5 +1,5 @@
 import type { AccountFormState } from '@/client/platform/accounts/accountForms'
-import { hasRole, isTrainer, onLogout } from '@/client/platform/accounts/accounts'
+import { hasRole, isTrainer, onLogin, onLogout } from '@/client/platform/accounts/accounts'
 import { reportActivity } from '@/client/platform/accounts/activity'
 import { busy } from '@/client/platform/dialogs/busy'
 import { prepareScreen, router } from '../router'
@@ -45,3 +45,8 @@ function myLogoutFunc(): void {
   if (name) void busy(router.push(linkTo(name)))
 }
 onLogout(myLogoutFunc)
+// Who signs out without a line needs it too.
+onLogin(() => setTimeout(() => {
+  const role = (['professional', 'collaborator', 'client'] as const).find(hasRole)
+  if (role) prepareScreen(router.resolve({ name: loginOfRole[role] }).meta)
+}, 3000))

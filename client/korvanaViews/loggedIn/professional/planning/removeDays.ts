@@ -27,7 +27,7 @@ export async function removeDays(clientId: string, days: DayRange): Promise<bool
   const ids = eventsOf(clientId, days).filter(({ completed }) => !(keepCompleted && completed)).map(({ _id }) => _id)
   try {
     const count = ids.length && await busyCall('removeEventsToClient', ids, { keepCompleted })
-    void alertTimed(count
+    void alertTimed(count !== 0
       ? { title: '¡Eliminados!', text: 'Los eventos se han eliminado correctamente' }
       : { icon: 'info', title: 'No hay eventos!', text: 'No hay eventos en las fechas selecionadas!' })
     return true

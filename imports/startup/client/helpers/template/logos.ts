@@ -3,7 +3,7 @@ import { Images } from '@/client/modules/Images'
 import { account, hasRole, userId } from '@/client/platform/accounts/accounts'
 import { ownClient, ownTrainer, trainerAt } from '@/client/platform/accounts/people'
 import { Guests, Professionals } from '@/client/platform/collections'
-import { call } from '@/client/platform/line/calls'
+import { ask } from '@/client/platform/line/calls'
 import { subscribe } from '@/client/platform/line/subscriptions'
 import { settings } from '@/client/platform/settings'
 import type { Professional } from '@/collections/professionals'
@@ -88,7 +88,7 @@ export function useBrand(): void {
     followManager()
 
     watch(() => hasRole('professional') && !shellState['team-collaborators'] && userId.value, (id) => {
-      if (id) call('allCollaborators', id).then((team) => (shellState['team-collaborators'] = team), console.warn)
+      if (id) ask('allCollaborators', id).then((team) => (shellState['team-collaborators'] = team), console.warn)
     }, { immediate: true })
 
     watch(userId, forgetColours)

@@ -3,7 +3,7 @@ import { mostMetrics } from '@/both/evolution/metrics'
 import { useTrainer } from '@/client/korvanaViews/common/people/trainerContext'
 import { alertMessage, alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
-import { call } from '@/client/platform/line/calls'
+import { call, callForAnswer } from '@/client/platform/line/calls'
 import type { CustomMetric } from '@/collections/evolution'
 
 /** The metrics with which every client of the team begins. They are the owner's to change. */
@@ -25,7 +25,7 @@ export async function deleteMetric({ id }: CustomMetric): Promise<void> {
 export async function updateMetricForAllClients(): Promise<void> {
   const text = 'Estas medidas aparecerán disponibles para todos los clientes'
   let withoutRoom = 0
-  const update = async () => ({ withoutRoom } = await call('updateCustomMetricForAllClients'))
+  const update = async () => ({ withoutRoom } = await callForAnswer('updateCustomMetricForAllClients'))
   if (!await confirmWhile({ text, confirmText: 'Si, actualizar' }, update)) return
   if (withoutRoom) {
     const some = withoutRoom === 1 ? 'Un cliente no las ha' : `${withoutRoom} clientes no las han`

@@ -1,6 +1,6 @@
 import { fullName } from '@/client/platform/accounts/people'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
-import { toast, toastError } from '@/client/platform/dialogs/toasts'
+import { toastError, toastSuccess } from '@/client/platform/dialogs/toasts'
 import { busyCall, call } from '@/client/platform/line/calls'
 import type { Client } from '@/collections/clients'
 
@@ -9,7 +9,7 @@ import type { Client } from '@/collections/clients'
 async function move(client: Client, moving: Promise<unknown>, place: string): Promise<void> {
   try {
     await moving
-    toast(`${fullName(client)} pasa a ${place}`, { kind: 'success' })
+    toastSuccess(`${fullName(client)} pasa a ${place}`)
   } catch (error) {
     toastError(error)
   }

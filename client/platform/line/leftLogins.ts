@@ -1,0 +1,58 @@
+import { Cache } from './cache'
+import { Connection, type Login } from './connection'
+import { leftCalls, outbox } from './outbox'
+import { openSocket } from './page'
+
+/**
+ * Who signs out has gone at once, whatever the line does. The server hears of it on a line of its own, when there is
+ * one, and also from a later page. What was still to be sent goes out before: on a shared device nobody else may send
+ * it, and its owner may never be back.
+ */
+
+const key = 'korvana-left-logins'
+
+function leftLogins(): Login[] {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? '[]') as Login[]
+  } catch {
+    return []
+  }
+}
+
+function keepLeft(logins: Login[]): void {
+  try {
+    if (logins.length) localStorage.setItem(key, JSON.stringify(logins))
+    else localStorage.removeItem(key)
+  } catch {
+    // Without storage the server hears of it only from this page.
+  }
+}
+
+export function leaveLogin(login: Login): void {
+  keepLeft([...leftLogins(), login])
+  void endLogin(login)
+}
+
+export const endLeftLogins = (): void => leftLogins().forEach((login) => void endLogin(login))
+
+async function endLogin(left: Login): Promise<void> {
+  let login: Login | undefined = left
+  const line = new Connection({
+    open: openSocket, cache: new Cache(), login: () => login, loginEnded: () => (login = undefined),
+  })
+  try {
+    for (const call of await leftCalls(left.accountId)) {
+      const { accountId, sentAt, seed } = call
+      const sent = (at: number) => outbox.sent({ ...call, sentAt: at })
+      // What is refused stays, and its owner is told when he is back.
+      await line.call(call.name, call.args, seed, { accountId, sentAt, isLeft: true, sent })
+        .then(() => outbox.ended(seed, false), () => {})
+    }
+    await line.call('logout', [])
+    keepLeft(leftLogins().filter(({ token }) => token !== left.token))
+  } catch {
+    // The next page tries again.
+  } finally {
+    line.stop()
+  }
+}

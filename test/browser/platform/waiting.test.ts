@@ -1,0 +1,93 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startLine } from '../../line'
+import { crash } from '../gestures'
+import { browserTeam, openAs } from '../support'
+
+const { server, db, owner, newClient } = await browserTeam()
+
+/** A client's page on a line of its own. */
+async function onLine(name: string, path: string) {
+  const client = await newClient(name, [owner])
+  const line = await startLine(Number(new URL(server.address).port))
+  const expected = /ERR_|Failed to fetch|CLOS|demasiado largo/
+  const page = await openAs(client, { address: `http://localhost:${line.port}`, path, expected })
+  return { client, line, page }
+}
+
+async function reopen(page: Page, path: string): Promise<Page> {
+  const again = await page.context().newPage()
+  await again.goto(path)
+  return again
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s holds nobody up', async (how) => {
+  const { client, line, page } = await onLine(`Ana ${how}`, '/registrar-actividad-fisica')
+  await page.getByLabel('Título').fill('Pádel')
+  await page.getByLabel('Fecha').fill('2026-01-10')
+  await line[how]()
+  await press(page, 'Guardar')
+  await page.getByText('está a salvo en este dispositivo').waitFor({ timeout: 4000 })
+  expect(await page.getByText('con éxito').count()).toBe(0)
+  await page.waitForURL('**/dashboard-cliente')
+  await page.getByText('1 cambio por enviar').waitFor()
+  expect(await page.evaluate(() => document.body.inert)).toBe(false)
+  await crash(page)
+
+  await line.mend()
+  await reopen(page, '/dashboard-cliente')
+  // His trainer hears of it too, and once.
+  await expect.poll(() => db.recentTasks.find({ clientId: client.id }), { timeout: 20_000 })
+    .toMatchObject([{ text: 'Pádel' }])
+  expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Pádel', completed: true }])
+})
+
+test('a message that is refused after its page has ended is in its field again', async () => {
+  const { line, page } = await onLine('Eva', '/chat')
+  const field = (on: Page) => on.getByPlaceholder('Escribe aquí...')
+  await page.locator('.chat-list').getByRole('button', { name: 'Laura Gil' }).click()
+  await line.cut()
+  await field(page).fill('a'.repeat(10_001))
+  await field(page).press('Enter')
+  await page.getByText('1 cambio por enviar').waitFor()
+  await crash(page)
+
+  await line.mend()
+  const again = await reopen(page, '/chat')
+  await again.getByText('No se ha guardado tu mensaje: El mensaje es demasiado largo').waitFor()
+  expect(await field(again).inputValue()).toHaveLength(10_001)
+})
+
+test('without a line signing out forgets at once, and what waited still goes out, with the login\'s end', async () => {
+  const { client, line, page } = await onLine('Lía', '/chat')
+  await page.locator('.chat-list').getByRole('button', { name: 'Laura Gil' }).click()
+  await page.getByPlaceholder('Escribe aquí...').waitFor()
+  await page.goto('/opciones-cliente')
+  await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
+  // The login page is fetched ahead.
+  await page.waitForTimeout(4000)
+  await page.getByRole('link', { name: 'Chat' }).click()
+  const logins = async () => (await db.accounts.get(client.accountId))!.logins.length
+  const before = await logins()
+  await line.cut()
+  await page.getByPlaceholder('Escribe aquí...').fill('Me voy')
+  await page.getByPlaceholder('Escribe aquí...').press('Enter')
+  await page.getByText('1 cambio por enviar').waitFor()
+  await press(page, 'Volver a los chats')
+  await page.goBack()
+  await press(page, 'Cerrar sesión')
+  await page.getByText('Tienes 1 cambio por enviar').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cerrar sesión' }).click()
+  await page.getByLabel('Contraseña', { exact: true }).waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('korvana-login'))).toBeNull()
+  await crash(page)
+
+  await line.mend()
+  const again = await reopen(page, '/login-clientes')
+  await expect.poll(() => db.messages.find({ 'from._id': client.id }), { timeout: 20_000 })
+    .toMatchObject([{ content: 'Me voy' }])
+  await expect.poll(logins, { timeout: 10_000 }).toBe(before - 1)
+  await again.getByLabel('Contraseña', { exact: true }).waitFor()
+})
