@@ -14,7 +14,8 @@ const gone = 'Este evento ya no existe.'
 
 async function change({ db, caller }: Body, id: string, fields: Partial<CalEventProf>): Promise<string> {
   const changed = await db.calEventsProf.update(id, (event) => {
-    if (event.team !== caller.teamId) throw new Refusal('Este evento no es de tu equipo.')
+    const isOpen = event.team === caller.teamId && event.visibilityPublic
+    if (!isOpen && event.owner !== caller.trainerId) throw new Refusal('Este evento no es tuyo.')
     if (event.removed && !fields.removed) throw new Refusal(gone)
     Object.assign(event, fields, { updatedAt: now() })
   })
@@ -22,7 +23,7 @@ async function change({ db, caller }: Body, id: string, fields: Partial<CalEvent
   return changed._id
 }
 
-/** The trainers' own agenda, which the whole team keeps. */
+/** The trainers' own agenda. Public events are the whole team's, private ones their author's alone. */
 export const bodies = {
   /** One event, and one more like it on each further date. Gives the id of the first. */
   async createCalEventProf(body: Body, entry: AgendaEntry, furtherDates?: Instant[]): Promise<string> {

@@ -37,9 +37,9 @@ export const methods: MethodSamples = {
   addNewParticipantLiveSession: { by: 'client', args: async ({ team, client }) => [await session(team), client.id] },
   removeParticipantLiveSession: { by: 'client', args: async (own) => [await booked(own), own.client.id] },
   createCalEventProf: { by: 'trainer', args: () => [entry] },
-  editCalEventProf: { by: 'trainer', args: async ({ team }) => [await ownEvent(team), entry] },
+  editCalEventProf: { by: 'trainer', args: async (own) => [await ownEvent(own), entry] },
   markAgendaSeen: { by: 'trainer' },
-  deleteCalEventProf: { by: 'trainer', args: async ({ team }) => [await ownEvent(team)] },
+  deleteCalEventProf: { by: 'trainer', args: async (own) => [await ownEvent(own)] },
 }
 
 const tomorrow = fixture(async (own) => {
