@@ -5,7 +5,8 @@ import { longestEmail, longestTag } from '@/both/rules'
 
 const storable = (value: string) => value.isWellFormed() && !value.includes('\0')
 
-export const id = z.string().regex(/^[\w-]{1,64}$/)
+/** Ids are also keys of records, where one name means something else. */
+export const id = z.string().regex(/^(?!__proto__$)[\w-]{1,64}$/)
 export const text = (longest = 10_000) => z.string().max(longest).refine(storable)
 export const emailAddress = text(longestEmail)
 export const flag = z.boolean()

@@ -21,6 +21,7 @@ const cases: [sent: string, told: string | undefined][] = [
   ['["call",1,"login",[{"$ne":""},{"$ne":""}]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"login",["a\\u0000@b.es","secreto"]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"resume",["\' OR true --","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["call",1,"resume",["__proto__","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],
   [`["call",1,"login",[${nested(5000)},""]]`, '["refused",1,"Los datos enviados no son válidos."]'],
   [`["call",1,"login",["${'x'.repeat(10_000)}","secreto"]]`, '["refused",1,"Los datos enviados no son válidos."]'],
   [`["call",1,"login",["${'x'.repeat(1_000_000)}","secreto"]]`, `["refused",1,"${tooLong}"]`],
