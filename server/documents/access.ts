@@ -1,5 +1,5 @@
 import { Refusal } from '@/both/caller'
-import { not, oneOf, type Selector } from '@/both/selector'
+import { missing, not, oneOf, type Selector } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import type { FileForClients } from '@/collections/files'
 import { changeClient } from '@/server/clients/shared/change'
@@ -39,9 +39,12 @@ export const documentMethods = {
 
 const ofTeam = (team: string): Selector<FileForClients> => ({ team, removed: not(true) })
 
+/** None while he is archived. */
 async function readable({ caller, follow }: PublicationContext<'client'>): Promise<Selector<FileForClients>> {
-  const [own] = await follow<Pick<Client, 'documents'>>(query('clients', { _id: caller.clientId }, ['documents']))
-  return { ...ofTeam(caller.teamId), anyOf: [{ visibleAllClients: true }, { _id: oneOf(own?.documents ?? []) }] }
+  const active = { '_id': caller.clientId, 'subscriptionData.archived': missing }
+  const [own] = await follow<Pick<Client, 'documents'>>(query('clients', active, ['documents']))
+  const given = own ? [{ visibleAllClients: true }, { _id: oneOf(own.documents ?? []) }] : []
+  return { ...ofTeam(caller.teamId), anyOf: given }
 }
 
 /** The files behind documents. */

@@ -4,6 +4,7 @@ import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
 import type { ProgressPhotoSet } from '@/collections/evolution'
+import { followOpenDays } from '@/server/clients/shared/archived'
 import { id } from '@/server/platform/arguments'
 import { publication, type PublicationContext } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
@@ -17,14 +18,18 @@ const reaches = async ({ caller, follow }: PublicationContext<'member'>, clientI
     ? clientId === caller.clientId
     : (await follow(query('clients', { ...reachable(caller), _id: clientId }, ['userId']))).length > 0
 
-const ofClient = (queries: (clientId: string) => Query[]) =>
+type Days = Awaited<ReturnType<typeof followOpenDays>>
+
+const ofClient = (queries: (clientId: string, days: Days) => Query[]) =>
   publication('member', [id], async (context, clientId) =>
-    (await reaches(context, clientId)) ? queries(clientId) : [])
+    (await reaches(context, clientId))
+      ? queries(clientId, await followOpenDays(context.caller, context.follow))
+      : [])
 
 export const calendarPublications = {
   /** What the calendar and the list of a day show: little of every event, and where a session is held. */
-  allCalEventsPerClient: ofClient((clientId) => {
-    const all = { clientId, removed: not(true) }
+  allCalEventsPerClient: ofClient((clientId, days) => {
+    const all = { clientId, removed: not(true), ...days }
     return [
       query('calEvents', all, ['clientId', 'type', 'title', 'date', 'completed', 'commented', 'createdAt']),
       query('calEvents', { type: 'liveSession', ...all }, ['payload.sessionType']),
@@ -33,7 +38,8 @@ export const calendarPublications = {
 
   /** One event of any type, whole, with the records of its pictures. */
   getCalWorkout: publication('member', [id], async (context, _id) => {
-    const whole = query('calEvents', { _id, removed: not(true) })
+    const days = await followOpenDays(context.caller, context.follow)
+    const whole = query('calEvents', { _id, removed: not(true), ...days })
     const [event] = await context.follow<CalEvent>(whole)
     if (!event || !(await reaches(context, event.clientId))) return []
     const readable = [

@@ -4,6 +4,7 @@ import { before, between, from, not, oneOf, type Selector } from '@/both/selecto
 import { exercisesOf } from '@/both/training/planned'
 import type { CalEvent, WorkoutEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
+import { followOpenDays } from '@/server/clients/shared/archived'
 import { id, instant, optional } from '@/server/platform/arguments'
 import { expectOwn, method, publication, type PublicationContext } from '@/server/platform/declare'
 import { type Query, query } from '@/server/platform/live/liveQuery'
@@ -15,7 +16,8 @@ import { type Query, query } from '@/server/platform/live/liveQuery'
 
 type ClientContext = PublicationContext<'client'>
 
-const own = ({ caller }: ClientContext) => ({ clientId: caller.clientId, removed: not(true) })
+const own = async ({ caller, follow }: ClientContext) =>
+  ({ clientId: caller.clientId, removed: not(true), ...(await followOpenDays(caller, follow)) })
 
 function weekFrom(today: Instant) {
   const { start, end } = comingWeek(today)
@@ -38,12 +40,13 @@ export const ownAgendaPublications = {
   calEvents: publication(
     'client',
     [id, optional(z.literal([1, -1])), optional(instant)],
-    (context, userId, direction, today) => {
+    async (context, userId, direction, today) => {
       expectOwn(userId, context.caller.accountId)
-      if (!direction || !today) return [query('calEvents', own(context), ['completed'])]
+      const all = await own(context)
+      if (!direction || !today) return [query('calEvents', all, ['completed'])]
 
       const side = direction > 0 ? from : before
-      const events = { ...own(context), date: side(today) }
+      const events = { ...all, date: side(today) }
       const beyond = new Date(Date.parse(today) - direction * zonesApart).toISOString()
       return [
         query('calEvents', { ...events, type: not('liveSession') }, row),
@@ -56,12 +59,12 @@ export const ownAgendaPublications = {
   /** The exercises of the coming week's workouts. */
   exercisesClient: publication('client', [id, instant], async (context, userId, today) => {
     expectOwn(userId, context.caller.accountId)
-    return [await exercisesIn(context, { ...own(context), type: 'workout', date: weekFrom(today) })]
+    return [await exercisesIn(context, { ...(await own(context)), type: 'workout', date: weekFrom(today) })]
   }),
 
   /** Further workouts, whole and with their exercises, as they come into sight. */
   workoutsClient: publication('client', [z.array(id).max(500)], async (context, eventIds) => {
-    const workouts = { ...own(context), type: 'workout', _id: oneOf(eventIds) } as const
+    const workouts = { ...(await own(context)), type: 'workout', _id: oneOf(eventIds) } as const
     return [query('calEvents', workouts), await exercisesIn(context, workouts)]
   }),
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { type Content, listed, usable } from '@/both/library'
-import { containingAny, not, searching, tagged } from '@/both/selector'
+import { containingAny, missing, not, searching, tagged } from '@/both/selector'
 import { bodies } from '@/both/videos/bodies'
 import type { Client } from '@/collections/clients'
 import type { VideoSession } from '@/collections/sessions'
@@ -45,10 +45,12 @@ export const videoSessionPublications = {
     },
   ),
 
-  /** The classes of the client's team that are for everybody, or for one of his tags. */
+  /** The classes of the client's team that are for everybody, or for one of his tags. None while he is archived. */
   videoSessionsClient: publication('client', [], async ({ caller, follow }) => {
-    const [client] = await follow<Pick<Client, 'tags'>>(query('clients', { _id: caller.clientId }, ['tags']))
-    const anyOf = [{ visibility: -1 } as const, { visibility: containingAny(client?.tags ?? []) }]
+    const active = { '_id': caller.clientId, 'subscriptionData.archived': missing }
+    const [client] = await follow<Pick<Client, 'tags'>>(query('clients', active, ['tags']))
+    if (!client) return []
+    const anyOf = [{ visibility: -1 } as const, { visibility: containingAny(client.tags ?? []) }]
     const watchable = { team: caller.teamId, removed: not(true), anyOf }
     return [query('videoSessions', watchable, ['name', 'url', 'description', 'tags', 'createdAt'])]
   }),

@@ -1,4 +1,5 @@
-import type { Trainee } from '@/both/caller'
+import type { Trainee, Trainer } from '@/both/caller'
+import { before, type Condition } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import type { PublicationContext } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -8,4 +9,19 @@ export async function followArchived({ clientId }: Trainee, follow: PublicationC
   const own = query('clients', { _id: clientId }, ['subscriptionData.archived'])
   const [client] = await follow<Partial<Pick<Client, 'subscriptionData'>>>(own)
   return !!client?.subscriptionData?.archived
+}
+
+/** A task is dated at the midnight of whoever planned it: 24 hours later its day is over. */
+const day = 24 * 3_600_000
+
+/**
+ * A further condition for what is dated: while a client is archived he keeps what lies behind him, and what is to come
+ * waits for him.
+ */
+export async function followOpenDays(
+  caller: Trainer | Trainee,
+  follow: PublicationContext['follow'],
+): Promise<{ anyOf?: { date: Condition }[] }> {
+  if (caller.kind === 'trainer' || !(await followArchived(caller, follow))) return {}
+  return { anyOf: [{ date: before(new Date(Date.now() - day).toISOString()) }] }
 }

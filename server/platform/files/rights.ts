@@ -1,7 +1,7 @@
 import type { Trainee, Trainer } from '@/both/caller'
 import { isOfCatalogue, isOfLibrary, recordOf } from '@/both/namedFiles'
 import { reachable } from '@/both/rights'
-import { containing, matcher, not, oneOf, type Selector } from '@/both/selector'
+import { containing, matcher, missing, not, oneOf, type Selector } from '@/both/selector'
 import type { Documents } from '@/collections/documents'
 import type { FileCollectionName, ImageMeta, StoredFile } from '@/collections/files'
 import type { ServerStore } from '../database/store'
@@ -58,9 +58,9 @@ const readers: { [K in FileCollectionName]: MayRead<K> } = {
     if (meta.team !== caller.teamId) return false
     const entries = await db.filesForClients.find({ team: caller.teamId, docId: _id, removed: not(true) })
     if (caller.kind === 'trainer') return entries.length > 0
-    if (entries.some(({ visibleAllClients }) => visibleAllClients)) return true
-    const given = entries.map((entry) => ({ documents: containing(entry._id) }))
-    return (await db.clients.count({ _id: caller.clientId, anyOf: given })) > 0
+    const isForAll = entries.some(({ visibleAllClients }) => visibleAllClients)
+    const given = isForAll ? {} : { anyOf: entries.map((entry) => ({ documents: containing(entry._id) })) }
+    return (await db.clients.count({ '_id': caller.clientId, 'subscriptionData.archived': missing, ...given })) > 0
   },
 
   VoiceNotes: async (_, caller, { meta }) => [meta.from, meta.to].includes(recordOf(caller)),

@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import { daysFromNow } from '@/server/demo/days'
+import { mayRead } from '@/server/platform/files/rights'
+import { longAgo, testTeam } from '../team'
+
+const { db, owner, client, insert } = await testTeam()
+
+it('An archived client keeps what lies behind him; what is to come, videos and documents wait for him', async () => {
+  const ofTeam = { team: owner.id, removed: false, createdAt: longAgo }
+  const docId = await insert('Documents', { name: 'Dieta', size: 1, type: 'text/plain', meta: ofTeam })
+  await insert('filesForClients', { ...ofTeam, name: 'Dieta', docId, visibleAllClients: true })
+  await insert('videoSessions', { ...ofTeam, name: 'Yoga', visibility: -1 })
+  const task = { clientId: client.id, type: 'workout', workout: { name: 'Pierna', exercises: [] }, removed: false }
+  const plan = (title: string, days: number) => insert('calEvents', { ...task, title, date: daysFromNow(days) })
+  const [past, coming] = [await plan('Pasado', -2), await plan('Próximo', 2)]
+  const session = { ...ofTeam, date: daysFromNow(2), participants: [client.id], joinURL: 'https://example.com' }
+  const sessionId = await insert('liveSessions', { ...session, title: 'Pilates' })
+
+  const today = daysFromNow(0)
+  await Promise.all([
+    client.subscribe('calEvents', client.accountId),
+    client.subscribe('calEvents', client.accountId, 1, today),
+    // A page may call any day its today.
+    client.subscribe('calEvents', client.accountId, -1, daysFromNow(9)),
+    client.subscribe('workoutsClient', [past, coming]),
+    client.subscribe('getCalWorkout', coming),
+    client.subscribe('allCalEventsPerClient', client.id),
+    client.subscribe('singleLiveSession', sessionId),
+    client.subscribe('videoSessionsClient'),
+    client.subscribe('allFilesForClient'),
+    client.subscribe('docsForClient'),
+  ])
+  const names = ['calEvents', 'liveSessions', 'videoSessions', 'filesForClients', 'Documents'] as const
+  const given = () => names.flatMap((name) => client.cache.collection(name).find().map(({ _id }) => _id)).length
+  const { accountId, id: clientId } = client
+  const opensFile = async () =>
+    mayRead(db, { kind: 'client', accountId, clientId, teamId: owner.id, trainerIds: [] }, 'Documents',
+      (await db.Documents.get(docId))!)
+  expect([given(), await opensFile()]).toEqual([6, true])
+
+  await owner.call('archiveClient', client.id)
+  await expect.poll(given).toBe(1)
+  expect(client.cache.collection('calEvents').find()).toMatchObject([{ title: 'Pasado' }])
+  expect(await opensFile()).toBe(false)
+
+  await owner.call('reactivateClient', client.id)
+  await expect.poll(given).toBe(6)
+})
