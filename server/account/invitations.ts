@@ -5,6 +5,7 @@ import type { Guest } from '@/collections/guests'
 import { nothingMissed } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
+import { linkTags, tagQuery } from '@/server/clients/shared/signUpTags'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
@@ -30,6 +31,8 @@ const invitation = z.object({
   type: z.enum(['client', 'collaborator']),
   /** Of clients: a plan of the team's, or "invitation" for none. */
   plan: optional(text(100)),
+  /** With which a client begins. */
+  tags: optional(linkTags),
 })
 
 const toRecipient = limit('invitations to a person', {
@@ -41,7 +44,7 @@ const ofTeam = limit('invitations of a team', {
 
 export const invitationMethods = {
   /** Mails an invitation. Answers with its link, which can be handed on by other ways too. */
-  addGuest: method('trainer', [invitation], async (context, { plan = 'invitation', ...invited }) => {
+  addGuest: method('trainer', [invitation], async (context, { plan = 'invitation', tags, ...invited }) => {
     const { db, caller, connection, mail } = context
     const isClient = invited.type === 'client'
     if (!isClient && caller.role !== 'professional') throw notAllowed()
@@ -64,7 +67,8 @@ export const invitationMethods = {
       createdAt: now(),
     }
     const brand = await brandOfTeam(context, caller.teamId)
-    const url = brand.address + pathFor(guest, owner)
+    const given = isClient && tags?.length ? `&${tagQuery(context, caller.teamId, tags)}` : ''
+    const url = brand.address + pathFor(guest, owner) + given
     await db.guests.insert(guest)
     await context.commit({
       async undo() {

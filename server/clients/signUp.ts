@@ -7,6 +7,8 @@ import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { enrol, expectFreePlace, ownerOf, signUpAnswers } from './shared/enrolment'
+import { insertRecentTask } from './shared/recentTasks'
+import { areSigned, linkTags, tagQuery } from './shared/signUpTags'
 import { hasFreePlace } from './shared/teamClients'
 
 /** How somebody becomes a client without paying. Everything here is called by visitors. */
@@ -50,17 +52,28 @@ export const clientSignUpMethods = {
     },
   ),
 
-  /** Makes the account that this page has just signed up a client of the trainer's, if there is a free place. */
+  /** What a trainer adds to a link, so that whoever signs up by it has these tags. */
+  signTags: method('trainer', [linkTags], (context, tags) => tagQuery(context, context.caller.teamId, tags),
+    { fleeting: true }),
+
+  /**
+   * Makes the account that this page has just signed up a client of the trainer's, if there is a free place. Links that
+   * trainers have put together before tags were signed still lead here: the trainer reads which tags they name.
+   */
   createClient: method(
     'anyone',
-    [signUpAnswers, id, optional(z.array(text(100)).max(50))],
-    async (context, answers, professionalId, tags) => {
+    [signUpAnswers, id, optional(linkTags), optional(text(100))],
+    async (context, answers, professionalId, given, signature) => {
+      const tags = given ?? []
       const account = await newcomer(context)
       const owner = await ownerOf(context, professionalId)
       await context.lock(`places ${owner._id}`)
       await expectFreePlace(context, owner)
       await giveRole(context, account, 'client')
-      await enrol(context, account, owner, answers, tags)
+      const isSigned = areSigned(context, owner._id, tags, signature)
+      const client = await enrol(context, account, owner, answers, isSigned ? tags : undefined)
+      const named = isSigned ? [] : tags.filter((tag) => owner.clientTags?.includes(tag))
+      if (named.length) await insertRecentTask(context, client, false, 'askedTags', named.join(', '))
     },
   ),
 }

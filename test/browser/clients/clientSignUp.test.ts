@@ -83,11 +83,11 @@ describe('An invited client', () => {
   })
 
   it('has an account and is in the trainer’s list at once, though his line breaks half-way', async () => {
-    const { link, subdomain, subscribe, cache } = await trainer(1)
+    const { link, subdomain, subscribe, cache, call } = await trainer(1)
     await subscribe('allClientsIncludingArchivedOnlyPersonalData')
     const clients = () => cache.collection('clients').find().map(({ personalData, tags }) => [personalData.email, tags])
     const email = newEmail()
-    const page = await open(`${link}?product=invitation&tags=Online&tags=Fuerza`)
+    const page = await open(`${link}?product=invitation&${await call('signTags', ['Online', 'Fuerza'])}`)
     let breaks = 1
     await page.routeWebSocket(/socket/, (line) => {
       const toServer = line.connectToServer()

@@ -33,11 +33,13 @@ describe('A free sign-up', () => {
   } as const
 
   async function signUp(
-    professionalId: string, email = newEmail(), tags?: string[], invited: Partial<FirstAnswers> = {},
+    professionalId: string, email = newEmail(), link = '', invited: Partial<FirstAnswers> = {},
   ): Promise<Client> {
     const page = visitor()
     await page.call('userSignup', email, password)
-    await page.call('createClient', { ...answers, ...invited }, professionalId, tags)
+    const query = new URLSearchParams(link)
+    const given = [query.getAll('tags[]'), query.get('signature')] as const
+    await page.call('createClient', { ...answers, ...invited }, professionalId, ...given)
     const account = (await db.accounts.findOne({ emailKey: email.toLowerCase() }))!
     return (await db.clients.findOne({ userId: account._id }))!
   }
@@ -68,12 +70,11 @@ describe('A free sign-up', () => {
       ...answers, _id: owner.id, userId: owner.accountId, email: 'otra@example.com', role: 'professional',
       subscriptionData: { status: 'active', planActive: true, collaboratorId: [stranger.id] },
     }
-    await page.connection.call('createClient', [forged, owner.id, ['b', 'a']])
+    await page.connection.call('createClient', [forged, owner.id])
     const account = (await db.accounts.findOne({ emailKey: email }))!
     const client = (await db.clients.findOne({ userId: account._id }))!
     expect([account.roles, client._id === owner.id]).toEqual([['client'], false])
     expect(client).toMatchObject({
-      tags: ['b', 'a'],
       personalData: {
         name: 'Eva', email, birthdate: '1990-05-17T00:00:00.000Z', gender: 'female',
         notes: 'Objetivo en formulario de registro: Correr', parQ: ['no', 'si', 'no', 'no', 'no', 'no', 'no'],
@@ -87,10 +88,25 @@ describe('A free sign-up', () => {
       professionalId: owner.id, collaboratorId: [], status: 'activeGuest', plan_name: 'Invitado',
       compliance: { day: 100, week: 100, month: 100 },
     })
-    expect(await db.professionals.get(owner.id)).toHaveProperty('clientTags', ['a', 'b'])
     await expect(page.call('createClient', answers, stranger.id))
       .rejects.toMatchObject(refused('Crea primero tu cuenta'))
     expect(await page.call('checkEmailNotExist', email.toUpperCase())).toBe(false)
+  })
+
+  it('gives the tags of links that the team has had signed, and of no others', async () => {
+    const link = await collaborator.call('signTags', ['Grupo', 'Élite'])
+    const eva = { name: 'Eva', surname: 'Sanz', email: newEmail(), type: 'client' } as const
+    const { url } = await owner.call('addGuest', { ...eva, tags: ['Grupo'] })
+    const foreign = await stranger.call('signTags', ['Grupo'])
+    const tagsBy = async (query: string) => (await signUp(owner.id, newEmail(), query)).tags
+    expect([await tagsBy(link), await tagsBy(new URL(url).search)]).toEqual([['Grupo', 'Élite'], ['Grupo']])
+    expect(await db.professionals.get(owner.id)).toHaveProperty('clientTags', ['Grupo', 'Élite'])
+    const forged = [foreign, link.replace('Grupo', 'VIP'), 'tags[]=Grupo&tags[]=VIP']
+    for (const query of forged) expect(await tagsBy(query), query).toBeUndefined()
+
+    // The trainer reads which of his own tags a link names that he has put together himself.
+    const asked = await db.recentTasks.find({ professionalId: owner.id, type: 'askedTags' })
+    expect(asked.map(({ text }) => text).toSorted()).toEqual(['Grupo', 'Grupo', 'Élite'])
   })
 
   it('greets the client, sends the automatic forms, and is at once in the list of a lone trainer', async () => {

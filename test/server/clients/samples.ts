@@ -33,6 +33,7 @@ export const methods: MethodSamples = {
   checkEmailNotExist: { ...signUp, args: ({ client }) => [client.email] },
   checkVacancies: { ...signUp, args: ({ owner }) => [owner.id] },
   saveLead: { ...signUp, args: ({ owner }) => ['ana@example.com', 'Ana', 'Gil', owner.id], writes: ['leads'] },
+  signTags: { by: 'trainer', args: () => [['Grupo']] },
   createClient: {
     ...signUp,
     before: signedUp,
