@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal, type Trainee, type Trainer } from '@/both/caller'
 import { missing, not, oneOf, type Selector } from '@/both/selector'
 import type { Client } from '@/collections/clients'
 import type { FileForClients } from '@/collections/files'
@@ -48,9 +48,12 @@ async function readable({ caller, follow }: PublicationContext<'client'>): Promi
 }
 
 /** The files behind documents. */
-async function filesOf({ follow }: Pick<PublicationContext, 'follow'>, entries: Selector<FileForClients>) {
+async function filesOf(
+  { caller, follow }: Pick<PublicationContext, 'follow'> & { caller: Trainer | Trainee },
+  entries: Selector<FileForClients>,
+) {
   const named = await follow<Pick<FileForClients, 'docId'>>(query('filesForClients', entries, ['docId']))
-  return [query('Documents', { _id: oneOf(named.map(({ docId }) => docId)) }, fileFields)]
+  return [query('Documents', { '_id': oneOf(named.map(({ docId }) => docId)), 'meta.team': caller.teamId }, fileFields)]
 }
 
 export const documentPublications = {

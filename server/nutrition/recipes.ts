@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { Refusal, type Trainee, type Trainer } from '@/both/caller'
 import { type Content, library, usable } from '@/both/library'
 import { expectWebLink } from '@/both/rules'
-import { not, oneOf, searching, type Selector } from '@/both/selector'
+import { missing, not, oneOf, searching, type Selector } from '@/both/selector'
 import type { Recipe } from '@/collections/nutrition'
 import { followArchived } from '@/server/clients/shared/archived'
 import { description, flag, id, itemName, optional, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'
@@ -62,6 +62,8 @@ export const recipePublications = {
     const book = await readable(caller, follow)
     const found = book ? await follow<Pick<Recipe, 'images'>>(query('recipes', book, ['images'])) : []
     const ids = found.flatMap(({ images }) => images || [])
-    return ids.length ? [pictures({ '_id': oneOf(ids), 'meta.type': 'recipePhoto' })] : []
+    // Those of the shared catalogue belong to no team.
+    const anyOf = [{ 'meta.team': caller.teamId }, { 'meta.team': missing }]
+    return ids.length ? [pictures({ '_id': oneOf(ids), 'meta.type': 'recipePhoto', anyOf })] : []
   }),
 }

@@ -1,5 +1,5 @@
 import { newMessage } from '@/both/chat/records'
-import { fixture, type MethodSamples, type PublicationSamples } from '../rights/sample'
+import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { longAgo } from '../team'
 
 const duration = '00:05'
@@ -17,6 +17,9 @@ const summary = fixture(({ insert, trainer, client, secret }) =>
 const message = fixture(({ insert, trainer, client, secret }) =>
   insert('messages', newMessage(secret, trainer.id, client.id, longAgo)))
 
+const received = ({ insert, trainer, client, secret }: Own) =>
+  insert('messages', newMessage(secret, client.id, trainer.id, longAgo))
+
 const ignores = 'the conversation is found by its partners, and with a stranger the caller has none'
 
 export const methods: MethodSamples = {
@@ -28,6 +31,7 @@ export const methods: MethodSamples = {
   ],
   removeMessage: {
     by: 'trainer', args: async (own) => [await message(own), await summary(own)],
+    never: async (own) => [await received(own), await summary(own)],
     ignores: 'the conversation follows from the message',
   },
   readMessage: [

@@ -1,8 +1,10 @@
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { longAgo } from '../team'
 
-const entry = fixture(async ({ insert, authored, secret }) => {
-  const docId = await insert('Documents', { name: secret })
+const described = { name: 'Guía', description: '', visibleAllClients: true }
+
+const entry = fixture(async ({ insert, authored, secret, owner }) => {
+  const docId = await insert('Documents', { name: secret, meta: { ...described, team: owner.id, createdAt: longAgo } })
   return insert('filesForClients', { ...authored, visibleAllClients: false, docId })
 })
 
@@ -12,7 +14,6 @@ async function granted(own: Own): Promise<void> {
   await own.db.clients.update(own.client.id, (client) => void (client.documents = documents))
 }
 
-const described = { name: 'Guía', description: '', visibleAllClients: true }
 const upload = fixture(({ insert, secret, owner, trainer }) => {
   const meta = { ...described, team: owner.id, professionalId: trainer.id, createdAt: longAgo }
   return insert('Documents', { name: secret, meta })

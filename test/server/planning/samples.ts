@@ -1,6 +1,6 @@
 import type { CalEvent } from '@/collections/calEvents'
 import { simple } from '@/server/demo/training/items'
-import { picture } from '../files/samples'
+import { exercisePhoto, picture } from '../files/samples'
 import { program } from '../programs/samples'
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { longAgo } from '../team'
@@ -17,6 +17,11 @@ const withExercise = fixture(async (own) => {
   const exerciseId = await own.insert('exercises', { ...own.authored })
   const planned = { name: 'Pierna', description: '', exercises: [{ ...simple('Plancha', 3, '', 0), exerciseId }] }
   return own.insert('calEvents', { ...task(own), type: 'workout', workout: planned, title: own.secret })
+})
+const illustrated = fixture(async (own) => {
+  const images = [await resultPhoto(own), await exercisePhoto(own.team)]
+  const planned = { name: 'Pierna', description: '', exercises: [], images }
+  return own.insert('calEvents', { ...task(own), type: 'workout', workout: planned })
 })
 const cardio = event({ type: 'cardio' })
 const activity = event({ type: 'registerActivity' })
@@ -43,7 +48,7 @@ export const methods: MethodSamples = {
   },
   removeEventToClient: [
     { by: 'trainer', args: async (own) => [await workout(own)] },
-    { by: 'client', args: async (own) => [await activity(own)] },
+    { by: 'client', args: async (own) => [await activity(own)], never: async (own) => [await workout(own)] },
   ],
   removeEventsToClient: { by: 'trainer', args: async (own) => [[await workout(own)], { keepCompleted: false }] },
   assignProgram: {
@@ -70,9 +75,12 @@ export const publications: PublicationSamples = {
     { by: 'client', given: workout, args: ({ client }) => [client.accountId, 1, longAgo] },
     { by: 'client', given: workout, args: ({ client }) => [client.accountId] },
   ],
-  exercisesClient: { by: 'client', given: withExercise, args: ({ client }) => [client.accountId, longAgo] },
+  exercisesClient: {
+    by: 'client', given: withExercise, args: ({ client }) => [client.accountId, longAgo],
+    outlives: 'A planned workout keeps the exercises that it was made of',
+  },
   workoutsClient: { by: 'client', args: async (own) => [[await withExercise(own)]] },
-  getCalWorkout: { by: 'member', args: async (own) => [await workout(own)] },
+  getCalWorkout: { by: 'member', args: async (own) => [await illustrated(own)] },
   clientBodyPhotos: { by: 'member', given: bodyPhoto, args: ({ client }) => [client.id] },
   clientWorkoutPhotos: { by: 'member', given: resultPhoto, args: ({ client }) => [client.id] },
 }

@@ -40,6 +40,8 @@ export interface Own extends Pick<Services, 'db'> {
   authored: Omit<LibraryItem, '_id'>
   /** An id for something inside a document. */
   newId(): string
+  /** What `insert` has stored so far. The same samples store the same for everybody. */
+  stored: [collection: ServerCollection, id: string][]
   /** Stores a document that has only the fields that matter, and gives its id. */
   insert<K extends ServerCollection>(collection: K, document: Partial<ServerDocuments[K]>): Promise<string>
   services: Services
@@ -60,7 +62,8 @@ export async function everybody(services: Services, part: Part): Promise<{ own: 
   const tag = (name: string) => `${name}${count++}x`
   const ownTeam = await newTeam(services, part, tag('team'), true)
   const own = await ownTeam.add(tag('own'), true)
-  const foreignTag = tag('foreign')
+  // Lists are read in the order of ids: this stranger comes after the own people, and the neighbour before them.
+  const foreignTag = tag('unknown')
   const foreign = await (await newTeam(services, part, foreignTag, false)).add(foreignTag, false)
   // An owner reaches his whole team, and to a visitor all are alike.
   if (part === 'owner' || part === 'visitor') return { own, strangers: [foreign] }
@@ -113,8 +116,9 @@ async function newTeam(services: Services, part: Part, teamTag: string, isOwnTea
     return client
   }
 
-  const belongings = (tag: string, trainer: Person) => ({
+  const belongings = (tag: string, trainer: Person, all: Own['stored'] = []) => ({
     trainer,
+    stored: all,
     tag,
     secret: secretOf(tag),
     authored: {
@@ -126,6 +130,7 @@ async function newTeam(services: Services, part: Part, teamTag: string, isOwnTea
       const stored = { _id: idWith(tag, collection), ...document }
       // Any collection, and half a document: the types say nothing here.
       await db[collection].insert(stored as never)
+      all.push([collection, stored._id])
       return stored._id
     },
   })

@@ -19,6 +19,10 @@ export interface Sample<Args extends readonly unknown[] = readonly unknown[]> {
   given?: (own: Own) => Promise<unknown>
   /** What the caller has done on his page before. */
   before?: (page: TestPage, own: Own) => Promise<unknown>
+  /** The same call for what is refused to him even among his own people: to remove what another of them has written. */
+  never?: (own: Own) => Args | Promise<Args>
+  /** Why a publication goes on giving what is removed. */
+  outlives?: string
   /** Why a stranger's id is not refused. It still must do nothing to him and tell nothing of him. */
   ignores?: string
   /** Why anybody may name a stranger. All may then be told of him but his `secret`. */

@@ -1,6 +1,7 @@
 import type { z } from 'zod'
 import { CallError } from '@/client/platform/line/connection'
 import type { CollectionName } from '@/collections/documents'
+import type { ServerCollection } from '@/server/platform/database/schema'
 import type { Server } from '@/server/server'
 import { type TestPage, testPage } from '../support'
 import { everybody, type Own, ownToken, type Part } from './people'
@@ -62,6 +63,7 @@ export async function faultsOf(trial: Trial, samples: Sample[]): Promise<string[
 }
 
 type Scene = Awaited<ReturnType<typeof setScene>>
+type Entered = Scene & { page: TestPage }
 
 /** New people, what the sample needs for each of them, and the calls by which the caller could reach the strangers. */
 async function setScene({ server, shapes }: Trial, sample: Sample, part: Part) {
@@ -120,12 +122,65 @@ async function play(trial: Trial, first: Scene): Promise<string[]> {
       scene.page.close()
       scene = await enter(await setScene(trial, sample, part))
     }
+    const forbidden = sample.never && (await attempt(trial, scene.page, await sample.never(scene.own)))
+    if (forbidden?.isServed || forbidden?.deeds.length) return [`the ${part}, with what is never his: is not refused`]
     const outcome = await attempt(trial, scene.page, scene.args)
     const failed = outcome.isServed ? [] : [outcome.reason ? `is refused: ${outcome.reason}` : 'receives nothing']
-    return [...failed, ...harm(outcome, scene)].map((fault) => `the rightful ${part}: ${fault}`)
+    const found = [...failed, ...harm(outcome, scene), ...accident(forbidden ?? outcome)]
+    if (trial.kind === 'publications') {
+      found.push(...(await stillGiven(trial, scene, outcome)), ...(await misnamed(trial, scene)))
+    }
+    return found.map((fault) => `the rightful ${part}: ${fault}`)
   } finally {
     scene.page.close()
   }
+}
+
+type Given = [collection: ServerCollection, document: { _id: string; meta?: { type?: string } }]
+const documentsIn = ({ told }: Outcome) =>
+  (JSON.parse(told) as object[]).flatMap((given) => Object.entries(given) as Given[])
+
+const removable: ServerCollection[] = [
+  'calEvents', 'calEventsProf', 'liveSessions', 'exercises', 'workouts', 'programs', 'nutritionPlans', 'food',
+  'recipes', 'videoSessions', 'filesForClients', 'addons', 'messages',
+]
+
+/** What is removed softly is gone for everybody. */
+async function stillGiven(trial: Trial, scene: Entered, before: Outcome): Promise<string[]> {
+  const { own: { db }, sample, page, args } = scene
+  const given = documentsIn(before).filter(([collection]) => removable.includes(collection))
+  if (!given.length || sample.outlives) return []
+  const mark = async (removed: boolean) => {
+    for (const [collection, { _id }] of given) {
+      await db[collection].update(_id, (stored: object) => void Object.assign(stored, { removed }))
+    }
+  }
+  await mark(true)
+  const after = documentsIn(await attempt(trial, page, args))
+  await mark(false)
+  return after.filter(([collection]) => removable.includes(collection))
+    .map(([collection, { _id }]) => `receives ${_id} of ${collection}, which is removed`)
+}
+
+/** Who writes a record can name in it what is not his. A publication that follows the names must not give that. */
+async function misnamed(trial: Trial, { own, strangers: [foreign], args, page }: Entered): Promise<string[]> {
+  const storedFor = (people?: Own) => (people ? [...people.stored, ...people.team.stored] : [])
+  const theirs = storedFor(foreign).map(([, id]) => id)
+  const names = storedFor(own).map(([, id], index) => [id, theirs[index] ?? id] as const)
+  const records: Own['stored'] = [
+    ['clients', own.client.id], ['professionals', own.owner.id], ['professionals', own.collaborator.id],
+  ]
+  for (const [collection, id] of [...storedFor(own), ...records]) {
+    await own.db[collection].update(id, (document: object) => {
+      const rename = (text: string, [name, other]: readonly [string, string]) =>
+        text.replaceAll(`"${name}"`, `"${other}"`)
+      Object.assign(document, JSON.parse(names.reduce(rename, JSON.stringify(document))))
+    })
+  }
+  return documentsIn(await attempt(trial, page, args))
+    // Logos are for everybody.
+    .filter(([, { _id, meta }]) => theirs.includes(_id) && meta?.type !== 'logo')
+    .map(([, { _id }]) => `receives ${_id}, because a record of his names it`)
 }
 
 async function pageOf({ server }: Trial, own: Own, part: Part): Promise<TestPage> {
