@@ -1,4 +1,3 @@
-import type { Document } from '@/collections/types'
 import { folded } from './texts'
 
 /**
@@ -76,7 +75,7 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 type Test = (document: unknown) => boolean
 
 /** The test that says whether a document is one of those that the selector asks for. */
-export function matcher<T extends Document>(selector: Selector<T>): (document: T) => boolean {
+export function matcher<T>(selector: Selector<T>): (document: T) => boolean {
   const tests = clauses(selector).map(([path, wanted]): Test => {
     if (path === 'anyOf') {
       const alternatives = (wanted as Selector<T>[]).map((alternative) => matcher(alternative) as Test)

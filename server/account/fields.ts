@@ -1,12 +1,18 @@
-import type { Path } from '@/both/selector'
+import { not, oneOf, type Path } from '@/both/selector'
+import type { SubscriptionPlan } from '@/collections/payments'
 import type { Professional } from '@/collections/professionals'
+import { elements } from '@/server/platform/database/changes'
 
 /** Which fields of a trainer's record each audience receives. Whoever is not named here receives none. */
 
 type TrainerFields = readonly Path<Professional>[]
 
+/** The plans on sale, and of the others those that somebody has a link to or was offered. */
+const plansFor = (known: string[]) =>
+  elements<SubscriptionPlan>('paymentsData.products', { anyOf: [{ removed: not(true) }, { id: oneOf(known) }] })
+
 /** Visitors of a trainer's public pages. */
-export const brandFields = [
+const brand = [
   'personalData.subdomain',
   'personalData.business',
   'personalData.images.logoId',
@@ -15,10 +21,12 @@ export const brandFields = [
   'personalData.linkToStores',
   'personalData.adsPixel',
   'personalData.fbPixel',
-  'paymentsData.products',
   'paymentsData.stripe_user_id',
   'landingInfo',
 ] as const satisfies TrainerFields
+
+export const brandFields = [...brand, plansFor([])]
+export const brandWithPlan = (planId: string) => [...brand, plansFor([planId])]
 
 /** A trainer, of his own record. */
 export const ownTrainerFields = [
@@ -51,13 +59,13 @@ const brandAndName = [
   'personalData.colorBackground',
   'personalData.colorText',
   'personalData.linkToStores',
-  'paymentsData.products',
   'paymentsData.stripe_user_id',
 ] as const satisfies TrainerFields
 
 /** The members of a team, of its owner. Their devices keep it after they have signed out. */
 export const managerFields = [
   ...brandAndName,
+  'paymentsData.products',
   'forms',
   'clientTags',
   'customMetrics',
@@ -75,12 +83,13 @@ export const memberFields = [
 ] as const satisfies TrainerFields
 
 /** A client, of the owner of the team that trains him. */
-export const clientsTrainerFields = [
+export const clientsTrainerFields = (offeredPlans: string[]) => [
   ...brandAndName,
+  plansFor(offeredPlans),
   'appFooterType',
   'preferences.print',
   'bookingPreferences',
-] as const satisfies TrainerFields
+] as const
 
 /** A client, of the members of the team who are assigned to him. */
 export const assignedTrainerFields = [

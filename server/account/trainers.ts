@@ -1,4 +1,5 @@
 import { oneOf } from '@/both/selector'
+import type { Client } from '@/collections/clients'
 import { clientCounts, meanCompliance } from '@/server/clients/shared/teamClients'
 import { id, optional, text } from '@/server/platform/arguments'
 import { pick } from '@/server/platform/database/changes'
@@ -8,6 +9,7 @@ import { query } from '@/server/platform/live/liveQuery'
 import {
   assignedTrainerFields,
   brandFields,
+  brandWithPlan,
   clientsTrainerFields,
   managerFields,
   memberFields,
@@ -44,20 +46,23 @@ export const teamMethods = {
 
 const subdomain = optional(text(100))
 
-/** A trainer as visitors see him, with his logo. */
-async function brand(context: PublicationContext, name: string | undefined) {
+/** A trainer as visitors see him, with his logo. Who has the link of a plan finds it there, on sale or not. */
+async function brand(context: PublicationContext, name?: string, planId?: string) {
   if (!name) return []
   const named = { 'personalData.subdomain': name }
-  return [query('professionals', named, brandFields), ...(await logos(context, named))]
+  return [query('professionals', named, planId ? brandWithPlan(planId) : brandFields), ...(await logos(context, named))]
 }
 
 export const trainerPublications = {
   professionalProfile: publication('trainer', [optional(id)], ({ caller }, accountId) =>
     accountId === caller.accountId ? [query('professionals', { _id: caller.trainerId }, ownTrainerFields)] : []),
 
-  singleProfessionalForClient: publication('client', [], ({ caller }) => [
-    query('professionals', { _id: caller.teamId }, clientsTrainerFields),
-  ]),
+  singleProfessionalForClient: publication('client', [], async ({ caller, follow }) => {
+    const own = query('clients', { _id: caller.clientId }, ['subscriptionData.offeredPlans'])
+    const [client] = await follow<Partial<Pick<Client, 'subscriptionData'>>>(own)
+    const offered = client?.subscriptionData?.offeredPlans?.map(({ plan }) => plan) ?? []
+    return [query('professionals', { _id: caller.teamId }, clientsTrainerFields(offered))]
+  }),
 
   singleProfessionalForCollaborator: publication('trainer', [], ({ caller }) => [
     query('professionals', { _id: caller.teamId }, managerFields),
@@ -71,8 +76,8 @@ export const trainerPublications = {
     ),
   ]),
 
-  exposedProfessionalBySubdomain: publication('anyone', [subdomain], brand),
-  profesionalExposedLanding: publication('anyone', [subdomain], brand),
+  exposedProfessionalBySubdomain: publication('anyone', [subdomain, optional(text())], brand),
+  profesionalExposedLanding: publication('anyone', [subdomain], (context, name) => brand(context, name)),
   profLogoBySubdomain: publication('anyone', [subdomain], (context, name) =>
     name ? logos(context, { 'personalData.subdomain': name }) : []),
 }

@@ -111,7 +111,7 @@ export async function withoutTasks(
     SELECT FROM "calEvents" WHERE ${fieldSql('clientId')} = to_jsonb(clients.id) AND ${sql.where(upcoming)}
   )`
   const rows = await database.query<{ client: Client }>(
-    `SELECT ${pickSql(idleFields)} AS client FROM ${unpacked('clients', idle)}`,
+    `SELECT ${pickSql(sql, idleFields)} AS client FROM ${unpacked('clients', idle)}`,
     sql.values,
   )
   return rows.map(({ client }) => client).sort((one, other) => fullName(one).localeCompare(fullName(other), 'es'))

@@ -1,5 +1,5 @@
 import { editsBetween } from '@/both/edits'
-import { Condition, valueAt } from '@/both/selector'
+import { Condition, matcher, type Selector, valueAt } from '@/both/selector'
 import type { Document } from '@/collections/types'
 import type { ServerCollection } from './schema'
 import { Turns } from './turns'
@@ -29,7 +29,7 @@ export class Change {
   edits(fields?: Fields): string | undefined {
     const before = this.previous?.document
     if (!before || !this.document) return undefined
-    const key = fields?.join()
+    const key = JSON.stringify(fields)
     if (!this.editTexts.has(key)) {
       const text = JSON.stringify(editsBetween(pick(before, fields), pick(this.document, fields)))
       // A few edits are not worth writing out a large document to compare them with.
@@ -39,23 +39,37 @@ export class Change {
   }
 }
 
-/** The dotted paths that somebody may see; `_id` always comes along. */
-export type Fields = readonly string[]
+/** What somebody may see of a document, by dotted paths; `_id` always comes along. */
+export type Fields = readonly (string | Elements)[]
+
+/** Those elements of a list that its reader may see. */
+export interface Elements {
+  list: string
+  which: object
+}
+
+export const elements = <T>(list: string, which: Selector<T>): Elements => ({ list, which })
 
 /** The document with these fields alone. Its type stays that of the whole: readers handle what may be missing. */
 export function pick<T extends Document>(document: T, fields?: Fields): T {
   if (!fields) return document
   const picked: Record<string, unknown> & Document = { _id: document._id }
-  for (const path of fields) {
+  for (const field of fields) {
+    const path = typeof field === 'string' ? field : field.list
     const keys = path.split('.')
     const last = keys.pop()!
     let place: Record<string, unknown> = picked
     // The records on the way are there even when they are empty, as when the database picks.
     for (const key of keys) place = (place[key] ??= {}) as Record<string, unknown>
-    const value = valueAt(document, path)
+    const value = typeof field === 'string' ? valueAt(document, path) : elementsOf(document, field)
     if (value !== undefined) place[last] = value
   }
   return picked as T
+}
+
+function elementsOf(document: Document, { list, which }: Elements): unknown[] {
+  const all = valueAt(document, list)
+  return Array.isArray(all) ? all.filter(matcher<unknown>(which)) : []
 }
 
 export interface Watcher {

@@ -1,7 +1,7 @@
 import { instantPattern, readOrder } from '@/both/order'
 import { clauses, Condition, type Range, type Selector } from '@/both/selector'
 import { capitals, orderSteps, searchSteps, type Step } from '@/both/texts'
-import type { Fields } from './changes'
+import type { Elements, Fields } from './changes'
 
 /**
  * Selectors and sort orders as SQL over the column `doc`.
@@ -135,18 +135,25 @@ interface Tree {
 }
 
 /** The SQL that takes the fields out of `doc`, so that large documents are not read for the sake of a name. */
-export function pickSql(fields?: Fields): string {
+export function pickSql(sql: SqlText, fields?: Fields): string {
   if (!fields) return 'doc'
   const tree: Tree = { _id: 'to_jsonb(id)' }
-  for (const path of fields) {
+  for (const field of fields) {
+    const path = typeof field === 'string' ? field : field.list
     const keys = path.split('.')
     const last = keys.pop()!
     let place = tree
     for (const key of keys) place = (place[key] ??= {}) as Tree
-    place[last] = fieldSql(path)
+    place[last] = typeof field === 'string' ? fieldSql(path) : elementsSql(sql, field)
   }
   return `jsonb_strip_nulls(${treeSql(tree)})`
 }
+
+/** Each element stands under the name that a document has in selectors. */
+const elementsSql = (sql: SqlText, { list, which }: Elements) =>
+  `(SELECT coalesce(jsonb_agg(doc ORDER BY place), '[]')
+    FROM jsonb_array_elements(coalesce(nullif(${fieldSql(list)}, 'null'), '[]')) WITH ORDINALITY AS element(doc, place)
+    WHERE ${sql.where(which)})`
 
 function treeSql(tree: Tree): string {
   const entries = Object.entries(tree)

@@ -237,7 +237,8 @@ class Collection<T extends Document> implements Stored<T> {
     const sql = new SqlText()
     const chosen = `${sql.where(selector)} ORDER BY ${order} LIMIT ${limit === undefined ? 'ALL' : sql.value(limit)}`
     const source = fields ? unpacked(this.name, chosen) : `${this.table} WHERE ${chosen}`
-    const rows = await this.database.query<StoredRow<T>>(`SELECT ${pickSql(fields)} AS doc FROM ${source}`, sql.values)
+    const reading = `SELECT ${pickSql(sql, fields)} AS doc FROM ${source}`
+    const rows = await this.database.query<StoredRow<T>>(reading, sql.values)
     return rows.map((row) => row.doc)
   }
 

@@ -1,7 +1,7 @@
 import { compareRanks, type Order, type Rank, rankOf, readOrder } from '@/both/order'
 import { matcher, type Path, type Selector, valueAt } from '@/both/selector'
 import type { Document } from '@/collections/types'
-import type { Change, Changes, Fields, Watcher, Watchers } from '../database/changes'
+import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../database/changes'
 import type { Database, Row } from '../database/database'
 import type { ServerDocuments } from '../database/documents'
 import type { ServerCollection } from '../database/schema'
@@ -26,7 +26,7 @@ interface Cut<T> {
 export function query<K extends ServerCollection>(
   collection: K,
   selector: Selector<ServerDocuments[K]>,
-  fields?: readonly Path<ServerDocuments[K]>[],
+  fields?: readonly (Path<ServerDocuments[K]> | Elements)[],
   cut?: Cut<ServerDocuments[K]>,
 ): Query {
   return { collection, selector, fields, ...cut }
@@ -81,7 +81,8 @@ export class LiveQuery implements Watcher {
     const { order = '_id', limit } = query
     const cut = limit === undefined ? '' : ` ORDER BY ${orderSql(order)} LIMIT ${sql.value(limit)}::int`
     this.sql = `SELECT id, version, ${limit === undefined ? 'NULL' : fieldSql(this.order.field)} AS value,
-      (${pickSql(query.fields)})::text AS text FROM ${unpacked(query.collection, `${sql.where(query.selector)}${cut}`)}`
+      (${pickSql(sql, query.fields)})::text AS text
+      FROM ${unpacked(query.collection, `${sql.where(query.selector)}${cut}`)}`
     this.values = sql.values
   }
 

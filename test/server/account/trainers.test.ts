@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { fieldsOf, unique } from '../support'
-import { testTeam } from '../team'
+import { type Member, testTeam } from '../team'
 
 const subdomain = unique('marca').toLowerCase()
 
@@ -27,7 +27,7 @@ const trainer = (more: object) => ({
 const compliance = { day: 100, week: 100, month: 100 }
 
 const lastActivity = '2026-01-02T00:00:00.000Z'
-const { db, owner, collaborator, client, newClient, visitor } = await testTeam({
+const { db, owner, collaborator, client, newOwner, newClient, visitor } = await testTeam({
   owner: { ...trainer({ subdomain }), subscriptionData: { compliance } },
   collaborator: { ...trainer({}), subscriptionData: { compliance, lastActivity } },
 })
@@ -96,4 +96,26 @@ it('tells a trainer who comes how many clients are his', async () => {
     await trainer.call('registerActivityInApp', trainer.accountId, 'Browser', '1.0.0_7', 'Europe/Madrid')
     expect(await db.professionals.get(trainer.id)).toMatchObject({ subscriptionData: { numberOfClients } })
   }
+})
+
+it('shows withdrawn plans only to those who have their link or were offered them', async () => {
+  const { cache, subscribe } = visitor()
+  const brand = unique('planes')
+  const plan = (id: string, removed: boolean) => ({ id, name: id, price: 50, frecuency: '1', removed })
+  const products = [plan('Mensual', false), plan('Antiguo', true), plan('Oferta', true), plan('Anual', false)]
+  const seller = await newOwner('Vera', { personalData: { subdomain: brand }, paymentsData: { products } })
+  const plansOf = (page: Pick<Member, 'cache'>) =>
+    page.cache.collection('professionals').get(seller.id)?.paymentsData?.products?.map(({ id }) => id)
+
+  const close = await subscribe('exposedProfessionalBySubdomain', brand)
+  expect(plansOf({ cache })).toEqual(['Mensual', 'Anual'])
+  await seller.call('updateRemovedPlanField', 'Mensual')
+  await expect.poll(() => plansOf({ cache })).toEqual(['Anual'])
+  close()
+  await subscribe('exposedProfessionalBySubdomain', brand, 'Antiguo')
+  expect(plansOf({ cache })).toEqual(['Antiguo', 'Anual'])
+
+  const guest = await newClient('Eva', [], { subscriptionData: { offeredPlans: [{ plan: 'Oferta' }] } }, seller)
+  await guest.subscribe('singleProfessionalForClient')
+  expect(plansOf(guest)).toEqual(['Oferta', 'Anual'])
 })

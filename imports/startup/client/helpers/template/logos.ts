@@ -82,7 +82,8 @@ export function useBrand(): void {
   effectScope(true).run(() => {
     subscribe('exposedProfessionalBySubdomain', () => {
       const isPublic = !userId.value || router.currentRoute.value.meta.group === 'exposed'
-      return isPublic ? [shellState.subdomain] : undefined
+      // Those pages ask for the brand themselves, with the plan that their address names.
+      return isPublic && !isCheckout() ? [shellState.subdomain] : undefined
     })
 
     followManager()
