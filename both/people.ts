@@ -13,6 +13,11 @@ export const fullName = (person: Person | undefined): string =>
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>
   trainer.subscriptionData?.teamProfessional ?? trainer._id
 
+/** A trainer who works with a client has accepted him. */
+export function markAccepted({ subscriptionData }: Pick<Client, 'subscriptionData'>): void {
+  delete subscriptionData.isUninvited
+}
+
 /** The client has just done something, by which his trainers see who has fallen silent. */
 export function markActive({ subscriptionData }: Pick<Client, 'subscriptionData'>): void {
   subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: now() }

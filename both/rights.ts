@@ -1,5 +1,6 @@
 import type { Client } from '@/collections/clients'
 import { Refusal, type Trainee, type Trainer } from './caller'
+import { markAccepted } from './people'
 import { containing, type Selector } from './selector'
 import type { Store } from './store'
 
@@ -40,6 +41,7 @@ export async function changeClients(
   const changed = await db.clients.updateEach(chosen, (client) => {
     if (!reaches(caller, client)) throw outOfReach()
     change(client)
+    if (caller.kind === 'trainer') markAccepted(client)
   })
   if (changed.length < chosen.length) throw outOfReach()
   return changed

@@ -73,6 +73,8 @@ export interface ClientSubscription {
   collaboratorId?: string[]
   /** Never false: absent unless archived. */
   archived?: true
+  /** He came unasked, and no trainer has worked with him yet: he takes a place only once his address is confirmed. */
+  isUninvited?: true
   mode?: ServiceMode
   compliance: Compliance & { lastCalEventCompleted?: Instant }
 

@@ -13,6 +13,7 @@ import { newId } from '@/server/platform/database/store'
 /** Who takes a new client in. */
 export interface Team {
   owner: Professional
+  isInviting: boolean
   /** The members who have invited the client: they look after him. */
   trainerIds: string[]
   /** The form templates of the owner and of those members. */
@@ -23,7 +24,7 @@ export interface Team {
 export function firstRecord(
   { _id: userId, email, isUnconfirmed }: Account,
   answers: FirstAnswers,
-  { owner, trainerIds, forms }: Team,
+  { owner, isInviting, trainerIds, forms }: Team,
   tags?: string[],
 ): New<Client> {
   const at = now()
@@ -35,6 +36,7 @@ export function firstRecord(
     subscriptionData: {
       professionalId: owner._id,
       collaboratorId: trainerIds,
+      isUninvited: isInviting ? undefined : isUnconfirmed,
       compliance: nothingMissed,
       status: 'activeGuest',
       plan_name: 'Invitado',

@@ -1,4 +1,5 @@
 import { Refusal } from '@/both/caller'
+import { markAccepted } from '@/both/people'
 import { clientOf } from '@/both/rights'
 import type { Client } from '@/collections/clients'
 import type { Context } from '@/server/platform/declare'
@@ -10,7 +11,10 @@ export async function changeClient(
   change: (client: Client) => void,
 ): Promise<Client> {
   await clientOf(db, caller, clientId)
-  const changed = await db.clients.update(clientId, change)
+  const changed = await db.clients.update(clientId, (client) => {
+    change(client)
+    if (caller.kind === 'trainer') markAccepted(client)
+  })
   if (!changed) throw new Refusal('Este cliente ya no existe.')
   return changed
 }

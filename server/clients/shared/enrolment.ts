@@ -102,6 +102,7 @@ async function teamFor(context: Whole, owner: Professional, invitations: Guest[]
   const trainers = members.filter(({ _id }) => inviting.has(_id))
   return {
     owner,
+    isInviting: invitations.length > 0,
     // An owner who works alone has nobody to assign clients to but himself.
     trainerIds: members.length ? trainers.map(({ _id }) => _id) : [owner._id],
     forms: [owner, ...trainers].flatMap(({ forms }) => forms ?? []),

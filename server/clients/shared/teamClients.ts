@@ -17,6 +17,11 @@ const paying: Selector<Client> = {
   'subscriptionData.status': oneOf(['active', 'trialing', 'past_due']),
 }
 const guests: Selector<Client> = { 'subscriptionData.archived': missing, 'subscriptionData.status': 'activeGuest' }
+/** Those who may be made up, and whom no trainer has accepted, take no place from anybody. */
+const seatedGuests: Selector<Client> = {
+  ...guests, anyOf: [{ 'personalData.isEmailUnconfirmed': missing }, { 'subscriptionData.isUninvited': missing }],
+}
+const seated: Selector<Client> = { anyOf: [paying, seatedGuests] }
 
 /** The elements of a list, one a row. */
 const elements = (path: string) => `jsonb_array_elements_text(coalesce(nullif(${fieldSql(path)}, 'null'), '[]'))`
@@ -61,11 +66,11 @@ export async function meanCompliance(
 /** How many of the team's places are taken. */
 export const teamCounts = async ({ db }: Pick<Services, 'db'>, teamId: string): Promise<Counts> => ({
   activeClientsPay: await db.clients.count({ ...ofTeam(teamId), ...paying }),
-  activeClientsGuest: await db.clients.count({ ...ofTeam(teamId), ...guests }),
+  activeClientsGuest: await db.clients.count({ ...ofTeam(teamId), ...seatedGuests }),
 })
 
 export const holdsPlace = async ({ db }: Pick<Services, 'db'>, clientId: string): Promise<boolean> =>
-  (await db.clients.count({ _id: clientId, anyOf: [paying, guests] })) > 0
+  (await db.clients.count({ _id: clientId, ...seated })) > 0
 
 export async function hasFreePlace({ db }: Pick<Services, 'db'>, owner: Professional): Promise<boolean> {
   const places = owner.paymentsData?.maxActiveClients ?? -1
@@ -74,7 +79,7 @@ export async function hasFreePlace({ db }: Pick<Services, 'db'>, owner: Professi
   const kept = await db.orders.count({
     teamId: owner._id, state: 'open', anyOf: [{ newcomer: present }, { isReturning: true }],
   })
-  return kept + (await db.clients.count({ ...ofTeam(owner._id), anyOf: [paying, guests] })) < places
+  return kept + (await db.clients.count({ ...ofTeam(owner._id), ...seated })) < places
 }
 
 /** Writes anew which tags the clients of the team have. */

@@ -87,7 +87,8 @@ function purchase(
     const { name, description, price } = goods
     const discounted = coupon && { newPrice: (cents / 100).toFixed(2), coupon }
     const bought = { name, description, price, ...discounted, date: now() }
-    return { purchasedAddons: [...purchasedAddons, bought], unreadPurchases: true, updatedAt: now() }
+    const purchasedNow = [...purchasedAddons, bought]
+    return { purchasedAddons: purchasedNow, unreadPurchases: true, isUninvited: undefined, updatedAt: now() }
   }
   if (!subscription) throw new Error('A plan was paid without its subscription')
   const taken = { ...guestPlan, ...copyOf(goods), coupon, planActive: false }

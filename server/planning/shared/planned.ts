@@ -1,4 +1,5 @@
 import { Refusal } from '@/both/caller'
+import { markAccepted } from '@/both/people'
 import { mostWeeks, mostWeeksRule } from '@/both/planning/repetition'
 import type { Whole } from '@/server/platform/transaction'
 import { reviewCompliance } from './compliance'
@@ -13,6 +14,7 @@ export function checkRepetition(furtherDates: number): void {
 export async function markNewTasks(context: Whole, clientIds: string[]): Promise<void> {
   await context.db.clients.updateEach(clientIds, (client) => {
     client.notifications = { ...client.notifications, task: true }
+    markAccepted(client)
   })
   reviewCompliance(context, clientIds)
 }

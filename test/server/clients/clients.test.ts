@@ -1,6 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, it } from 'vitest'
+import { oneOf } from '@/both/selector'
 import type { Client, FirstAnswers } from '@/collections/clients'
 import { mailsTo } from '../../mails'
 import { unique } from '../support'
@@ -85,7 +86,7 @@ describe('A free sign-up', () => {
       },
     })
     expect(client.subscriptionData).toEqual({
-      professionalId: owner.id, collaboratorId: [], status: 'activeGuest', plan_name: 'Invitado',
+      professionalId: owner.id, collaboratorId: [], isUninvited: true, status: 'activeGuest', plan_name: 'Invitado',
       compliance: { day: 100, week: 100, month: 100 },
     })
     await expect(page.call('createClient', answers, stranger.id))
@@ -183,6 +184,7 @@ describe('A free sign-up', () => {
     expect(await pages[0]!.call('checkVacancies', busy.id)).toBe(true)
     const emails = pages.map(() => newEmail())
     await Promise.all(pages.map((page, index) => page.call('userSignup', emails[index]!, password)))
+    await db.accounts.updateAll({ emailKey: oneOf(emails) }, (account) => void delete account.isUnconfirmed)
     const tries = await Promise.allSettled(pages.map((page) => page.call('createClient', answers, busy.id)))
     expect(tries.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
     expect(await pages[0]!.call('checkVacancies', busy.id)).toBe(false)
@@ -198,6 +200,24 @@ describe('A free sign-up', () => {
     await pages[again]!.call('createClient', answers, busy.id)
     await pages[again]!.signIn(emails[again]!, password)
   })
+})
+
+it('A guest who may be made up takes no place until a trainer works with him', async () => {
+  const task = { type: 'bodyStats', title: 'Medidas', date: longAgo } as const
+  const ways: ((trainer: Member, clientId: string) => Promise<unknown>)[] = [
+    (trainer, clientId) => trainer.call('addMultiTagsClient', ['Grupo'], [clientId]),
+    (trainer, _id) => trainer.call('updateClientAccount', { _id, phone: '600' }),
+    (trainer, clientId) => trainer.call('addEventToClient', { ...task, clientId }),
+  ]
+  for (const accept of ways) {
+    const trainer = await newOwner('Llena', { paymentsData: { maxActiveClients: 1 } })
+    const personalData = { name: 'FALSA', surname: 'GIL', isEmailUnconfirmed: true }
+    const clientId = await absentClient('Falsa', [], { personalData, subscriptionData: { isUninvited: true } }, trainer)
+    const isFree = () => trainer.call('checkVacancies', trainer.id)
+    expect(await isFree()).toBe(true)
+    await accept(trainer, clientId)
+    expect(await isFree(), String(accept)).toBe(false)
+  }
 })
 
 describe('An assignment', () => {

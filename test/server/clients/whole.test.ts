@@ -75,7 +75,11 @@ it('A client who is being deleted is not reactivated', async () => {
 it('Of two who sign up for the last place, one gets it, however slow the database is', async () => {
   const trainer = await newOwner('Llena', { paymentsData: { maxActiveClients: 1 } })
   const pages = [visitor(), visitor()]
-  for (const page of pages) await page.call('userSignup', `${unique('eva')}@example.com`, 'secreto')
+  for (const page of pages) {
+    const email = `${unique('eva')}@example.com`
+    await page.call('userSignup', email, 'secreto')
+    await db.accounts.updateAll({ emailKey: email }, (account) => void delete account.isUnconfirmed)
+  }
   const answers = {
     name: 'Eva', surname: 'Gil', birthdate: '1990-01-01', weight: '60', height: '170',
     parq1: 'no', parq2: 'no', parq3: 'no', parq4: 'no', parq5: 'no', parq6: 'no', parq7: 'no',
