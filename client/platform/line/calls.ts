@@ -57,8 +57,16 @@ export const ask = async <N extends FleetingName>(name: N, ...args: Input<N>): P
 export const busyCall = <N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N> | undefined> =>
   busy(call(name, ...args))
 
-export const busyAsk = <N extends FleetingName>(name: N, ...args: Input<N>): Promise<Answer<N>> =>
-  busy(ask(name, ...args))
+/** A page that has lost its line is not blocked: whoever presses again meanwhile pays once all the same. */
+export function busyAsk<N extends FleetingName>(name: N, ...args: Input<N>): Promise<Answer<N>> {
+  const key = JSON.stringify([name, args])
+  const asked = (asking.get(key) ?? ask(name, ...args)) as Promise<Answer<N>>
+  asking.set(key, asked)
+  const forget = () => void asking.delete(key)
+  asked.then(forget, forget)
+  return busy(asked)
+}
+const asking = new Map<string, Promise<unknown>>()
 
 interface Sent {
   answer: Promise<unknown>
