@@ -26,3 +26,15 @@ export function joiner(): (piece: string) => string | undefined {
     return piece[0] === '=' ? pieces.splice(0).join('') : undefined
   }
 }
+
+/**
+ * The WebSocket protocol of pages that unpack. Only the server packs: a message that a page had packed could be a
+ * thousand times as long as what it has sent. The pieces are bytes, and the last is followed by a lone "=".
+ */
+export const packing = 'deflate'
+
+export function inPackedPieces(packed: Uint8Array): (Uint8Array | string)[] {
+  const length = pieceLength / 4
+  const count = Math.ceil(packed.length / length)
+  return [...Array.from({ length: count }, (_, place) => packed.subarray(place * length, (place + 1) * length)), '=']
+}

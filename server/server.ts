@@ -105,7 +105,8 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     server: http,
     path: '/socket',
     maxPayload: longestMessage,
-    perMessageDeflate: { threshold: 4096, serverNoContextTakeover: true, clientNoContextTakeover: true },
+    // A few packed letters of a page could become millions. What the server sends, `live/wire.ts` packs.
+    perMessageDeflate: false,
     verifyClient: ({ req }, admit) => void started.then(() => {
       const hasRoom = crowd.hasRoomFor(addressOf(req, settings.TRUST_PROXY))
       admit(hasRoom && isOwnPage(req, settings), hasRoom ? 401 : 429)

@@ -10,7 +10,7 @@ import { admits, type Method, type Publication } from './declare'
 import { Identity } from './identity'
 import type { Crowd } from './live/crowd'
 import { Subscription } from './live/subscription'
-import { sender } from './live/wire'
+import { Sender } from './live/wire'
 import { contentOf, headingOf } from './message'
 import { once, type Outcome, type Refused } from './once'
 import { Places } from './places'
@@ -44,7 +44,7 @@ export class Connection {
   /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
   signedUp?: Pick<Account, '_id' | 'password'>
   private readonly subscriptions = new Map<number, Subscription>()
-  private readonly send: (frame: string) => void
+  private readonly sender: Sender
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
   private readonly unordered = new Map<Method['unordered'], Places>()
@@ -63,7 +63,7 @@ export class Connection {
     private readonly services: Services,
     private readonly declarations: Declarations,
   ) {
-    this.send = sender(socket)
+    this.sender = new Sender(socket)
     this.identity = new Identity(services, {
       changed: () => this.refreshSubscriptions(),
       settling: (work) => this.settling(work),
@@ -81,6 +81,7 @@ export class Connection {
     await Promise.all(this.calls)
     this.end()
     this.flush()
+    await this.sender.finish()
     this.socket.close(1001)
     // The answers are on their way until the page has closed its end.
     for (let waits = 0; this.socket.readyState !== this.socket.CLOSED && waits < 100; waits++) await pause(10)
@@ -213,7 +214,7 @@ export class Connection {
     if (this.socket.readyState !== this.socket.OPEN) return
     const isBehind = this.socket.bufferedAmount > mostUnsentBytes[this.kind]
     if (isBehind || !this.crowd.hasMemoryFor(this.socket)) return this.socket.terminate()
-    this.send(frame)
+    this.sender.send(frame)
   }
 }
 

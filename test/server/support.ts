@@ -40,13 +40,13 @@ export async function startTestServer(options: Options = {}, environment: Record
 export const testServer = (environment: Record<string, string> = {}) => startTestServer({}, environment)
 
 /** A page without a window: the page's own connection and cache, against a running server. */
-export function testPage(server: Pick<Server, 'address'>, headers: Record<string, string> = {}) {
+export function testPage(server: Pick<Server, 'address'>, headers: Record<string, string> = {}, protocols?: string) {
   const cache = new Cache()
   let login: Login | undefined
   const sockets: WebSocket[] = []
   const connection = new Connection({
     open() {
-      sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, { headers }))
+      sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, protocols, { headers }))
       // As in a browser, a line that fails only closes: a page that outlives its server knocks in vain.
       return sockets.at(-1)!.on('error', () => {}) as never
     },

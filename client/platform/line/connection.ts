@@ -1,8 +1,8 @@
 import type { Edit } from '@/both/edits'
 import { longestMessage, outcomeUnknown, tooLong } from '@/both/messages'
-import { joiner } from '@/both/pieces'
 import type { Document } from '@/collections/types'
 import type { Cache, Sets } from './cache'
+import { unpacker } from './unpacker'
 
 /** A call that failed. People read the reason. */
 export class CallError extends Error {
@@ -17,10 +17,11 @@ export class CallError extends Error {
 
 /** The part of a browser's WebSocket that is used here. */
 interface Socket {
+  binaryType?: string
   send(text: string): void
   close(): void
   addEventListener(type: 'open' | 'close', heard: () => void): void
-  addEventListener(type: 'message', heard: (event: { data: unknown }) => void): void
+  addEventListener(type: 'message', heard: (event: { data: string | ArrayBuffer }) => void): void
 }
 
 export interface Login {
@@ -218,10 +219,14 @@ export class Connection {
     const current = (act: () => void) => () => void (this.socket === socket && act())
     socket.addEventListener('open', current(() => this.begin()))
     socket.addEventListener('close', current(() => this.lost()))
-    const join = joiner()
+    socket.binaryType = 'arraybuffer'
+    const take = unpacker((message) => {
+      if (this.socket === socket) this.receive(JSON.parse(message) as Message[])
+    })
     socket.addEventListener('message', ({ data }) => {
       // A piece brings no messages yet, but is a sign of life.
-      if (this.socket === socket) this.receive(JSON.parse(join(String(data)) ?? '[]') as Message[])
+      if (this.socket === socket) this.receive([])
+      take(data)
     })
     this.expectSign()
   }

@@ -1,3 +1,4 @@
+import { packing } from '@/both/pieces'
 import { Cache } from './cache'
 import { Connection, type Login } from './connection'
 import { hasNetwork, online } from './online'
@@ -32,7 +33,7 @@ export function keepLogin(next: Login | undefined): void {
 
 export const cache = new Cache()
 
-export const openSocket = () => new WebSocket(`${location.origin.replace(/^http/, 'ws')}/socket`)
+export const openSocket = () => new WebSocket(`${location.origin.replace(/^http/, 'ws')}/socket`, packing)
 
 export const connection = new Connection({
   open: openSocket,

@@ -1,22 +1,56 @@
 import type { Socket } from 'node:net'
+import { promisify } from 'node:util'
+import { deflateRaw } from 'node:zlib'
 import type { WebSocket } from 'ws'
-import { inPieces, pieceLength } from '@/both/pieces'
+import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/pieces'
+import { Places } from '../places'
 
 /** A slow line is told from a dead one by what still flows on it. */
+
+/** A shorter message hardly gains by it. */
+const worthPacking = 4096
+/** Each takes one of the few threads that files and passwords need too. */
+const packers = new Places(8)
+const deflate = promisify(deflateRaw)
+
+const packed = async (message: string): Promise<(Uint8Array | string)[]> =>
+  inPackedPieces(await packers.run(() => deflate(message)))
 
 /**
  * Sends messages in pieces, with pings between them. A ping waits behind all that was sent before it, so the one of
  * `watchLine` may be minutes away; these are answered as the pieces arrive.
  */
-export function sender(socket: WebSocket): (message: string) => void {
-  let sincePing = 0
-  return (message) => {
-    for (const piece of inPieces(message)) {
-      socket.send(piece)
-      sincePing += piece.length
-      if (sincePing < pieceLength) continue
-      sincePing = 0
-      socket.ping()
+export class Sender {
+  private sincePing = 0
+  /** While a message is being packed, the later ones wait for it. */
+  private packing?: Promise<void>
+
+  constructor(private readonly socket: WebSocket) {}
+
+  send(message: string): void {
+    const isPacked = this.socket.protocol === packing && message.length >= worthPacking
+    if (!isPacked && !this.packing) return this.transmit(inPieces(message))
+    const pieces = isPacked ? packed(message) : inPieces(message)
+    const sent = Promise.all([pieces, this.packing]).then(([ready]) => {
+      this.transmit(ready)
+      if (this.packing === sent) this.packing = undefined
+    })
+    this.packing = sent
+  }
+
+  /** Settles when everything is on its way. */
+  async finish(): Promise<void> {
+    await this.packing
+  }
+
+  private transmit(pieces: (Uint8Array | string)[]): void {
+    if (this.socket.readyState !== this.socket.OPEN) return
+    for (const piece of pieces) {
+      this.socket.send(piece)
+      this.sincePing += piece.length
+      if (this.sincePing < pieceLength) continue
+      this.sincePing = 0
+      this.socket.ping()
     }
   }
 }

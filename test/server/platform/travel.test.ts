@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { z } from 'zod'
-import { pieceLength } from '@/both/pieces'
+import { packing, pieceLength } from '@/both/pieces'
 import type { Client } from '@/collections/clients'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -111,6 +111,23 @@ describe.runIf(process.env.TEST_DATABASE_URL)('through another process', () => {
     expect(reads.mock.calls.length).toBeLessThan(20)
     reads.mockRestore()
   })
+})
+
+it('Long messages come packed to pages that unpack, in order, and the server takes none', async () => {
+  const { _id } = await largeClient(server, 10)
+  const notes = noise(1000).repeat(300)
+  await server.services.db.clients.update(_id, (client) => void Object.assign(client, { evolution: { notes } }))
+  const page = testPage(server, {}, packing)
+  onTestFinished(page.close)
+  let bytes = 0
+  page.sockets()[0]!.on('message', (data: Buffer | ArrayBuffer) => (bytes += Buffer.from(data as Buffer).length))
+  const events: string[] = []
+  page.connection.open('whole', [_id], () => events.push('ready'))
+  await page.connection.call('length', [''])
+  events.push('answer')
+  expect(page.cache.collection('clients').get(_id)?.evolution).toEqual({ notes })
+  expect([events, page.sockets()[0]!.extensions]).toEqual([['ready', 'answer'], ''])
+  expect(bytes).toBeLessThan(notes.length / 10)
 })
 
 describe('a slow line', () => {

@@ -7,8 +7,8 @@ afterEach(() => void vi.useRealTimers())
 
 /** One on which only the test speaks. */
 function silentLine() {
-  const heard: Record<string, (event: { data: unknown }) => void> = {}
-  const addEventListener = (type: string, hear: (event: { data: unknown }) => void) => void (heard[type] = hear)
+  const heard: Record<string, (event: { data: string }) => void> = {}
+  const addEventListener = (type: string, hear: (event: { data: string }) => void) => void (heard[type] = hear)
   const sent: string[] = []
   const socket = { send: (text: string) => void sent.push(text), close() {}, addEventListener }
   return { heard, sent, open: vi.fn<() => typeof socket>(() => socket) }
@@ -36,7 +36,7 @@ it('a phone that wakes from a long sleep soon has another line if the old one is
   vi.useFakeTimers()
   const { heard, open } = silentLine()
   const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
-  heard.open!({ data: undefined })
+  heard.open!({ data: '' })
   // No timer runs meanwhile.
   vi.setSystemTime(Date.now() + 3_600_000)
   connection.reconnect()
@@ -51,7 +51,7 @@ it('a line is kept while pieces flow, and their result shows at once', () => {
   const cache = new Cache()
   const connection = new Connection({ open, cache, login: () => undefined, loginEnded() {} })
   connection.open('exercises', [], () => {})
-  heard.open!({ data: undefined })
+  heard.open!({ data: '' })
   const documents = Array.from({ length: 3000 }, (_, index) => ({ _id: `${index}`, name: 'x'.repeat(200) }))
   for (const data of inPieces(JSON.stringify([['ready', 1, [['exercises', documents]]]]))) {
     expect(cache.collection('exercises').find()).toEqual([])
@@ -67,7 +67,7 @@ it('a dead line is given up within seconds while a call waits, but not while a l
   vi.useFakeTimers()
   const { heard, open } = silentLine()
   const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
-  heard.open!({ data: undefined })
+  heard.open!({ data: '' })
   vi.advanceTimersByTime(10_000)
   expect(open).toHaveBeenCalledOnce()
   void connection.call('addMessage', ['x'.repeat(100_000)], 'seedofacall').catch(() => {})
@@ -83,7 +83,7 @@ it('a call that is refused only in passing goes out again as the same, until tha
   vi.useFakeTimers()
   const { heard, sent, open } = silentLine()
   const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
-  heard.open!({ data: undefined })
+  heard.open!({ data: '' })
   const call = connection.call('addMessage', [], 'seedofacall')
   let answered = 0
   const refusing = setInterval(() => {
