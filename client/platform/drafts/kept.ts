@@ -19,6 +19,7 @@ export interface KeptDraft {
 /** Long enough for a holiday, and no diary of somebody who never comes back. */
 const keptFor = 30 * 24 * 3_600_000
 
+/** Reactive: an agenda shows which workouts are begun. */
 const drafts = shallowReactive(new Map<string, KeptDraft>())
 
 /** The tabs of a browser know of each other's drafts. */

@@ -25,7 +25,15 @@ const press = (page: Page, name: string, index = 0) =>
 const input = (page: Page, exercise: number, index: number) =>
   page.locator('.sets').nth(exercise).locator('input').nth(index)
 const openSets = (page: Page, exercise: number) => page.getByText('Insertar pesos').nth(exercise).click()
-const keptKeys = (page: Page) => page.evaluate(() => Object.keys(localStorage).filter((key) => /workout/i.test(key)))
+/** The events of which the device keeps something. */
+const keptCopies = (page: Page) => page.evaluate(async () => {
+  const finished = <Value>(request: IDBRequest<Value>) =>
+    new Promise<Value>((resolve) => request.addEventListener('success', () => resolve(request.result)))
+  const database = await finished(indexedDB.open('korvana'))
+  const keys = await finished(database.transaction('drafts').objectStore('drafts').getAllKeys())
+  database.close()
+  return keys.flatMap((key) => / workout (\w+)$/.exec(String(key))?.[1] ?? [])
+})
 
 /** Cuts the page off from the server, also where a socket is open already. */
 async function lineOf(page: Page) {
@@ -80,8 +88,11 @@ test('no set is lost to a reload, to a line cut while training, or to one cut du
   await page.getByRole('heading', { name: 'Empuje con barra' }).first().waitFor()
   await page.keyboard.type('5')
 
-  // The field has not been left.
+  // The field has not been left, and is where the page goes on.
   await page.reload()
+  await expect.poll(() => input(page, 1, 0).evaluate((field) => field === document.activeElement)).toBe(true)
+  expect(await input(page, 1, 1).inputValue()).toBe('62,5')
+  await press(page, 'Volver')
   await page.getByText('Entrenamiento iniciado').waitFor()
   await page.waitForLoadState('networkidle')
   await line.cut()
@@ -130,11 +141,10 @@ test('no set is lost to a reload, to a line cut while training, or to one cut du
       ],
     },
   })
-  expect((await keptKeys(page)).map((key) => key.endsWith(laterId))).toEqual([true, true])
+  expect(await keptCopies(page)).toEqual([laterId])
 
-  // This time the call arrives, and its answer does not.
+  // This time the call arrives, and its answer does not. A workout that was merely looked at begins without a question.
   await press(page, 'Torso')
-  await press(page, 'Continuar')
   await press(page, 'Entrenar ya')
   await page.click('#save')
   line.loseAnswers()
@@ -144,34 +154,33 @@ test('no set is lost to a reload, to a line cut while training, or to one cut du
   await line.cut()
   await line.mend()
   await page.waitForURL('**/dashboard-cliente')
-  expect(await keptKeys(page)).toEqual([])
+  expect(await keptCopies(page)).toEqual([])
   expect(await db.calEvents.get(laterId)).toEqual(stored)
   expect(await db.recentTasks.count({ clientId: client.id })).toBe(2)
 })
 
-test('what was said of a workout outlasts a page that ends for the camera, and not the way back', async () => {
+test('what was said of a workout outlasts a page that ends for the camera, and the way back', async () => {
   const client = await newClient('Noa')
   await plan(client.id, 0, 'Fuerza')
   const page = await open(client, '/dashboard-cliente')
   const comments = page.getByLabel('Comentarios y notas:')
-  async function finish(): Promise<void> {
-    await press(page, 'Entrenar ya')
-    await page.click('#save')
-  }
 
   await press(page, 'Fuerza')
-  await finish()
+  await press(page, 'Entrenar ya')
+  await page.click('#save')
   await page.getByRole('radio', { name: '7' }).check()
   await comments.fill('Dura')
   await page.reload()
-  for (const [effort, words] of [[1, 'Dura'], [0, '']] as const) {
-    await press(page, 'Fuerza')
-    await press(page, 'Continuar')
-    await finish()
-    await expect.poll(() => comments.inputValue()).toBe(words)
-    expect(await page.locator('#myModal :checked').count()).toBe(effort)
+  await expect.poll(() => comments.inputValue()).toBe('Dura')
+  for (const [answer, effort, words] of [['Continuar', 1, 'Dura'], ['Comenzar de nuevo', 0, '']] as const) {
     await press(page, 'Atrás')
     await press(page, 'Volver')
+    await press(page, 'Fuerza')
+    await press(page, answer)
+    await press(page, 'Entrenar ya')
+    await page.click('#save')
+    await expect.poll(() => comments.inputValue()).toBe(words)
+    expect(await page.locator('#myModal :checked').count()).toBe(effort)
   }
 })
 
@@ -189,7 +198,7 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await press(page, 'Pierna')
   // The second half of a double tap on the entry.
   await page.getByRole('button', { name: 'Comenzar de nuevo' }).dispatchEvent('click', { detail: 2 })
-  expect(await keptKeys(page)).toHaveLength(2)
+  expect(await keptCopies(page)).toEqual([eventId])
   await press(page, 'Comenzar de nuevo')
   await press(page, 'Entrenar ya')
   await openSets(page, 0)

@@ -6,6 +6,7 @@ import type { WorkoutEvent } from '@/collections/calEvents'
 import { prepareScreen, router } from '@/imports/startup/client/router'
 import { type RouteName } from '@/imports/startup/client/routes'
 import { traineeState } from '../../planning/shared/state'
+import { isInOtherTab, placeLeft } from './place'
 import { dropWorkingCopy, startOf } from './workingCopy'
 
 /** From the agenda: a completed workout shows its summary, any other opens to be done. */
@@ -27,6 +28,12 @@ export async function openWorkout({ _id, completed }: WorkoutEvent): Promise<voi
     denyText: 'Comenzar de nuevo',
   })
   if (answer === 'deny') dropWorkingCopy(_id)
+}
+
+/** An app that is opened anew goes on where its last page was ended in the middle of a workout. */
+export async function returnToWorkout(): Promise<void> {
+  const left = placeLeft()
+  if (left && left.doing !== 'reading' && !await isInOtherTab()) await router.push({ name: 'workoutView' })
 }
 
 export function showSummary(eventId: string): Promise<void> {

@@ -1,68 +1,84 @@
-import { shallowReactive } from 'vue'
-import { declareState, inAllTabs } from '@/client/platform/state'
-import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
+import { isSame } from '@/both/edits'
+import { withIds, withLogged } from '@/both/training/logged'
+import { userId } from '@/client/platform/accounts/accounts'
+import { draftKey, dropDraft, keepDraft, keptDraft } from '@/client/platform/drafts/kept'
+import { sentFrom } from '@/client/platform/line/outbox'
+import type { ResultGeneral, ResultTime, WorkoutEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
+import { withAllSets } from '../logging'
 
-type LastWords = Pick<ResultGeneral, 'rpe' | 'comments'>
+/** What is logged of a workout stays on the device until the server has taken it, one copy for each event. */
+interface WorkingCopy {
+  /** As it was lately: one that the trainer removes while it is being done can still be finished. */
+  event: WorkoutEvent
+  /** Correcting a completed workout is not timed. */
+  startDate?: Instant
+  /** The items of which something was logged, and no others: the plan is the event's, which the trainer may correct. */
+  logged: WorkoutItem[]
+  /** What stands unsent in the dialog at the workout's end. */
+  lastWords?: Pick<ResultGeneral, 'rpe' | 'comments'>
+  /** How long it took, once it has been sent and was refused: the clock has run on since. */
+  time?: ResultTime
+}
 
-/**
- * What is logged of a workout stays on the device until the server has taken it, one copy for each event. Not even a
- * login that runs out takes it away.
- */
-const kept = declareState({
-  'cal-workout-exercises-*': inAllTabs<WorkoutItem[]>('device'),
-  'autosaveWorkout-*': inAllTabs<{ startDate: Instant; lastWords?: LastWords }>('device'),
-})
+const keyOf = (eventId: string) => draftKey(userId.value, `workout ${eventId}`)
 
-/** One that the trainer removes while it is being done can still be finished. */
-const begun = shallowReactive(new Map<string, WorkoutEvent>())
-export const begunWorkout = (eventId: string): WorkoutEvent | undefined => begun.get(eventId)
+export const workingCopy = (eventId: string): WorkingCopy | undefined =>
+  keptDraft(keyOf(eventId))?.value as WorkingCopy | undefined
 
-/** When the workout was first begun on this device. */
-export const startOf = (eventId: string): Instant | undefined => kept[`autosaveWorkout-${eventId}`]?.startDate
+export const dropWorkingCopy = (eventId: string): void => dropDraft(keyOf(eventId))
 
-/** Until somebody begins to log, they are the event's own. */
-export const itemsOf = ({ _id, workout }: WorkoutEvent): WorkoutItem[] =>
-  kept[`cal-workout-exercises-${_id}`] ?? workout.exercises
+/** One that was merely looked at is no begun workout. */
+const isBegun = ({ logged, lastWords }: WorkingCopy): boolean =>
+  logged.length > 0 || !!(lastWords?.rpe || lastWords?.comments)
 
-export const isBegun = (eventId: string): boolean => !!kept[`cal-workout-exercises-${eventId}`]
+const draftOf = (copy: WorkingCopy) => ({ value: copy, what: isBegun(copy) ? 'tu entrenamiento' : undefined })
+const keep = (copy: WorkingCopy) => keepDraft(keyOf(copy.event._id), draftOf(copy))
 
-/** Going on with an interrupted workout keeps its sets and its first start; correcting a completed one is not timed. */
+/** When an interrupted workout was begun. */
+export function startOf(eventId: string): Instant | undefined {
+  const copy = workingCopy(eventId)
+  return copy && isBegun(copy) ? copy.startDate : undefined
+}
+
+/** The event's plan as it is now, with what was logged of it here. */
+export const itemsOf = (event: WorkoutEvent, logged = workingCopy(event._id)?.logged ?? []): WorkoutItem[] =>
+  withAllSets(withLogged(withIds(event.workout.exercises), logged))
+
+/** Going on with an interrupted workout keeps its sets and its first start. */
 export function beginLogging(event: WorkoutEvent): void {
-  kept[`cal-workout-exercises-${event._id}`] = itemsOf(event)
-  if (event.completed) return
-  kept[`autosaveWorkout-${event._id}`] ??= { startDate: now() }
-  begun.set(event._id, event)
+  const startDate = event.completed ? undefined : now()
+  keep({ startDate, logged: [], ...workingCopy(event._id), event })
 }
 
 /** A copy that has been dropped is not brought back by a late keystroke. */
-export function saveProgressWorkout(eventId: string, change: (items: WorkoutItem[]) => WorkoutItem[]): void {
-  const items = kept[`cal-workout-exercises-${eventId}`]
-  if (items) kept[`cal-workout-exercises-${eventId}`] = change(items)
+export function saveProgressWorkout(event: WorkoutEvent, change: (items: WorkoutItem[]) => WorkoutItem[]): void {
+  const copy = workingCopy(event._id)
+  if (!copy) return
+  const planned = itemsOf(event, [])
+  const logged = change(itemsOf(event)).filter((item) => !planned.some((each) => isSame(each, item)))
+  keep({ ...copy, event, logged, time: undefined })
 }
 
-/** What stands unsent in the dialog at the workout's end. */
-export const lastWordsOf = (eventId: string): LastWords | undefined => kept[`autosaveWorkout-${eventId}`]?.lastWords
-
-export function keepLastWords(eventId: string, lastWords: LastWords | undefined): void {
-  const start = kept[`autosaveWorkout-${eventId}`]
-  if (start) kept[`autosaveWorkout-${eventId}`] = { ...start, lastWords }
+export function keepLastWords(eventId: string, lastWords: WorkingCopy['lastWords']): void {
+  const copy = workingCopy(eventId)
+  if (copy) keep({ ...copy, lastWords })
 }
 
-/** Once it is sent, the copy stands in the call. Gives the way back, for one that is refused. */
-export function handOver(eventId: string): () => void {
-  const items = kept[`cal-workout-exercises-${eventId}`]
-  const start = kept[`autosaveWorkout-${eventId}`]
-  dropWorkingCopy(eventId)
-  return () => {
-    kept[`cal-workout-exercises-${eventId}`] ??= items
-    kept[`autosaveWorkout-${eventId}`] ??= start
+/** From the press on it lies in the call, which the device keeps by itself. What is refused is a working copy again. */
+export async function sendOff<Answer>(
+  event: WorkoutEvent,
+  { rpe, comments, time }: ResultGeneral,
+  send: (items: WorkoutItem[]) => Promise<Answer>,
+): Promise<Answer> {
+  const items = itemsOf(event)
+  const copy = { logged: [], ...workingCopy(event._id), event, lastWords: { rpe, comments }, time }
+  const from = { draft: keyOf(event._id), ...draftOf(copy) }
+  try {
+    return await sentFrom(from, () => send(items), () => dropWorkingCopy(event._id))
+  } catch (error) {
+    if (!workingCopy(event._id)) keep(copy)
+    throw error
   }
-}
-
-export function dropWorkingCopy(eventId: string): void {
-  kept[`cal-workout-exercises-${eventId}`] = undefined
-  kept[`autosaveWorkout-${eventId}`] = undefined
-  begun.delete(eventId)
 }

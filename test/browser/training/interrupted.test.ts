@@ -1,0 +1,79 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { WorkoutItem } from '@/collections/workouts'
+import { midnight } from '@/server/demo/days'
+import { simple } from '@/server/demo/training/items'
+import { startLine } from '../../line'
+import { browserTeam, openAs } from '../support'
+
+const { server, db, owner, newClient, insert } = await browserTeam()
+
+const squat = simple('Sentadilla', 2, '100 kg', 60)
+const plank = simple('Plancha', 2, '30 s', 30)
+const jump = simple('Hip thrust', 2, '10', 60)
+const workout = (...exercises: WorkoutItem[]) => ({ name: 'Pierna', description: '', exercises })
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
+const input = (page: Page, exercise: string, index: number) =>
+  page.getByRole('group', { name: exercise }).locator('input').nth(index)
+
+/** A client in the middle of her workout, on a line of her own. */
+async function training(name: string) {
+  const client = await newClient(name, [owner])
+  const eventId = await insert('calEvents', {
+    clientId: client.id, type: 'workout', title: 'Pierna', date: midnight(0), completed: false,
+    workout: workout(squat, plank, jump),
+  })
+  const line = await startLine(Number(new URL(server.address).port))
+  const address = `http://localhost:${line.port}`
+  const page = await openAs(client, { address, path: '/dashboard-cliente', expected: /ERR_|Failed to fetch|CLOS/ })
+  await press(page, 'Pierna')
+  await press(page, 'Entrenar ya')
+  await page.getByText('Insertar pesos').first().click()
+  await input(page, 'Sentadilla', 0).fill('8')
+  await page.getByText('Insertar pesos').nth(2).click()
+  await input(page, 'Hip thrust', 2).fill('12')
+  return { client, eventId, line, page }
+}
+
+/** As a phone ends it: without a word to the page. */
+async function end(page: Page): Promise<void> {
+  const inspector = await page.context().newCDPSession(page)
+  const ended = new Promise((resolve) => page.once('crash', resolve))
+  void inspector.send('Page.crash').catch(() => {})
+  await ended
+}
+
+test('a correction shows at once to who has begun, and what was logged stays with its exercise', async () => {
+  const { eventId, page } = await training('Ana')
+  const corrected = { ...squat, target: '60 kg, cuidado con la rodilla' }
+  await owner.call('updateEventToClient', { workout: workout(plank, corrected) }, eventId)
+  await page.getByText('60 kg, cuidado con la rodilla').waitFor()
+  expect(await input(page, 'Sentadilla', 0).inputValue()).toBe('8')
+  await press(page, 'Terminar entrenamiento')
+  await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
+  await page.getByText('¡Enhorabuena!').waitFor()
+  expect(await db.calEvents.get(eventId)).toMatchObject({
+    completed: true,
+    workout: {
+      exercises: [
+        { ...plank, status: 'pending' },
+        { ...corrected, result: { sets: [{ reps: '8' }, {}] } },
+        { ...jump, status: 'completed', result: { sets: [{}, { reps: '12' }] } },
+      ],
+    },
+  })
+})
+
+test('an app that is opened anew after its page has ended goes on at the same set', async () => {
+  const { page } = await training('Eva')
+  await page.waitForTimeout(200)
+  await end(page)
+  const again = await page.context().newPage()
+  await again.goto('/')
+  const reached = input(again, 'Hip thrust', 2)
+  await expect.poll(() => reached.evaluate((field) => field === document.activeElement)).toBe(true)
+  const { top, bottom } = await reached.evaluate((field) => field.getBoundingClientRect())
+  expect([top > 60, bottom < 800]).toEqual([true, true])
+  expect(await reached.inputValue()).toBe('12')
+})
