@@ -53,7 +53,12 @@ const spare = (place: Place, key: string) => `${place}/${key}`
 /** A value of `undefined` takes the entry away. */
 export async function keep(place: Place, key: string, value: unknown): Promise<void> {
   try {
-    await transact(place, 'readwrite', (store) => [value === undefined ? store.delete(key) : store.put(value, key)])
+    await transact(place, 'readwrite', (store) => {
+      const writing = value === undefined ? store.delete(key) : store.put(value, key)
+      // A page that ends in this moment would take it back.
+      store.transaction.commit()
+      return [writing]
+    })
     localStorage.removeItem(spare(place, key))
   } catch (error) {
     console.warn('The device\'s database has failed', error)

@@ -16,23 +16,22 @@ const key = () => draftKey(userId.value, 'place in workout')
 /** Who comes back tomorrow is not in the middle of anything. */
 const longestAbsence = 3 * 3_600_000
 
-/** What this page has written itself is nothing that an earlier one has left behind. */
-let isOwn = false
-
+/** What an earlier page has left behind: not this one, nor another tab since. */
 export function placeLeft(): Place | undefined {
-  const left = isOwn ? undefined : keptDraft(key())
-  return left && Date.now() - left.at < longestAbsence ? (left.value as Place) : undefined
+  const left = keptDraft(key())
+  const isFresh = left && left.at < performance.timeOrigin && Date.now() - left.at < longestAbsence
+  return isFresh ? (left.value as Place) : undefined
 }
 
 /** A page that lives is in its workout itself, and holds this until its end. */
-const lock = 'workout on screen'
+const lock = 'place in workout'
+let holding: Promise<unknown> | undefined
 export const isInOtherTab = async (): Promise<boolean> =>
   !!(await navigator.locks?.query())?.held?.some(({ name }) => name === lock)
 
 /** Nothing, when he leaves the screen himself. */
 export function keepPlace(place: Place | undefined): void {
-  if (!isOwn) void navigator.locks?.request(lock, () => new Promise(() => {}))
-  isOwn = true
+  holding ??= navigator.locks?.request(lock, () => new Promise(() => {}))
   if (place) keepDraft(key(), { value: place })
   else dropDraft(key())
 }
