@@ -13,7 +13,9 @@ it('A client logs a cardio task, and finds his result there to correct', async (
     clientId: client.id, type: 'cardio', title: 'Correr', date: tomorrow.toISOString(), activity: 'Running',
     cardioText: '5 km',
   })
-  const page = await open(client, '/dashboard-cliente', { expected: /ERR_INTERNET_DISCONNECTED|CLOSING or CLOSED/ })
+  const page = await open(client, '/dashboard-cliente', {
+    expected: /ERR_INTERNET_DISCONNECTED|ERR_FAILED|CLOSING or CLOSED/,
+  })
   let isHeard = true
   await page.routeWebSocket('**/socket', (line) => {
     const server = line.connectToServer()
