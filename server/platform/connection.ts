@@ -16,6 +16,7 @@ import { once, type Outcome, type Refused } from './once'
 import { Places } from './places'
 import type { Services } from './services'
 import type { Whole } from './transaction'
+import { writingBy } from './writing'
 
 export interface Declarations {
   methods: Record<string, Method>
@@ -157,7 +158,9 @@ export class Connection {
     }
     const account = caller.kind === 'visitor' ? '' : caller.accountId
     const key = seed && !method?.anew ? `${account} ${name} ${seed}` : undefined
-    const outcome = await once(this.services, { key, isRepeated, run, refusalOf: (error) => refusalOf(error, name) })
+    const writing = writingBy(this.services.limits, caller, this.address)
+    const refusal = (error: unknown) => refusalOf(error, name)
+    const outcome = await once(this.services, { key, isRepeated, writing, run, refusalOf: refusal })
     // What the method changed has reached this page's subscriptions before the answer.
     while (this.unsettled.size) await Promise.all(this.unsettled)
     this.post(messageOf(id, outcome))

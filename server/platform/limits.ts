@@ -44,8 +44,13 @@ export class Limits {
   /** Refuses if one of the uses is too many, else counts them all. Gives the way to take them back. */
   count(...uses: Use[]): () => void {
     this.check(...uses)
-    for (const use of uses) this.book([use.key, this.cost(use)])
+    this.add(...uses)
     return () => uses.forEach((use) => this.book([use.key, -this.cost(use)]))
+  }
+
+  /** Counts what cannot be refused any more. */
+  add(...uses: Use[]): void {
+    for (const use of uses) this.book([use.key, this.cost(use)])
   }
 
   /** Refuses as `count` does, and counts nothing. */
@@ -57,7 +62,7 @@ export class Limits {
   /** For what is left out without a word: counts the uses if there is room for them, and tells whether there was. */
   admits(...uses: Use[]): boolean {
     if (this.tooMany(uses)) return false
-    this.count(...uses)
+    this.add(...uses)
     return true
   }
 

@@ -59,6 +59,9 @@ export type Witness<R> = (session: Session, result?: { value: R }) => Promise<vo
 
 const mostTries = 6
 
+/** May refuse what would be too much. */
+export type Writing = (characters: number) => void
+
 /** What waits for a commit. */
 interface Awaiting {
   pushes: Step[]
@@ -78,7 +81,8 @@ export class Unit {
   isOver = false
   private witness?: (session: Session) => Promise<void>
 
-  constructor(readonly services: Services) {
+  /** `writing` counts what is about to be committed. */
+  constructor(readonly services: Services, private readonly writing?: Writing) {
     const { db, database, changes, mail, push } = services
     const session = (this.session = new Session(database, changes))
     const later = (kind: keyof Awaiting) => (work: Step) => {
@@ -167,7 +171,10 @@ export class Unit {
   private async commit(): Promise<void> {
     const { session } = this
     // Also where the writes changed nothing: sent again after later calls, they would undo those.
-    if (session.isOpen) await this.witness?.(session)
+    if (session.isOpen) {
+      await this.witness?.(session)
+      this.writing?.(session.written)
+    }
     if (!session.isAtRest) await session.commit()
     this.isPastReturn = true
     const { pushes, followUps, background } = this.uncommitted

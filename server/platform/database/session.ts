@@ -1,7 +1,15 @@
 import { setImmediate as tick } from 'node:timers/promises'
+import { Refusal } from '@/both/caller'
 import type { Change, Changes } from './changes'
 import type { Database, Line, Queue, Row } from './database'
 import { Turns } from './turns'
+
+/**
+ * What one transaction writes at most, in characters. On the embedded database everybody else waits for it: about a
+ * second for so much. Whatever is longer goes in parts.
+ */
+const mostWritten = 32 * 1024 * 1024
+const tooMuch = () => new Refusal('Es demasiado para guardarlo de una vez. Hazlo en varias veces.')
 
 /** A transaction that is silent for so long waits for something that waits for it. */
 const longestSilence = 20_000
@@ -17,6 +25,8 @@ export class Session {
   /** Why the transaction cannot be committed: whoever catches the failure of a statement does not mend it. */
   private failure?: unknown
   private rollbacks = 0
+  /** The characters of all values that the transaction has sent to the database. */
+  written = 0
   private asking = 0
   private silence?: NodeJS.Timeout
 
@@ -44,7 +54,7 @@ export class Session {
     // The transaction may end while this waits for it to begin.
     const line = this.line && (await this.line.then(() => this.line))
     if (this.failure) throw this.failure
-    const rows = await (line ? this.inside(() => line.query<T>(sql, values)) : this.database.query<T>(sql, values))
+    const rows = await (line ? this.inside(() => this.send<T>(line, sql, values)) : this.database.query<T>(sql, values))
     if (rollbacks !== this.rollbacks) throw new Undone()
     return rows
   }
@@ -131,6 +141,12 @@ export class Session {
     }
   }
 
+  private async send<T extends Row>(line: Line, sql: string, values: unknown[] = []): Promise<T[]> {
+    for (const value of values) if (typeof value === 'string') this.written += value.length
+    if (this.written > mostWritten) throw tooMuch()
+    return line.query<T>(sql, values)
+  }
+
   private async inside<R>(statement: () => Promise<R>): Promise<R> {
     this.asking++
     try {
@@ -160,6 +176,7 @@ export class Session {
     clearTimeout(this.silence)
     this.line = this.silence = undefined
     this.made = []
+    this.written = 0
     line.release(isBroken)
   }
 }

@@ -1,0 +1,36 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { Trainee, Trainer } from '@/both/caller'
+import { Limits } from '@/server/platform/limits'
+import { writingBy } from '@/server/platform/writing'
+
+beforeAll(() => void vi.spyOn(Date, 'now').mockReturnValue(0))
+afterAll(() => void vi.restoreAllMocks())
+
+const trainer = (accountId: string): Trainer =>
+  ({ kind: 'trainer', role: 'collaborator', accountId, trainerId: accountId, teamId: 'team' })
+const client = (accountId: string): Trainee =>
+  ({ kind: 'client', accountId, clientId: accountId, teamId: 'team', trainerIds: [] })
+
+it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times that does not', () => {
+  const limits = new Limits(1)
+  const write = (caller: Trainer | Trainee, megabytes: number) => writingBy(limits, caller, '')(megabytes * 1024 * 1024)
+  for (let coach = 0; coach < 40; coach++) for (let call = 0; call < 300; call++) write(trainer(`t${coach}`), 0.1)
+  for (let each = 0; each < 2000; each++) for (let call = 0; call < 10; call++) write(client(`c${each}`), 0.05)
+
+  const greedy = () => { while (true) write(trainer('t0'), 10) }
+  expect(greedy).toThrow('Has guardado demasiado en poco tiempo.')
+  const many = () => { for (let each = 0; ; each++) write(client(`new${each}`), 100) }
+  expect(many).toThrow('Tu equipo ha guardado demasiado en un día.')
+  const quick = () => { while (true) write(trainer('t1'), 0) }
+  expect(quick).toThrow('Has hecho demasiados cambios seguidos.')
+  limits.close()
+})
+
+it('What a call writes after its first commit is counted, and no longer refused', () => {
+  const limits = new Limits(1)
+  const writing = writingBy(limits, { kind: 'visitor' }, '203.0.113.1')
+  writing(1)
+  writing(1e9)
+  expect(() => writingBy(limits, { kind: 'visitor' }, '203.0.113.1')(1)).toThrow('Has guardado demasiado')
+  limits.close()
+})
