@@ -2,13 +2,12 @@ import { z } from 'zod'
 import { sessionParts } from '@/both/agenda/parts'
 import { clientOf } from '@/both/rights'
 import { followEach } from '@/both/versions'
-import type { LiveSession } from '@/collections/sessions'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
 import { count, description, flag, id, instant, optional, tags, text, videoUrl } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { invite } from './shared/invitations'
-import { addSession, changeSession, checkSession, type SessionForm } from './shared/sessions'
+import { addSessions, changeSession, checkSession, type SessionForm } from './shared/sessions'
 import { timeZone } from './shared/zones'
 
 /** Live sessions as the trainers of a team plan them. */
@@ -56,12 +55,10 @@ export const meetingMethods = {
       checkRepetition(repeated.length)
       for (const clientId of form.participants) await clientOf(context.db, context.caller, clientId)
 
-      const first = await addSession(context, form)
-      const sessions: LiveSession[] = [first]
-      for (const when of repeated) sessions.push(await addSession(context, { ...form, ...when }))
+      const sessions = await addSessions(context, [form, ...repeated.map((when) => ({ ...form, ...when }))])
       await markNewTasks(context, form.participants)
       invite(context, form.participants, sessions)
-      return first._id
+      return sessions[0]!._id
     },
   ),
 

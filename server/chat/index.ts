@@ -1,7 +1,7 @@
 import type { Area } from '@/server/platform/area'
 import { NtfGeneric } from '@/server/platform/notices'
 import { conversationPublications } from './conversations'
-import { finishDeliveries, massMethods } from './massMessage'
+import { massMethods } from './massMessage'
 import { messageMethods, messagePublications } from './messages'
 import { readingMethods } from './reading'
 
@@ -9,11 +9,9 @@ import { readingMethods } from './reading'
 export const chat = {
   indexes: {
     conversations: { fields: ['clientId', 'professionalId', 'collaboratorId', 'managerId'] },
-    deliveries: {},
     messages: { fields: ['from._id', 'to._id'], paired: [['seen', 'pair']], ordered: [['pair', 'createdAt']] },
   },
   methods: { ...messageMethods, ...readingMethods, ...massMethods },
   publications: { ...conversationPublications, ...messagePublications },
   operations: { NtfGeneric },
-  jobs: { finishDeliveries },
 } satisfies Area

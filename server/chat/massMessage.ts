@@ -6,13 +6,13 @@ import { containing, missing, oneOf, type Selector } from '@/both/selector'
 import type { Conversation } from '@/collections/chat'
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
-import { now } from '@/collections/types'
 import { id } from '@/server/platform/arguments'
+import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
-import type { Job } from '@/server/platform/jobs'
+import { inParts, messagesToMany } from '@/server/platform/inParts'
 import { limit } from '@/server/platform/limits'
-import { transaction, type Whole } from '@/server/platform/transaction'
+import type { Whole } from '@/server/platform/transaction'
 import { typed } from './messages'
 
 /** So many clients are written to in one transaction; between two, everybody else has his turn. */
@@ -39,26 +39,10 @@ export const massMethods = {
       }
 
       context.limits.count(massMessages(caller.accountId))
-      // What is owed is stored whole, so that it reaches everybody even if this process does not live to deliver it.
-      const deliveries = Array.from({ length: Math.ceil(ids.length / atOnce) }, (_, step) => ({
-        _id: newId(), trainerId: trainer._id, text, createdAt: now(),
-        clientIds: ids.slice(step * atOnce, (step + 1) * atOnce),
-      }))
-      await db.deliveries.insertMissing(deliveries)
-      for (const { _id } of deliveries) context.afterCommit(() => deliver(context, _id))
+      await deliver(context, inGroups(ids, atOnce).map((clientIds) => ({ trainerId: trainer._id, text, clientIds })))
     },
     { long: true },
   ),
-}
-
-/** Delivers what a crash or a failure has left over. */
-export const finishDeliveries: Job = {
-  at: '* * * * *',
-  async run(services) {
-    for (const { _id } of await services.db.deliveries.sorted({}, 'createdAt', 1000, [])) {
-      await transaction(services, (context) => deliver(context, _id)).catch(console.error)
-    }
-  },
 }
 
 function audienceOf({ role, teamId, trainerId }: Trainer, { preferences }: Professional): Selector<Client> {
@@ -67,15 +51,16 @@ function audienceOf({ role, teamId, trainerId }: Trainer, { preferences }: Profe
   return reachesAll ? active : { ...active, 'subscriptionData.collaboratorId': containing(trainerId) }
 }
 
-async function deliver(context: Whole, deliveryId: string): Promise<void> {
-  const { db } = context
-  // Held from here: of two who come for it, the second finds it gone.
-  const owed = await db.deliveries.update(deliveryId, () => {})
-  if (!owed) return
-  const trainer = await db.professionals.get(owed.trainerId)
-  if (trainer) await write(context, owed.text, trainer, owed.clientIds)
-  await db.deliveries.remove(deliveryId)
+interface Delivery {
+  trainerId: string
+  clientIds: string[]
+  text: string
 }
+
+const deliver = inParts(messagesToMany, async (context, { trainerId, text, clientIds }: Delivery) => {
+  const trainer = await context.db.professionals.get(trainerId)
+  if (trainer) await write(context, text, trainer, clientIds)
+})
 
 async function write({ db }: Whole, text: string, trainer: Professional, ids: string[]): Promise<void> {
   const clients: Client[] = []

@@ -7,7 +7,7 @@ import type { MemberContext } from '@/server/platform/declare'
 
 const eventGone = () => new Refusal('Este evento ya no existe.')
 
-const known = ['clientId', 'type', 'title', 'date', 'payload._id'] as const
+const known = ['clientId', 'type', 'title', 'date', 'completed', 'payload._id'] as const
 
 const present: Selector<CalEvent> = { removed: not(true) }
 /** A task that a trainer removes while the client is doing it can still be completed. */

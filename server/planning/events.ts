@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { notAllowed, Refusal } from '@/both/caller'
+import { notAllowed, Refusal, type Trainer } from '@/both/caller'
 import { expectPictures } from '@/both/namedFiles'
 import { markActive } from '@/both/people'
 import { clientOf } from '@/both/rights'
@@ -11,7 +11,10 @@ import { changeSession, checkSession, takeOut } from '@/server/agenda/shared/ses
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
 import { id, instant, opened, optional } from '@/server/platform/arguments'
+import { inGroups } from '@/server/platform/database/parts'
+import { newId } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
+import { inParts } from '@/server/platform/inParts'
 import { changeEvent, eventOf, eventsOf, type KnownEvent } from './eventOf'
 import { expectFigures } from './figures'
 import { eventChange, newEvent } from './shapes'
@@ -49,10 +52,10 @@ export const eventMethods = {
       days.delete(given.date)
       checkRepetition(days.size)
       const task = { ...given, ...common, professionalId: caller.accountId, completed: false }
-      const first = await db.calEvents.insert(task)
-      for (const date of days) await db.calEvents.insert({ ...task, date })
+      const events = [given.date, ...days].map((date): CalEvent => ({ ...task, _id: newId(), date }))
+      await db.calEvents.insertMissing(events)
       await markNewTasks(context, [given.clientId])
-      return first._id
+      return events[0]!._id
     },
     { long: true },
   ),
@@ -77,11 +80,9 @@ export const eventMethods = {
         stored.date = date ?? stored.date
         rewrite(stored, content)
       })
-      for (const { _id } of later) {
-        await context.db.calEvents.update(_id, (stored) => {
-          if (!stored.completed) rewrite(stored, content)
-        })
-      }
+      await context.db.calEvents.updateEach(later.map(({ _id }) => _id), (stored) => {
+        if (!stored.completed) rewrite(stored, content)
+      })
       if (date) reviewCompliance(context, [event.clientId, ...moved])
       return eventId
     },
@@ -93,7 +94,8 @@ export const eventMethods = {
     const event = await eventOf(context, eventId)
     const isTask = event.type !== 'registerActivity'
     if (context.caller.kind === 'client' && isTask) throw notAllowed()
-    if (!await remove(context, [event], isTask)) throw completedMeanwhile()
+    if (!(await remove(context, event, isTask))) throw completedMeanwhile()
+    reviewCompliance(context, [event.clientId])
   }),
 
   /**
@@ -103,9 +105,31 @@ export const eventMethods = {
   removeEventsToClient: method(
     'trainer',
     [eventIds, z.object({ keepCompleted: z.boolean() })],
-    async (context, ids, { keepCompleted }) => remove(context, await eventsOf(context, ids), keepCompleted),
+    async (context, ids, { keepCompleted }) => {
+      const events = await eventsOf(context, ids)
+      const leaving = events.filter(({ completed }) => !(keepCompleted && completed))
+      const { caller, db } = context
+      const [sessions, others] = [true, false].map((isSession) =>
+        leaving.filter((event) => !!sessionIdOf(event) === isSession))
+      await db.calEvents.updateEach(others!.map(({ _id }) => _id), removal(keepCompleted))
+      await leaveSessions(context, inGroups(sessions!, leftAtOnce).map((events) => ({ events, keepCompleted, caller })))
+      reviewCompliance(context, leaving.map(({ clientId }) => clientId))
+      return leaving.length
+    },
   ),
 }
+
+/** Who leaves a session is taken off the events of all who take part in it: one costs as much as many others. */
+const leftAtOnce = 5
+
+interface Leaving {
+  events: KnownEvent[]
+  keepCompleted: boolean
+  caller: Trainer
+}
+const leaveSessions = inParts('leftSessions', async (context, { events, keepCompleted, caller }: Leaving) => {
+  for (const event of events) await remove({ ...context, caller }, event, keepCompleted)
+})
 
 /** The title of a session's event is that of the session. */
 function rewrite(event: CalEvent, { title, workout }: z.output<typeof eventChange>): void {
@@ -131,19 +155,16 @@ async function moveSession(
   return after.participants
 }
 
-async function remove(context: MemberContext, events: KnownEvent[], keepCompleted = false): Promise<number> {
-  let count = 0
-  for (const event of events) {
-    const sessionId = sessionIdOf(event)
-    // Always the session before its events, so that two calls cannot wait for each other.
-    if (sessionId) await context.lock(`session ${sessionId}`)
-    const changed = await context.db.calEvents.update(event._id, (stored) => {
-      if (!(keepCompleted && stored.completed)) Object.assign(stored, { removed: true, updatedAt: now() })
-    })
-    if (!changed?.removed) continue
-    count++
-    if (sessionId) await takeOut(context, sessionId, event.clientId)
-  }
-  reviewCompliance(context, events.map(({ clientId }) => clientId))
-  return count
+const removal = (keepCompleted: boolean) => (event: CalEvent) => {
+  if (!(keepCompleted && event.completed)) Object.assign(event, { removed: true, updatedAt: now() })
+}
+
+async function remove(context: MemberContext, event: KnownEvent, keepCompleted: boolean): Promise<boolean> {
+  const sessionId = sessionIdOf(event)
+  // Always the session before its events, so that two calls cannot wait for each other.
+  if (sessionId) await context.lock(`session ${sessionId}`)
+  const changed = await context.db.calEvents.update(event._id, removal(keepCompleted))
+  if (!changed?.removed) return false
+  if (sessionId) await takeOut(context, sessionId, event.clientId)
+  return true
 }

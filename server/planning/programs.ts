@@ -2,10 +2,10 @@ import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { usable } from '@/both/library'
 import { clientOf } from '@/both/rights'
-import type { LiveSession } from '@/collections/sessions'
+import type { CalEvent } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import { invite } from '@/server/agenda/shared/invitations'
-import { addSession } from '@/server/agenda/shared/sessions'
+import { addSessions, type SessionForm } from '@/server/agenda/shared/sessions'
 import { momentIn, timeZone } from '@/server/agenda/shared/zones'
 import { id } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
@@ -33,19 +33,22 @@ export const assignmentMethods = {
       }
       // Calendars list what was planned at once by its ids: a day keeps the order that it has in the program.
       const ids = tasks.map(() => context.newId()).sort()
-      const sessions: LiveSession[] = []
+      const events: CalEvent[] = []
+      const meetings: SessionForm[] = []
       for (const [place, { task, day, at }] of tasks.entries()) {
         if (task.type !== 'liveSession') {
           const { id: _inProgram, ...content } = task
-          await db.calEvents.insert({ ...content, ...common, _id: ids[place], date: day })
+          events.push({ ...content, ...common, _id: ids[place]!, date: day })
           continue
         }
         const { title, details, duration, sessionType, source, joinURL, date: time } = task.session
-        sessions.push(await addSession(context, {
+        meetings.push({
           title, details, duration, sessionType, source, joinURL, day, date: at(time), timeZone: zone,
           participants: [clientId], public: false, tags: 'public', limit: 0,
-        }))
+        })
       }
+      await db.calEvents.insertMissing(events)
+      const sessions = await addSessions(context, meetings)
       if (tasks.length) await markNewTasks(context, [clientId])
       invite(context, [clientId], sessions)
       return tasks.length

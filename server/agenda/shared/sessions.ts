@@ -4,8 +4,11 @@ import { expectWebLink } from '@/both/rules'
 import { not } from '@/both/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { type Instant, now } from '@/collections/types'
+import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
 import type { Context, MemberContext } from '@/server/platform/declare'
+import { inParts } from '@/server/platform/inParts'
+import type { Whole } from '@/server/platform/transaction'
 
 /**
  * A live session and the events that copy it into the calendars of its participants. Both are written here alone, so
@@ -27,14 +30,37 @@ export function checkSession({ title, joinURL, tags, day, date }: SessionForm): 
   if (!isDayOf(day, date)) throw new Refusal('La hora de la sesión no es de ese día.')
 }
 
-export async function addSession(context: Context<'trainer'>, form: SessionForm): Promise<LiveSession> {
+/** Many events are stored at once where there are many sessions: everybody else waits for so many at most. */
+const copiesAtOnce = 200
+const mostCopies = 200 * 1024 * 1024
+
+export async function addSessions(context: Context<'trainer'>, forms: SessionForm[]): Promise<LiveSession[]> {
   const { db, caller } = context
-  checkSession(form)
+  forms.forEach(checkSession)
   const own = { owner: caller.trainerId, team: caller.teamId, removed: false, createdAt: now() }
-  const session = await db.liveSessions.insert({ ...form, ...own })
-  await addCopies(context, session, session.participants, session.day)
-  return session
+  const sessions = forms.map((form) => ({ _id: newId(), ...form, ...own }))
+  const most = Math.max(1, ...sessions.map(({ participants }) => participants.length))
+  if (JSON.stringify(sessions).length * most > mostCopies) {
+    throw new Refusal('Son demasiadas sesiones para tantos participantes. Planifícalas en varias veces.')
+  }
+  await db.liveSessions.insertMissing(sessions)
+  const ids = sessions.map(({ _id }) => _id)
+  await giveCopies(context, inGroups(ids, Math.ceil(copiesAtOnce / most)).map((sessionIds) => ({ sessionIds })))
+  return sessions
 }
+
+/** Those who have joined or left in the meantime have their events right already. */
+const giveCopies = inParts('copiesOfSessions', async (context, { sessionIds }: { sessionIds: string[] }) => {
+  const { db, lock } = context
+  for (const sessionId of sessionIds) {
+    await lock(`session ${sessionId}`)
+    const session = await db.liveSessions.findOne({ _id: sessionId, removed: not(true) })
+    if (!session) continue
+    const copies = await db.calEvents.find({ 'payload._id': sessionId, 'removed': not(true) }, ['clientId'])
+    const holders = new Set(copies.map(({ clientId }) => clientId))
+    await addCopies(context, session, session.participants.filter((each) => !holders.has(each)), session.day)
+  }
+})
 
 interface Changed {
   before: LiveSession
@@ -71,7 +97,7 @@ export async function changeSession(
   return { before, after }
 }
 
-const addCopies = ({ db }: MemberContext, session: LiveSession, clientIds: string[], date: Instant) =>
+const addCopies = ({ db }: Pick<Whole, 'db'>, session: LiveSession, clientIds: string[], date: Instant) =>
   db.calEvents.insertMissing(clientIds.map((clientId) => ({
     _id: newId(), clientId, type: 'liveSession', title: session.title, date, payload: session,
     completed: false, removed: false, createdAt: now(),

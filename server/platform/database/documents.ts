@@ -43,11 +43,10 @@ export interface Upload<K extends FileCollectionName = FileCollectionName> exten
   createdAt: Instant
 }
 
-/** A text for many clients, and some of those who have yet to get it. */
+/** A part of long work that is still to be done, with what that needs (`inParts.ts`). */
 interface Delivery extends Document {
-  trainerId: string
-  clientIds: string[]
-  text: string
+  work?: string
+  part?: object
   createdAt: Instant
 }
 

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { newMessage } from '@/both/chat/records'
-import { chat } from '@/server/chat'
+import { longWork } from '@/server/platform/inParts'
 import { type Member, refused, testTeam } from '../team'
 
 const { server, db, owner, collaborator, newOwner, newClient, absentClient, pushed, givePhone } = await testTeam()
@@ -164,6 +164,6 @@ it('finishes a message to many that broke off in the middle, and gives it to nob
   for (const spy of [logged, storing]) spy.mockRestore()
   expect(await receivers()).toHaveLength(10)
 
-  await Promise.all([1, 2].map(() => chat.jobs.finishDeliveries.run(server.services, new Date())))
+  await Promise.all([1, 2].map(() => longWork.jobs.finishDeliveries.run(server.services, new Date())))
   expect(await receivers()).toEqual(clients.toSorted())
 })

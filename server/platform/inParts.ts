@@ -1,0 +1,52 @@
+import { now } from '@/collections/types'
+import type { Area } from './area'
+import { newId } from './database/store'
+import type { Job } from './jobs'
+import { transaction, type Whole } from './transaction'
+
+/**
+ * Long work lets everybody else in between. Its parts are stored with the call that asks for them, so that all of them
+ * follow, even if this process does not live to do them; whoever has called gets his answer after the last.
+ */
+
+type Work<Part> = (context: Whole, part: Part) => Promise<unknown>
+const works = new Map<string, Work<never>>()
+
+/** The name of the first such work, whose parts were once stored without a name. */
+export const messagesToMany = 'messagesToMany'
+
+/** Declares such work. Each part is a transaction, in which things may have changed since the call. */
+export function inParts<Part extends object>(name: string, run: Work<Part>) {
+  works.set(name, run)
+  return async (context: Whole, parts: readonly Part[]): Promise<void> => {
+    const [only, ...more] = parts
+    if (only && !more.length) return void (await run(context, only))
+    const owed = parts.map((part) => ({ _id: newId(), work: name, part, createdAt: now() }))
+    await context.db.deliveries.insertMissing(owed)
+    for (const { _id } of owed) context.afterCommit(() => settle(context, _id))
+  }
+}
+
+/** Does what a crash or a failure has left over. */
+const finishDeliveries: Job = {
+  at: '* * * * *',
+  async run(services) {
+    for (const { _id } of await services.db.deliveries.sorted({}, 'createdAt', 1000, [])) {
+      await transaction(services, (context) => settle(context, _id)).catch(console.error)
+    }
+  },
+}
+
+export const longWork = { indexes: { deliveries: {} }, jobs: { finishDeliveries } } satisfies Area
+
+async function settle(context: Whole, id: string): Promise<void> {
+  const { deliveries } = context.db
+  // Held from here: of two who come for it, the second finds it gone.
+  const owed = await deliveries.update(id, () => {})
+  if (!owed) return
+  const { work = messagesToMany, part = owed } = owed
+  const run = works.get(work)
+  if (!run) throw new Error(`Nobody does ${work}`)
+  await run(context, part as never)
+  await deliveries.remove(id)
+}

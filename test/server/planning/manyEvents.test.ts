@@ -1,0 +1,72 @@
+import { expect, it, vi } from 'vitest'
+import { containing } from '@/both/selector'
+import { simple } from '@/server/demo/training/items'
+import { longWork } from '@/server/platform/inParts'
+import { refused, testTeam } from '../team'
+
+/** What a trainer plans and removes by the hundred. */
+const { server, db, owner, newClient, absentClient } = await testTeam()
+
+const day = (number: number) => new Date(Date.UTC(2030, 0, 1 + number, 23)).toISOString()
+const days = (count: number) => Array.from({ length: count }, (_, number) => day(number))
+const eventsOf = (clientId: string) => db.calEvents.find({ clientId, removed: false }, [])
+
+const planClass = (clientIds: string[], count: number) =>
+  owner.call(
+    'createMeeting', 'public', day(0), 'Clase', '', day(0), 60, 'Europe/Madrid', clientIds, '', 'online', 'live', false,
+    0,
+    days(count).slice(1).map((date) => ({ day: date, date })),
+  )
+
+const newClients = (count: number) => Promise.all(Array.from({ length: count }, () => absentClient('Bea')))
+
+/** The part of this time for which somebody else has had to wait at worst, to save something small. */
+async function longestWaitDuring(work: () => Promise<unknown>): Promise<number> {
+  const [began, waits] = [performance.now(), [0]]
+  let isOver = false
+  const working = work().finally(() => (isOver = true))
+  while (!isOver) {
+    const asked = performance.now()
+    await db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
+    waits.push(performance.now() - asked)
+  }
+  await working
+  return Math.max(...waits) / (performance.now() - began)
+}
+
+it('Others save during a daily class for many, as it is planned and as one of them leaves it', async () => {
+  const clients = await newClients(40)
+  const [leaving = '', staying = ''] = clients
+  expect(await longestWaitDuring(() => planClass(clients, 50))).toBeLessThan(0.3)
+  const his = await eventsOf(leaving)
+  expect(his).toHaveLength(50)
+  const leave = () => owner.call('removeEventsToClient', his.map(({ _id }) => _id), { keepCompleted: true })
+  expect(await longestWaitDuring(leave)).toBeLessThan(0.3)
+  expect([(await eventsOf(leaving)).length, (await eventsOf(staying)).length]).toEqual([0, 50])
+})
+
+it('A class whose planning broke off is finished, for those who take part by then', async () => {
+  const clients = await newClients(40)
+  const [leaving = '', staying = ''] = clients
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const breaking = vi.spyOn(Object.getPrototypeOf(db.deliveries), 'remove').mockRejectedValueOnce(new Error('Apagón'))
+  await planClass(clients, 10)
+  for (const spy of [logged, breaking]) spy.mockRestore()
+  expect(await eventsOf(staying)).toHaveLength(5)
+
+  const planned = await db.liveSessions.sorted({ participants: containing(leaving) }, 'date', 1)
+  await db.liveSessions.update(planned[0]!._id, (session) => void session.participants.shift())
+  await longWork.jobs.finishDeliveries.run(server.services, new Date())
+  expect([(await eventsOf(leaving)).length, (await eventsOf(staying)).length]).toEqual([9, 10])
+})
+
+it('What would keep everybody waiting is refused, and leaves nothing behind', async () => {
+  const client = await newClient('Eva')
+  const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(9000)), exerciseId: 'x' }
+  const exercises = Array.from({ length: 20 }, () => exercise)
+  const task = { clientId: client.id, type: 'workout' as const, title: 'A', date: day(0) }
+  const workout = { name: 'A', description: '', exercises }
+  await expect(owner.call('addEventToClient', { ...task, workout }, days(365)))
+    .rejects.toMatchObject(refused('Es demasiado para guardarlo de una vez'))
+  expect(await eventsOf(client.id)).toEqual([])
+})
