@@ -16,7 +16,7 @@ import { once, type Outcome, type Refused } from './once'
 import { Places } from './places'
 import type { Services } from './services'
 import type { Whole } from './transaction'
-import { writingBy } from './writing'
+import { usageOf } from './usage'
 
 export interface Declarations {
   methods: Record<string, Method>
@@ -150,17 +150,18 @@ export class Connection {
     if (!content) return this.post(messageOf(id, invalid))
     const { args, seed, isRepeated } = content
     const { caller } = this.identity
+    const usage = usageOf(this.services.limits, caller, this.address)
     const run = (whole: Whole) => {
       if (!method) throw new Refusal('Esta operación no existe.')
       if (!admits(method.who, caller)) throw notAllowed()
+      if (typeof method.unordered === 'string') usage.ask(method.unordered)
       const context = Object.assign(whole, { caller, connection: this, newId: ids(seed) })
       return method.run(context, ...(check(method.args, args) as never[]))
     }
     const account = caller.kind === 'visitor' ? '' : caller.accountId
     const key = seed && !method?.anew ? `${account} ${name} ${seed}` : undefined
-    const writing = writingBy(this.services.limits, caller, this.address)
     const refusal = (error: unknown) => refusalOf(error, name)
-    const outcome = await once(this.services, { key, isRepeated, writing, run, refusalOf: refusal })
+    const outcome = await once(this.services, { key, isRepeated, usage, run, refusalOf: refusal })
     // What the method changed has reached this page's subscriptions before the answer.
     while (this.unsettled.size) await Promise.all(this.unsettled)
     this.post(messageOf(id, outcome))

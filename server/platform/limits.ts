@@ -18,13 +18,14 @@ interface Rule {
 }
 
 interface Use extends Rule {
+  name: string
   key: string
   amount: number
 }
 
 /** Declares a limit. It is counted apart for each `who`: an IP address, an account, a team, a recipient. */
 export const limit = (name: string, rule: Rule) => (who: string, amount = 1): Use =>
-  ({ ...rule, key: hashToken(`${name} ${who}`), amount })
+  ({ ...rule, name, key: hashToken(`${name} ${who}`), amount })
 
 type Booking = [key: string, milliseconds: number]
 

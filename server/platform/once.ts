@@ -5,7 +5,8 @@ import type { Session } from './database/session'
 import type { Job } from './jobs'
 import type { Services } from './services'
 import { hashToken } from './tokens'
-import { Unit, type Whole, type Writing } from './transaction'
+import { Unit, type Whole } from './transaction'
+import type { Usage } from './usage'
 
 /** A page sends a call again when its answer was lost. Calls that write are remembered, and take effect once. */
 
@@ -22,8 +23,7 @@ export interface Call {
   /** The same for each sending of one call by one caller. Without it nothing is remembered. */
   key?: string
   isRepeated: boolean
-  /** Counts what it writes. */
-  writing?: Writing
+  usage: Usage
   run(context: Whole): Promise<unknown> | unknown
   refusalOf(error: unknown): Refused
 }
@@ -42,7 +42,7 @@ const answered = (value: unknown): Outcome => ({ answer: JSON.stringify(value) }
 const notKnownYet: Refused = { refused: outcomeUnknown, isPassing: true }
 
 export async function once(services: Services, call: Call): Promise<Outcome> {
-  const { key: given, isRepeated, writing, run, refusalOf } = call
+  const { key: given, isRepeated, usage, run, refusalOf } = call
   const { database } = services
   /** What the call's row says, once this sending has written it. */
   let noted: 'begun' | 'ended' | undefined
@@ -67,7 +67,7 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
 
   let outcome: Outcome
   try {
-    outcome = answered(await new Unit(services, writing).run(run, given ? witness : undefined))
+    outcome = answered(await new Unit(services, usage).run(run, given ? witness : undefined))
     if (noted !== 'begun') return outcome
   } catch (error) {
     // The first sending may have been under way still, and what it did the very reason of this failure.

@@ -4,6 +4,7 @@ import { isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
 import { outside, watched } from './outside'
 import type { Services } from './services'
+import type { Usage } from './usage'
 
 type Step = () => unknown
 
@@ -59,9 +60,6 @@ export type Witness<R> = (session: Session, result?: { value: R }) => Promise<vo
 
 const mostTries = 6
 
-/** May refuse what would be too much. */
-export type Writing = (characters: number) => void
-
 /** What waits for a commit. */
 interface Awaiting {
   pushes: Step[]
@@ -81,8 +79,7 @@ export class Unit {
   isOver = false
   private witness?: (session: Session) => Promise<void>
 
-  /** `writing` counts what is about to be committed. */
-  constructor(readonly services: Services, private readonly writing?: Writing) {
+  constructor(readonly services: Services, private readonly usage?: Usage) {
     const { db, database, changes, mail, push } = services
     const session = (this.session = new Session(database, changes))
     const later = (kind: keyof Awaiting) => (work: Step) => {
@@ -96,6 +93,7 @@ export class Unit {
       mail: {
         send: async (letter) => {
           outside('mail')
+          usage?.mail()
           this.isPastReturn = true
           return mail.send(letter)
         },
@@ -173,7 +171,7 @@ export class Unit {
     // Also where the writes changed nothing: sent again after later calls, they would undo those.
     if (session.isOpen) {
       await this.witness?.(session)
-      this.writing?.(session.written)
+      this.usage?.write(session.written)
     }
     if (!session.isAtRest) await session.commit()
     this.isPastReturn = true

@@ -23,9 +23,9 @@ const newClients = (count: number) => Promise.all(Array.from({ length: count }, 
 /** The part of this time for which somebody else has had to wait at worst, to save something small. */
 async function longestWaitDuring(work: () => Promise<unknown>): Promise<number> {
   const [began, waits] = [performance.now(), [0]]
-  let isOver = false
-  const working = work().finally(() => (isOver = true))
-  while (!isOver) {
+  const state = { isOver: false }
+  const working = work().finally(() => (state.isOver = true))
+  while (!state.isOver) {
     const asked = performance.now()
     await db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
     waits.push(performance.now() - asked)

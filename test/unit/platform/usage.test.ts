@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { Trainee, Trainer } from '@/both/caller'
 import { Limits } from '@/server/platform/limits'
-import { writingBy } from '@/server/platform/writing'
+import { usageOf } from '@/server/platform/usage'
 
 beforeAll(() => void vi.spyOn(Date, 'now').mockReturnValue(0))
 afterAll(() => void vi.restoreAllMocks())
@@ -13,7 +13,8 @@ const client = (accountId: string): Trainee =>
 
 it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times that does not', () => {
   const limits = new Limits(1)
-  const write = (caller: Trainer | Trainee, megabytes: number) => writingBy(limits, caller, '')(megabytes * 1024 * 1024)
+  const write = (caller: Trainer | Trainee, megabytes: number) =>
+    usageOf(limits, caller, '').write(megabytes * 1024 * 1024)
   for (let coach = 0; coach < 40; coach++) for (let call = 0; call < 300; call++) write(trainer(`t${coach}`), 0.1)
   for (let each = 0; each < 2000; each++) for (let call = 0; call < 10; call++) write(client(`c${each}`), 0.05)
 
@@ -28,9 +29,10 @@ it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times t
 
 it('What a call writes after its first commit is counted, and no longer refused', () => {
   const limits = new Limits(1)
-  const writing = writingBy(limits, { kind: 'visitor' }, '203.0.113.1')
-  writing(1)
-  writing(1e9)
-  expect(() => writingBy(limits, { kind: 'visitor' }, '203.0.113.1')(1)).toThrow('Has guardado demasiado')
+  const newCall = () => usageOf(limits, { kind: 'visitor' }, '203.0.113.1')
+  const call = newCall()
+  call.write(1)
+  call.write(1e9)
+  expect(() => newCall().write(1)).toThrow('Has guardado demasiado')
   limits.close()
 })

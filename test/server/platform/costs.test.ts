@@ -1,0 +1,83 @@
+import { afterAll, expect, it, vi } from 'vitest'
+import { methods } from '@/server/declarations'
+import { outside } from '@/server/platform/outside'
+import { everybody, ownToken, type Part } from '../rights/people'
+import type { Sample, SamplesFile } from '../rights/sample'
+import { testPage, testServer } from '../support'
+
+/**
+ * Whatever stores, mails, rings or costs has a limit. Each method is called with its samples, and watched: what it does
+ * tells which limits it has to count.
+ */
+
+vi.mock('@/server/platform/outside', { spy: true })
+
+/** The limits of `usage.ts`, which every method counts on by itself. */
+const common: Record<string, string> = {
+  'stores': 'calls that write',
+  'rings': 'notices of one sender to a person',
+  'mail': 'mails of a team',
+  'the payment service': 'questions to a service',
+}
+/** The rest needs a limit of the method's own, or a reason. */
+const others = ['hash', 'fetch']
+const reasons: Record<string, Record<string, string>> = {
+  resetPassword: { hash: 'Only whoever has the link of a mail gets so far' },
+}
+
+const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))
+const environment: Record<string, string> = {}
+for (const file of files) Object.assign(environment, await file.environment?.())
+const server = await testServer(environment)
+afterAll(() => server.close())
+const { services } = server
+
+const costs = new Set<string>()
+const counted = new Set<string>()
+const { limits, changes, push } = services
+
+/** Tells of each call of the function, and lets it do its work. */
+function listen<Args extends unknown[], R>(work: (...args: Args) => R, heard: (...args: Args) => unknown) {
+  return (...args: Args): R => {
+    heard(...args)
+    return work(...args)
+  }
+}
+const count = (...uses: Parameters<typeof limits.add>) => uses.forEach(({ name }) => counted.add(name))
+limits.add = listen(limits.add.bind(limits), count)
+limits.check = listen(limits.check.bind(limits), count)
+changes.publish = listen(changes.publish.bind(changes), () => costs.add('stores'))
+push.send = () => void costs.add('rings')
+globalThis.fetch = listen(globalThis.fetch, () => costs.add('fetch'))
+
+const parts: Partial<Record<Sample['by'], Part>> = { member: 'client', trainer: 'owner' }
+
+async function watch(name: string, sample: Sample): Promise<void> {
+  const part = parts[sample.by] ?? (sample.by as Part)
+  const { own } = await everybody(services, part)
+  await sample.given?.(own)
+  const args = (await sample.args?.(own)) ?? []
+  const page = testPage(server)
+  if (part !== 'visitor') await page.call('resume', own[part].accountId, ownToken)
+  await sample.before?.(page, own)
+  await services.background.finish()
+  for (const known of [costs, counted]) known.clear()
+  vi.mocked(outside).mockClear()
+  await page.connection.call(name, args)
+  await services.background.finish()
+  for (const [what] of vi.mocked(outside).mock.calls) costs.add(what)
+  page.close()
+}
+
+/** What the latest call has done without counting it. */
+function uncounted(): string[] {
+  const hasOwn = [...counted].some((name) => !Object.values(common).includes(name) && !name.startsWith('written by'))
+  return [...costs].filter((cost) => (others.includes(cost) ? !hasOwn : common[cost] && !counted.has(common[cost])))
+}
+
+it.each(Object.keys(methods))('%s', async (name) => {
+  for (const sample of files.flatMap((file) => file.methods?.[name] ?? [])) {
+    await watch(name, sample)
+    expect(uncounted()).toEqual(Object.keys(reasons[name] ?? {}))
+  }
+})
