@@ -15,8 +15,8 @@ it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times t
   const limits = new Limits(1)
   const write = (caller: Trainer | Trainee, megabytes: number) =>
     usageOf(limits, caller, '').write(megabytes * 1024 * 1024)
-  for (let coach = 0; coach < 40; coach++) for (let call = 0; call < 300; call++) write(trainer(`t${coach}`), 0.1)
-  for (let each = 0; each < 2000; each++) for (let call = 0; call < 10; call++) write(client(`c${each}`), 0.05)
+  for (let coach = 0; coach < 40; coach++) for (let call = 0; call < 30; call++) write(trainer(`t${coach}`), 1)
+  for (let each = 0; each < 2000; each++) write(client(`c${each}`), 0.5)
 
   const greedy = () => { while (true) write(trainer('t0'), 10) }
   expect(greedy).toThrow('Has guardado demasiado en poco tiempo.')
