@@ -1,6 +1,6 @@
-import { open, readFile } from 'node:fs/promises'
+import { open, readFile, statfs } from 'node:fs/promises'
 import { Server } from '@tus/server'
-import type { Caller } from '@/both/caller'
+import { type Caller, Refusal } from '@/both/caller'
 import { before, present } from '@/both/selector'
 import type { FileCollectionName } from '@/collections/files'
 import { now } from '@/collections/types'
@@ -23,6 +23,16 @@ const reason = 'Se han subido demasiados archivos.'
 const uploadedFiles = limit('uploaded files', { most: 1000, per: 'day', reason })
 const uploadedBytes = limit('uploaded bytes', { most: 3e9, per: 'day', reason })
 
+/** The last gigabyte of the disk is for the database, which ends when it finds no room, and everybody's work with it. */
+const keptFree = 1024 ** 3
+
+async function expectRoom({ files }: Pick<Services, 'files'>, size: number): Promise<void> {
+  const { bavail, bsize } = await statfs(files.directory)
+  if (bavail * bsize - size > keptFree) return
+  console.error(`Archivos: queda menos de 1 GB libre en ${files.directory}`)
+  throw new Refusal('Ahora mismo no se pueden subir archivos. Vuelve a intentarlo más tarde.')
+}
+
 /** Makes ready for a file whose size and owner have been checked; gives the id that it will have. */
 export async function expectFile<K extends FileCollectionName>(
   services: Services & Pick<Context, 'connection'>,
@@ -31,6 +41,7 @@ export async function expectFile<K extends FileCollectionName>(
   file: Upload<K>['file'],
   id = newId(),
 ): Promise<string> {
+  await expectRoom(services, file.size)
   // Neither more accounts nor more addresses make more room.
   const senders = [services.connection.address, ...('accountId' in caller ? [caller.accountId] : [])]
   services.limits.count(...senders.flatMap((sender) => [uploadedFiles(sender), uploadedBytes(sender, file.size)]))

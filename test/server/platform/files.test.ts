@@ -1,4 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs'
+import { statfs } from 'node:fs/promises'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { Upload } from 'tus-js-client'
@@ -11,6 +12,8 @@ import { removeFile } from '@/server/platform/files/folder'
 import { takeGuestPhoto } from '@/server/platform/files/methods'
 import { removeAbandoned } from '@/server/platform/files/uploads'
 import { type TestPage, testPage, testServer, unique } from '../support'
+
+vi.mock('node:fs/promises', { spy: true })
 
 const names = ['owner', 'collaborator', 'client', 'otherClient', 'stranger', 'strangersClient', 'visitor'] as const
 type Name = (typeof names)[number]
@@ -179,6 +182,16 @@ it.each([
   await send('owner', await announce(largest), Buffer.concat([png], largest))
   await expect(announce(largest + 1)).rejects.toMatchObject({ reason })
   await expect(announce(0)).rejects.toMatchObject({ reason: 'El archivo está vacío' })
+})
+
+it('takes no file into the last gigabyte of the disk, which is for the database', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  const usual = await statfs('.')
+  vi.mocked(statfs).mockResolvedValueOnce({ ...usual, bsize: 4096, bavail: 1024 ** 3 / 4096 })
+  await expect(uploadImage('owner', { type: 'logo' })).rejects.toMatchObject({
+    reason: expect.stringContaining('no se pueden subir archivos'),
+  })
+  await uploadImage('owner', { type: 'logo' })
 })
 
 const patch = (name: Name, id: string, offset: number, body: Buffer) =>
