@@ -24,6 +24,10 @@ const mailsOfTeam = limit('mails of a team', {
 const questions = limit('questions to a service', {
   most: 120, per: 'minute', reason: 'Has hecho demasiadas consultas seguidas.',
 })
+/** What `storage.ts` finds at night. */
+export const fullTeam = limit('teams that are full', {
+  most: 1, per: 'day', reason: 'Tu equipo ha llenado el espacio que tiene en Korvana. Escríbenos para ampliarlo.',
+})
 /** Of a burst only the first ring a phone. */
 export const rings = limit('notices of one sender to a person', {
   most: 5, per: 'minute', reason: 'Demasiados avisos.',
@@ -46,7 +50,10 @@ export function usageOf(limits: Limits, caller: Caller, address: string): Usage 
     write(characters) {
       const amounts = [writtenByPerson(person, characters), writtenByTeam(team, characters)]
       if (hasWritten) limits.add(...amounts)
-      else limits.count(writingCalls(person), ...amounts)
+      else {
+        limits.check(fullTeam(team))
+        limits.count(writingCalls(person), ...amounts)
+      }
       hasWritten = true
     },
     mail: () => void limits.count(mailsOfTeam(team)),

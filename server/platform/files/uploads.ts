@@ -23,7 +23,7 @@ const reason = 'Se han subido demasiados archivos.'
 const uploadedFiles = limit('uploaded files', { most: 1000, per: 'day', reason })
 const uploadedBytes = limit('uploaded bytes', { most: 3e9, per: 'day', reason })
 
-/** The last gigabyte of the disk is for the database, which ends when it finds no room, and everybody's work with it. */
+/** The last gigabyte of the disk is for the database: when that finds no room, nobody can work any more. */
 const keptFree = 1024 ** 3
 
 async function expectRoom({ files }: Pick<Services, 'files'>, size: number): Promise<void> {

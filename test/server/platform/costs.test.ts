@@ -71,7 +71,7 @@ async function watch(name: string, sample: Sample): Promise<void> {
 
 /** What the latest call has done without counting it. */
 function uncounted(): string[] {
-  const hasOwn = [...counted].some((name) => !Object.values(common).includes(name) && !name.startsWith('written by'))
+  const hasOwn = [...counted].some((name) => !Object.values(common).includes(name) && !/^(written by|teams that)/.test(name))
   return [...costs].filter((cost) => (others.includes(cost) ? !hasOwn : common[cost] && !counted.has(common[cost])))
 }
 

@@ -1,0 +1,56 @@
+import { missing } from '@/both/selector'
+import { fileCollectionNames } from '@/collections/files'
+import type { Database } from './database/database'
+import type { ServerCollection } from './database/schema'
+import { fieldSql } from './database/sql'
+import type { Job } from './jobs'
+import { fullTeam } from './usage'
+
+/** What a team may store in all, its files included: several times what the most diligent studio has after years. */
+const gigabyte = 1024 ** 3
+const roomFor = (clients: number) => (10 + 2 * clients) * gigabyte
+
+/** Two days' worth of a limit of one a day leaves no room for a day. */
+const untilNextNight = 2
+
+type Place = [collection: ServerCollection, owner: string]
+
+/** Where the large things of a client or trainer lie, and those that belong to his whole team. */
+const ofPerson: Place[] = [
+  ['calEvents', 'clientId'], ['messages', 'from._id'], ['VoiceNotes', 'meta.from'],
+]
+const ofTeam: Place[] = [
+  ['exercises', 'team'], ['workouts', 'team'], ['programs', 'team'], ['recipes', 'team'], ['food', 'team'],
+  ['nutritionPlans', 'team'], ['videoSessions', 'team'], ['liveSessions', 'team'], ['Documents', 'meta.team'],
+  ['Images', 'meta.team'],
+]
+
+/** A file's record tells how large the file is; of all other documents that is known without reading them. */
+const sizeIn = ([collection, owner]: Place) => {
+  const isFile = fileCollectionNames.some((name) => name === collection)
+  const size = isFile ? `(doc ->> 'size')::float8` : 'pg_column_size(doc)'
+  return `(SELECT coalesce(sum(${size}), 0) FROM "${collection}" WHERE ${fieldSql(owner)} = $1::jsonb)`
+}
+
+async function sizeOf(database: Database, places: Place[], owner: string): Promise<number> {
+  const sql = `SELECT (${places.map(sizeIn).join(' + ')})::float8 AS size`
+  const [row] = await database.query<{ size: number }>(sql, [JSON.stringify(owner)])
+  return row?.size ?? 0
+}
+
+/** Measures every team at night, one person after the other, so that everybody else has his turn. */
+export const measureTeams: Job = {
+  at: '20 4 * * *',
+  catchUpHours: 24,
+  async run({ db, database, limits }) {
+    const owners = await db.professionals.find({ 'subscriptionData.teamProfessional': missing }, [])
+    for (const { _id: team } of owners) {
+      const trainers = await db.professionals.find({ 'subscriptionData.teamProfessional': team }, [])
+      const clients = await db.clients.find({ 'subscriptionData.professionalId': team }, [])
+      let size = await sizeOf(database, ofTeam, team)
+      for (const { _id } of [{ _id: team }, ...trainers, ...clients]) size += await sizeOf(database, ofPerson, _id)
+      limits.forget(fullTeam(team))
+      if (size > roomFor(clients.length)) limits.add(fullTeam(team, untilNextNight))
+    }
+  },
+}

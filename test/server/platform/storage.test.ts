@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest'
+import type { ServerCollection } from '@/server/platform/database/schema'
+import { measureTeams } from '@/server/platform/storage'
+import { testServer } from '../support'
+import { longAgo, refused, testTeam } from '../team'
+
+/** A server with the real limits. */
+const { server, owner, collaborator, client, stranger, insert } =
+  await testTeam({}, () => testServer({ LIMIT_FACTOR: '1' }))
+
+const gigabytes = (collection: ServerCollection, count: number, meta: object) =>
+  insert(collection, { size: count * 1024 ** 3, meta })
+const plan = () => collaborator.call('addEventToClient', {
+  clientId: client.id, type: 'bodyStats', title: 'Métricas', date: longAgo,
+})
+
+it('A team stores no more than has room, its files included, while others go on', async () => {
+  await gigabytes('Images', 6, { team: owner.id })
+  await gigabytes('VoiceNotes', 5, { from: client.id })
+  await measureTeams.run(server.services, new Date())
+  await plan()
+
+  await gigabytes('VoiceNotes', 2, { from: collaborator.id })
+  await measureTeams.run(server.services, new Date())
+  await expect(plan()).rejects.toMatchObject(refused('ha llenado el espacio'))
+  await stranger.call('markAgendaSeen')
+
+  await server.services.db.Images.removeAll({ 'meta.team': owner.id })
+  await measureTeams.run(server.services, new Date())
+  await plan()
+})
