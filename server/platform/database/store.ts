@@ -61,6 +61,9 @@ interface Reworked<T> {
   after: T
 }
 
+/** What goes into one statement: a few large documents fill the memory as well as many small ones. */
+const mostTogether = { documents: 50, length: 1024 * 1024 }
+
 class Collection<T extends Document> implements Stored<T> {
   private readonly table: string
 
@@ -148,10 +151,18 @@ class Collection<T extends Document> implements Stored<T> {
     return this.write(async (session) => {
       const sql = `INSERT INTO ${this.table} (id, version, doc) SELECT given ->> '_id', 1, given
         FROM jsonb_array_elements($1::jsonb) AS given ON CONFLICT DO NOTHING RETURNING id`
-      for (const group of inGroups(documents)) {
-        const texts = new Map(group.map((document) => [document._id, boundedText(this.name, document)]))
+      const texts = new Map<string, string>()
+      let length = 0
+      for (const [place, document] of documents.entries()) {
+        const text = boundedText(this.name, document)
+        texts.set(document._id, text)
+        length += text.length
+        const isFull = texts.size === mostTogether.documents || length > mostTogether.length
+        if (!isFull && place < documents.length - 1) continue
         const rows = await session.query<{ id: string }>(sql, [`[${[...texts.values()].join()}]`])
         for (const { id } of rows) session.changed(new Change(this.name, id, 1, JSON.parse(texts.get(id)!) as T))
+        texts.clear()
+        length = 0
       }
     })
   }

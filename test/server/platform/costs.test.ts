@@ -37,7 +37,7 @@ const counted = new Set<string>()
 const { limits, changes, push } = services
 
 /** Tells of each call of the function, and lets it do its work. */
-function listen<Args extends unknown[], R>(work: (...args: Args) => R, heard: (...args: Args) => unknown) {
+function listen<Args extends unknown[], R>(work: (...args: Args) => R, heard: (...args: NoInfer<Args>) => unknown) {
   return (...args: Args): R => {
     heard(...args)
     return work(...args)
