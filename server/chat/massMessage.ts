@@ -10,8 +10,8 @@ import { id } from '@/server/platform/arguments'
 import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
-import { inParts, messagesToMany } from '@/server/platform/inParts'
 import { limit } from '@/server/platform/limits'
+import { messagesToMany, owed } from '@/server/platform/owed'
 import type { Whole } from '@/server/platform/transaction'
 import { typed } from './messages'
 
@@ -57,7 +57,7 @@ interface Delivery {
   text: string
 }
 
-const deliver = inParts(messagesToMany, async (context, { trainerId, text, clientIds }: Delivery) => {
+const deliver = owed(messagesToMany, async (context, { trainerId, text, clientIds }: Delivery) => {
   const trainer = await context.db.professionals.get(trainerId)
   if (trainer) await write(context, text, trainer, clientIds)
 })

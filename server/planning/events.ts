@@ -14,7 +14,7 @@ import { id, instant, opened, optional } from '@/server/platform/arguments'
 import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
-import { inParts } from '@/server/platform/inParts'
+import { owed } from '@/server/platform/owed'
 import { changeEvent, eventOf, eventsOf, type KnownEvent } from './eventOf'
 import { expectFigures } from './figures'
 import { eventChange, newEvent } from './shapes'
@@ -127,7 +127,7 @@ interface Leaving {
   keepCompleted: boolean
   caller: Trainer
 }
-const leaveSessions = inParts('leftSessions', async (context, { events, keepCompleted, caller }: Leaving) => {
+const leaveSessions = owed('leftSessions', async (context, { events, keepCompleted, caller }: Leaving) => {
   for (const event of events) await remove({ ...context, caller }, event, keepCompleted)
 })
 

@@ -7,7 +7,7 @@ import { type Instant, now } from '@/collections/types'
 import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
 import type { Context, MemberContext } from '@/server/platform/declare'
-import { inParts } from '@/server/platform/inParts'
+import { owed } from '@/server/platform/owed'
 import type { Whole } from '@/server/platform/transaction'
 
 /**
@@ -50,7 +50,7 @@ export async function addSessions(context: Context<'trainer'>, forms: SessionFor
 }
 
 /** Those who have joined or left in the meantime have their events right already. */
-const giveCopies = inParts('copiesOfSessions', async (context, { sessionIds }: { sessionIds: string[] }) => {
+const giveCopies = owed('copiesOfSessions', async (context, { sessionIds }: { sessionIds: string[] }) => {
   const { db, lock } = context
   for (const sessionId of sessionIds) {
     await lock(`session ${sessionId}`)

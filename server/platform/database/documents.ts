@@ -43,7 +43,7 @@ export interface Upload<K extends FileCollectionName = FileCollectionName> exten
   createdAt: Instant
 }
 
-/** A part of long work that is still to be done, with what that needs (`inParts.ts`). */
+/** A part of long work that is still to be done, with what that needs (`owed.ts`). */
 interface Delivery extends Document {
   work?: string
   part?: object

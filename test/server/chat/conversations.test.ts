@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { newMessage } from '@/both/chat/records'
-import { longWork } from '@/server/platform/inParts'
+import { longWork } from '@/server/platform/owed'
 import { type Member, refused, testTeam } from '../team'
 
 const { server, db, owner, collaborator, newOwner, newClient, absentClient, pushed, givePhone } = await testTeam()

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { containing } from '@/both/selector'
 import { simple } from '@/server/demo/training/items'
-import { longWork } from '@/server/platform/inParts'
+import { longWork } from '@/server/platform/owed'
 import { refused, testTeam } from '../team'
 
 /** What a trainer plans and removes by the hundred. */

@@ -5,8 +5,9 @@ import type { Job } from './jobs'
 import { transaction, type Whole } from './transaction'
 
 /**
- * Long work lets everybody else in between. Its parts are stored with the call that asks for them, so that all of them
- * follow, even if this process does not live to do them; whoever has called gets his answer after the last.
+ * Long work that must not stop half-way. Its parts are stored with the call that asks for them, so that all of them
+ * follow, even if this process does not live to do them. Between two, everybody else has his turn; whoever has called
+ * gets his answer after the last.
  */
 
 type Work<Part> = (context: Whole, part: Part) => Promise<unknown>
@@ -16,14 +17,14 @@ const works = new Map<string, Work<never>>()
 export const messagesToMany = 'messagesToMany'
 
 /** Declares such work. Each part is a transaction, in which things may have changed since the call. */
-export function inParts<Part extends object>(name: string, run: Work<Part>) {
+export function owed<Part extends object>(name: string, run: Work<Part>) {
   works.set(name, run)
   return async (context: Whole, parts: readonly Part[]): Promise<void> => {
     const [only, ...more] = parts
     if (only && !more.length) return void (await run(context, only))
-    const owed = parts.map((part) => ({ _id: newId(), work: name, part, createdAt: now() }))
-    await context.db.deliveries.insertMissing(owed)
-    for (const { _id } of owed) context.afterCommit(() => settle(context, _id))
+    const deliveries = parts.map((part) => ({ _id: newId(), work: name, part, createdAt: now() }))
+    await context.db.deliveries.insertMissing(deliveries)
+    for (const { _id } of deliveries) context.afterCommit(() => settle(context, _id))
   }
 }
 
@@ -42,9 +43,9 @@ export const longWork = { indexes: { deliveries: {} }, jobs: { finishDeliveries 
 async function settle(context: Whole, id: string): Promise<void> {
   const { deliveries } = context.db
   // Held from here: of two who come for it, the second finds it gone.
-  const owed = await deliveries.update(id, () => {})
-  if (!owed) return
-  const { work = messagesToMany, part = owed } = owed
+  const delivery = await deliveries.update(id, () => {})
+  if (!delivery) return
+  const { work = messagesToMany, part = delivery } = delivery
   const run = works.get(work)
   if (!run) throw new Error(`Nobody does ${work}`)
   await run(context, part as never)
