@@ -7,6 +7,9 @@ import { refused, testTeam } from '../team'
 /** What a trainer plans and removes by the hundred. */
 const { server, db, owner, newClient, absentClient } = await testTeam()
 
+// Its clients have no address.
+vi.spyOn(server.services.mail, 'send').mockResolvedValue()
+
 const day = (number: number) => new Date(Date.UTC(2030, 0, 1 + number, 23)).toISOString()
 const days = (count: number) => Array.from({ length: count }, (_, number) => day(number))
 const eventsOf = (clientId: string) => db.calEvents.find({ clientId, removed: false }, [])

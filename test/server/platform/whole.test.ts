@@ -177,7 +177,7 @@ describe('a method', () => {
 
   it.each<[string, Work]>([
     ['hash', () => hashPassword('secreto')],
-    ['mail', ({ mail }) => mail.send({ to: 'ana@example.com', subject: '', text: '' })],
+    ['mail', ({ mail }) => mail.send({ to: 'ana@example.com', subject: '', text: '', isFixed: true })],
     ['fetch', () => fetch(server.address)],
     ['another db than that of the context', () => db.leads.count({})],
     ['signIn', ({ connection }) => connection.identity.signIn('nobody', '')],
