@@ -14,11 +14,10 @@ const day = (number: number) => new Date(Date.UTC(2030, 0, 1 + number, 23)).toIS
 const days = (count: number) => Array.from({ length: count }, (_, number) => day(number))
 const eventsOf = (clientId: string) => db.calEvents.find({ clientId, removed: false }, [])
 
-const planClass = (clientIds: string[], count: number) =>
+const planClass = (clientIds: string[], count: number, details = '') =>
   owner.call(
-    'createMeeting', 'public', day(0), 'Clase', '', day(0), 60, 'Europe/Madrid', clientIds, '', 'online', 'live', false,
-    0,
-    days(count).slice(1).map((date) => ({ day: date, date })),
+    'createMeeting', 'public', day(0), 'Clase', details, day(0), 60, 'Europe/Madrid', clientIds, '', 'online', 'live',
+    false, 0, days(count).slice(1).map((date) => ({ day: date, date })),
   )
 
 const newClients = (count: number) => Promise.all(Array.from({ length: count }, () => absentClient('Bea')))
@@ -72,4 +71,8 @@ it('What would keep everybody waiting is refused, and leaves nothing behind', as
   await expect(owner.call('addEventToClient', { ...task, workout }, days(365)))
     .rejects.toMatchObject(refused('Es demasiado para guardarlo de una vez'))
   expect(await eventsOf(client.id)).toEqual([])
+
+  const clients = await newClients(110)
+  await expect(planClass(clients, 365, 'x'.repeat(5000))).rejects.toMatchObject(refused('Son demasiadas sesiones'))
+  expect(await db.liveSessions.count({ participants: containing(clients[0]!) })).toBe(0)
 })
