@@ -80,9 +80,12 @@ export const eventMethods = {
         stored.date = date ?? stored.date
         rewrite(stored, content)
       })
-      await context.db.calEvents.updateEach(later.map(({ _id }) => _id), (stored) => {
-        if (!stored.completed) rewrite(stored, content)
-      })
+      // One by one: what is too much for one call is noticed before all of it is in memory.
+      for (const { _id } of later) {
+        await context.db.calEvents.update(_id, (stored) => {
+          if (!stored.completed) rewrite(stored, content)
+        })
+      }
       if (date) reviewCompliance(context, [event.clientId, ...moved])
       return eventId
     },
@@ -108,11 +111,8 @@ export const eventMethods = {
     async (context, ids, { keepCompleted }) => {
       const events = await eventsOf(context, ids)
       const leaving = events.filter(({ completed }) => !(keepCompleted && completed))
-      const { caller, db } = context
-      const [sessions, others] = [true, false].map((isSession) =>
-        leaving.filter((event) => !!sessionIdOf(event) === isSession))
-      await db.calEvents.updateEach(others!.map(({ _id }) => _id), removal(keepCompleted))
-      await leaveSessions(context, inGroups(sessions!, leftAtOnce).map((events) => ({ events, keepCompleted, caller })))
+      const groups = inGroups(leaving, removedAtOnce)
+      await removeEach(context, groups.map((some) => ({ events: some, keepCompleted, caller: context.caller })))
       reviewCompliance(context, leaving.map(({ clientId }) => clientId))
       return leaving.length
     },
@@ -120,14 +120,14 @@ export const eventMethods = {
 }
 
 /** Who leaves a session is taken off the events of all who take part in it: one costs as much as many others. */
-const leftAtOnce = 5
+const removedAtOnce = 5
 
-interface Leaving {
+interface Removal {
   events: KnownEvent[]
   keepCompleted: boolean
   caller: Trainer
 }
-const leaveSessions = owed('leftSessions', async (context, { events, keepCompleted, caller }: Leaving) => {
+const removeEach = owed('removedEvents', async (context, { events, keepCompleted, caller }: Removal) => {
   for (const event of events) await remove({ ...context, caller }, event, keepCompleted)
 })
 
@@ -155,15 +155,13 @@ async function moveSession(
   return after.participants
 }
 
-const removal = (keepCompleted: boolean) => (event: CalEvent) => {
-  if (!(keepCompleted && event.completed)) Object.assign(event, { removed: true, updatedAt: now() })
-}
-
 async function remove(context: MemberContext, event: KnownEvent, keepCompleted: boolean): Promise<boolean> {
   const sessionId = sessionIdOf(event)
   // Always the session before its events, so that two calls cannot wait for each other.
   if (sessionId) await context.lock(`session ${sessionId}`)
-  const changed = await context.db.calEvents.update(event._id, removal(keepCompleted))
+  const changed = await context.db.calEvents.update(event._id, (stored) => {
+    if (!(keepCompleted && stored.completed)) Object.assign(stored, { removed: true, updatedAt: now() })
+  })
   if (!changed?.removed) return false
   if (sessionId) await takeOut(context, sessionId, event.clientId)
   return true

@@ -72,6 +72,11 @@ it('What would keep everybody waiting is refused, and leaves nothing behind', as
     .rejects.toMatchObject(refused('Es demasiado para guardarlo de una vez'))
   expect(await eventsOf(client.id)).toEqual([])
 
+  await owner.call('addEventToClient', { ...task, workout: { ...workout, exercises: [] } }, days(365))
+  const [first = '', ...later] = (await eventsOf(client.id)).map(({ _id }) => _id)
+  await expect(owner.call('updateEventToClient', { workout }, first, later))
+    .rejects.toMatchObject(refused('Es demasiado para guardarlo de una vez'))
+
   const clients = await newClients(110)
   await expect(planClass(clients, 365, 'x'.repeat(5000))).rejects.toMatchObject(refused('Son demasiadas sesiones'))
   expect(await db.liveSessions.count({ participants: containing(clients[0]!) })).toBe(0)
