@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
 import { noAccountYet } from '@/both/rules'
 import type { Role } from '@/collections/people'
+import { dropDraftsOfOthers } from '../drafts/kept'
 import { ask, sendLeftCalls } from '../line/calls'
 import { forgetFeeds } from '../line/feeds'
 import { leaveLogin } from '../line/leftLogins'
@@ -50,7 +51,10 @@ watch(userId, (id, previous) => {
     forgetAccount()
     forgetFeeds()
   }
-  if (id) for (const heard of loginHooks) heard()
+  if (id) {
+    for (const heard of loginHooks) heard()
+    void dropDraftsOfOthers(id)
+  }
 }, { flush: 'sync' })
 
 // Or while the page was closed: what it had kept is not for the next one who signs in.

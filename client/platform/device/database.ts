@@ -68,6 +68,15 @@ export async function keep(place: Place, key: string, value: unknown): Promise<v
   }
 }
 
+/** For a page that may end with this very line: nothing else would be written in time. */
+export function keepAtOnce(place: Place, key: string, value: unknown): void {
+  try {
+    localStorage.setItem(spare(place, key), JSON.stringify(value))
+  } catch (error) {
+    console.warn('There is no room on the device', error)
+  }
+}
+
 /** Decides by what stands there now, whichever tab has written it. */
 export async function changeKept<Value>(
   place: Place, key: string, change: (stored?: Value) => Value | undefined,

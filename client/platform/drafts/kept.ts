@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { changeKept, keep, kept } from '../device/database'
+import { changeKept, keep, keepAtOnce, kept } from '../device/database'
 import type { Origin } from '../line/outbox'
 
 /** What stands on the device of forms that were neither saved nor discarded, by account and purpose. */
@@ -49,9 +49,10 @@ export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
 export const draftsOf = (accountId: string): [key: string, draft: KeptDraft][] =>
   [...drafts].filter(([key]) => key.startsWith(draftKey(accountId, '')))
 
-export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>): void {
+export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>, isEnding = false): void {
   const dated = { ...draft, at: Date.now() }
   note(key, dated)
+  if (isEnding) keepAtOnce('drafts', key, dated)
   void keep('drafts', key, dated)
   otherTabs.postMessage([key, dated])
 }
@@ -63,6 +64,12 @@ export function dropDraft(key: string): void {
   note(key)
   void changeKept<KeptDraft>('drafts', key, (stored) => (stored && stored.at > known.at ? stored : undefined))
   otherTabs.postMessage([key])
+}
+
+/** Whoever's login has ended elsewhere finds them again, unless somebody else uses the device before. */
+export async function dropDraftsOfOthers(accountId: string): Promise<void> {
+  await draftsReady
+  for (const key of drafts.keys()) if (!key.startsWith(draftKey(accountId, ''))) dropDraft(key)
 }
 
 /** What was sent and refused is a draft again, unless a newer one stands there: only texts join. Says whether it is. */

@@ -1,4 +1,4 @@
-import { inject, onScopeDispose, reactive, ref, toRaw, watch } from 'vue'
+import { inject, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toRaw, toValue, watch } from 'vue'
 import { isSame } from '@/both/edits'
 import { isRecord } from '@/both/selector'
 import { userId } from '../accounts/accounts'
@@ -32,7 +32,7 @@ interface Options<Value> {
   /** As the question on the way out names it: "esta receta". */
   what: string
   /** Somebody else's, who only looks at it: nothing is kept, and nothing asked. */
-  isReadOnly?: boolean
+  isReadOnly?: MaybeRefOrGetter<boolean>
   /** The version of the record, where saving asks before it replaces a newer one. */
   version?: string
   /**
@@ -42,7 +42,7 @@ interface Options<Value> {
   follow?(value: Value, before: Value, now: Value): void
 }
 
-/** The rhythm of writing while somebody types. A page that is hidden writes at once: it may be its last moment. */
+/** The rhythm of writing while somebody types. A page that ends writes at once. */
 const pause = 300
 
 /**
@@ -58,7 +58,7 @@ export function useDraft<Value extends object>(
   let opened = earlier ? earlier.version : version
   const value = reactive(structuredClone(plain((earlier?.value as Value | undefined) ?? begun))) as Value
   let isSending = false
-  const isChanged = () => !isSending && !isReadOnly && !isSame(plain(value), begun)
+  const isChanged = () => !isSending && !toValue(isReadOnly) && !isSame(plain(value), begun)
 
   if (follow) {
     const followTo = (now: Value) => {
@@ -71,27 +71,24 @@ export function useDraft<Value extends object>(
   const isRestored = ref(!!earlier && isChanged())
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  function store(): void {
+  function store(isEnding = false): void {
     clearTimeout(timer)
     timer = undefined
-    if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, what })
+    if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, what }, isEnding)
     else if (!isSending) dropDraft(key)
   }
-  const storeWaiting = () => timer && store()
   watch(value, () => (timer ??= setTimeout(store, pause)), { deep: true })
-  addEventListener('visibilitychange', storeWaiting)
-  addEventListener('pagehide', storeWaiting)
+  const storeLast = () => timer && store(true)
+  addEventListener('pagehide', storeLast)
   onScopeDispose(() => {
-    storeWaiting()
-    removeEventListener('visibilitychange', storeWaiting)
-    removeEventListener('pagehide', storeWaiting)
+    if (timer) store()
+    removeEventListener('pagehide', storeLast)
   })
 
   function discard(): void {
     begun = plain(initial())
     opened = version
-    for (const field of Object.keys(value)) if (!(field in begun)) delete value[field as keyof Value]
-    Object.assign(value, structuredClone(begun))
+    refill(value, begun)
     isRestored.value = false
     store()
   }
@@ -122,6 +119,18 @@ export function useDraft<Value extends object>(
     isChanged,
     discard,
     send,
+  }
+}
+
+/** In place: a screen may hold a part of the value, such as one of its lists. */
+function refill(value: object, from: object): void {
+  const fields = value as Record<string, unknown>
+  for (const name of Object.keys(value)) if (!Object.hasOwn(from, name)) delete fields[name]
+  for (const [name, next] of Object.entries(from)) {
+    const field = fields[name]
+    if (Array.isArray(field) && Array.isArray(next)) field.splice(0, field.length, ...structuredClone(next))
+    else if (isRecord(field) && isRecord(next)) refill(field, next)
+    else fields[name] = structuredClone(next)
   }
 }
 

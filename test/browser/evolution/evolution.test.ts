@@ -194,6 +194,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await press(page, '+ Añadir imágenes')
   await page.locator('#fileInputFront').setInputFiles(await uprightPhoto(page))
   await press(page, 'Cerrar')
+  await press(page, 'Descartar')
   await press(page, '+ Añadir imágenes')
   await press(page, 'Guardar')
   await page.getByText('Debes subir al menos una foto').waitFor()

@@ -115,7 +115,7 @@ it('A client answers his questionnaires, which afterwards only show his answers'
   expect(await button('Guardar').count()).toBe(0)
 })
 
-it('Unsent answers wait a day for a phone that has ended the app, but for nobody else who signs in', async () => {
+it('Unsent answers wait a month for a phone that has ended the app, but for nobody else who signs in', async () => {
   const [ana, bea] = [await newClient('Ana'), await newClient('Bea')]
   const form = { name: 'Salud', questions: [{ question: '¿Tomas algo?' }] }
   for (const { id } of [ana, bea]) await owner.call('sendInitialForm', id, form)
@@ -125,26 +125,26 @@ it('Unsent answers wait a day for a phone that has ended the app, but for nobody
 
   /** What stands there when the app is opened again at that time. */
   async function foundAt(time: dayjs.Dayjs): Promise<string> {
-    const storageState = await page.context().storageState()
+    const storageState = await page.context().storageState({ indexedDB: true })
     const phone = await page.context().browser()!.newContext({ storageState })
     await phone.clock.setFixedTime(time.toDate())
     const opened = await phone.newPage()
     await opened.goto(page.url())
     return opened.getByLabel('¿Tomas algo?').inputValue()
   }
-  expect(await foundAt(dayjs())).toBe('Algo muy mío')
-  expect(await foundAt(dayjs().add(25, 'hours'))).toBe('')
+  await expect.poll(() => foundAt(dayjs()), { timeout: 10_000 }).toBe('Algo muy mío')
+  expect(await foundAt(dayjs().add(31, 'days'))).toBe('')
 
   await page.goto('/dashboard-cliente')
   await page.getByRole('button', { name: 'Completar' }).waitFor()
-  const stored = () => page.evaluate(() => JSON.stringify(localStorage))
+  const stored = async () => JSON.stringify(await page.context().storageState({ indexedDB: true }))
   expect(await stored()).toContain('muy mío')
   await db.accounts.remove(ana.accountId)
   await signIn(page, bea.email, memberPassword)
   await page.getByRole('button', { name: 'Completar' }).click()
   await answer.waitFor()
   expect(await answer.inputValue()).toBe('')
-  expect(await stored()).not.toContain('muy mío')
+  await expect.poll(stored).not.toContain('muy mío')
 })
 
 it('Without a line the gym’s screens open and others say why not; one of a former version loads anew', async () => {
