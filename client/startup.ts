@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { hasRole, onLogin, onLogout } from '@/client/platform/accounts/accounts'
 import { reportActivity } from '@/client/platform/accounts/activity'
 import { forgetPage, keepPage } from '@/client/platform/device/worker'
@@ -5,6 +6,7 @@ import { loadAlerts } from '@/client/platform/dialogs/alerts'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
 import { ask, sendLeftCalls } from '@/client/platform/line/calls'
 import { endLeftLogins } from '@/client/platform/line/leftLogins'
+import { online } from '@/client/platform/line/online'
 import { connection } from '@/client/platform/line/page'
 import { mindMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
@@ -31,9 +33,30 @@ function goTo(data: unknown): void {
 onLogin(() => addPlayerId(currentPlayerId))
 // While there is a line: a member's first question or refusal may come when there is none.
 onLogin(() => void loadAlerts().catch(console.warn))
+
+const hour = 3_600_000
+let deviceKeptAt = 0
+
+/** A client's app opens without a line. What that takes is fetched at each opening, and when it is seen again later. */
+function keepOnDevice(): void {
+  if (!hasRole('client') || !online.value || document.hidden || Date.now() < deviceKeptAt + hour) return
+  deviceKeptAt = Date.now()
+  void keepPage()
+  import('./ahead').then(({ fetchAhead }) => fetchAhead()).catch(console.warn)
+}
 // After the first screen, which needs the line more.
-onLogin(() => void (hasRole('client') && setTimeout(keepPage, 3000)))
-onLogout(forgetPage)
+const keepSoon = () => void setTimeout(keepOnDevice, 3000)
+onLogin(keepSoon)
+watch(online, keepSoon)
+document.addEventListener('visibilitychange', keepSoon)
+
+function forgetDevice(): void {
+  deviceKeptAt = 0
+  forgetPage()
+}
+onLogout(forgetDevice)
+// Who has signed in where a client still was.
+onLogin(() => hasRole('client') || forgetDevice())
 setToastPosition('bottom-right')
 reportActivity()
 void sendLeftCalls()

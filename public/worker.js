@@ -2,14 +2,23 @@
  * Opens a client's app from her device. It is registered when a client signs in and ends with her login. It knows no
  * version itself: each lies in a cache of its own, which holds the page only once all its files are there.
  */
+
+/** The screens of somebody who is signed in as a client, as the table of routes has them. */
 const ownPages = new RegExp(`^/(${[
-  '', 'dashboard-cliente', 'dashboard-cliente-pasado', 'chat', 'entrenamiento', 'opciones-cliente', 'cardio', 'metricas',
-  'nutricion', 'nutricion/ver-plan', 'recetario', 'receta/[^/]+', 'agregar-estadisticas', 'agregar-fotos',
-  'registrar-actividad-fisica', 'ver-actividad-fisica/[^/]+', 'sesiones-cliente', 'documentos', 'fotos-progreso',
-  'editar-perfil', 'reserva-sesiones',
+  '', 'dashboard-cliente', 'dashboard-cliente-pasado', 'chat', 'entrenamiento', 'opciones-cliente', 'gestionar-suscripción',
+  'documentos', 'planes-cliente', 'productos-cliente', 'historico-bonos-cliente', 'productos-comprados-cliente',
+  'metricas', 'agregar-estadisticas', 'agregar-fotos', 'fotos-progreso', 'fotos-pantalla-completa',
+  'completar-formulario-inicial', 'completar-formulario', 'editar-perfil', 'cardio', 'nutricion', 'nutricion/ver-plan',
+  'sesiones-cliente', 'recetario', 'receta/[^/]+', 'registrar-actividad-fisica', 'ver-actividad-fisica/[^/]+',
+  'sesiones-video', 'sesiones-video/[^/]+', 'reserva-sesiones',
 ].join('|')})/?$`)
 /** Any of them has the settings, the policy and the files of all. */
 const page = '/dashboard-cliente'
+
+const week = 7 * 86_400_000
+/** A dead line must not keep anybody waiting. */
+const patience = 4000
+const mostPictures = 300
 
 addEventListener('install', () => skipWaiting())
 addEventListener('activate', (event) => event.waitUntil(clients.claim()))
@@ -17,6 +26,7 @@ addEventListener('activate', (event) => event.waitUntil(clients.claim()))
 addEventListener('message', (event) => {
   if (event.data === 'keep') event.waitUntil(renew())
   if (event.data === 'forget') event.waitUntil(forget())
+  if (event.data.pictures) event.waitUntil(fetchPictures(event.data.pictures))
 })
 
 addEventListener('fetch', (event) => {
@@ -25,9 +35,9 @@ addEventListener('fetch', (event) => {
   if (request.method !== 'GET' || origin !== location.origin) return
   if (request.mode === 'navigate') {
     if (ownPages.test(decodeURI(pathname))) event.respondWith(open(event))
-  } else if (pathname.startsWith('/assets/')) {
+  } else if (/^\/(assets\/|img\/|favicon\.png$)/.test(pathname)) {
     event.respondWith(caches.match(request, { ignoreVary: true }).then((kept) => kept ?? fetch(request)))
-  } else if (/^\/(img|files\/Images)\//.test(pathname)) {
+  } else if (pathname.startsWith('/files/Images/')) {
     event.respondWith(picture(request))
   }
 })
@@ -36,7 +46,10 @@ async function open(event) {
   const kept = await newest()
   if (!kept) return fetch(event.request)
   event.waitUntil(renew().catch(() => {}))
-  return kept
+  // The server may have forgotten the files and the calls of a page so old.
+  const isOld = Date.now() - Date.parse(kept.headers.get('date')) > week
+  const present = isOld && await fetch(page, { signal: AbortSignal.timeout(patience) }).catch(() => undefined)
+  return present?.ok ? present : kept
 }
 
 const versions = async () => (await caches.keys()).filter((name) => name.startsWith('version ')).sort()
@@ -56,36 +69,56 @@ async function fetchNewer() {
   const answer = await fetch(page, { cache: 'no-cache' })
   if (!answer.ok) return
   const text = await answer.clone().text()
-  if (text === await (await newest())?.text()) return
-  const list = /name="device-files" content="([^"]+)"/.exec(text)?.[1]
-  if (!list) return
   // One that broke off.
   for (const name of await versions()) if (!await (await caches.open(name)).match(page)) await caches.delete(name)
   const earlier = await versions()
+  const latest = earlier.length && await caches.open(earlier.at(-1))
+  // With the date on which it was still the newest.
+  if (latest && text === await (await latest.match(page)).text()) return latest.put(page, answer)
+  const list = /name="device-files" content="([^"]+)"/.exec(text)?.[1]
+  if (!list) return
   const cache = await caches.open(`version ${new Date().toISOString()}`)
   const files = await (await fetch(list)).json()
   await Promise.all(files.map(async (file) => {
-    const kept = await caches.match(file, { ignoreVary: true })
-    const fetched = kept ?? await fetch(file)
+    // What is built has another name whenever it is different.
+    const kept = file.startsWith('/assets/') && await caches.match(file, { ignoreVary: true })
+    const fetched = kept || await fetch(file, { cache: 'no-cache' })
     if (!fetched.ok) throw new Error(`${file}: ${fetched.status}`)
     await cache.put(file, fetched)
   }))
   // Last: a version without its page is none.
   await cache.put(page, answer)
   await Promise.all(earlier.slice(0, -1).map((name) => caches.delete(name)))
+  if (latest) for (const client of await clients.matchAll()) client.postMessage('newer')
 }
 
 /** Kept once they have been seen: files never change under their id. */
 async function picture(request) {
-  const pictures = await caches.open('pictures')
-  const kept = await pictures.match(request, { ignoreVary: true })
+  const kept = await caches.match(request, { ignoreVary: true })
   if (kept) return kept
   const answer = await fetch(request)
-  if (answer.status === 200) await pictures.put(request, answer.clone())
+  // After a sign-out this worker serves the open page to its end, and keeps nothing more.
+  if (answer.status === 200 && (await versions()).length) {
+    await (await caches.open('pictures')).put(request, answer.clone())
+  }
   return answer
 }
 
+/** One after the other, since whoever is using the page needs the line more. The oldest make room. */
+async function fetchPictures(addresses) {
+  await renewing
+  for (const address of addresses) await picture(new Request(address))
+  if (!(await versions()).length) return
+  const pictures = await caches.open('pictures')
+  const kept = await pictures.keys()
+  for (const request of kept.slice(0, -mostPictures)) await pictures.delete(request)
+}
+
 async function forget() {
-  await Promise.all((await caches.keys()).map((name) => caches.delete(name)))
+  const clear = async () => Promise.all((await caches.keys()).map((name) => caches.delete(name)))
+  await clear()
   await registration.unregister()
+  // And what was being fetched meanwhile.
+  await renewing?.catch(() => {})
+  await clear()
 }

@@ -1,9 +1,14 @@
 import type { Plugin, Rolldown } from 'vite'
+import { routeTable } from '../imports/startup/client/routes.ts'
 
-/** The screens that a client's device keeps, beside what the first load brings. */
+const { clients, loggedIn: { Chat, dashboardClient, dashboardClientPast } } = routeTable
+const screens = [...Object.values(clients), Chat, dashboardClient, dashboardClientPast]
+  .flatMap(([, { layout, content, bodyContent }]) => [layout, content, ...(bodyContent ? [bodyContent] : [])])
+
+/** What a client's device keeps, beside what the first load brings. */
 const kept = [
-  /\/(layouth|Chat|chatModals)\.vue$/,
-  /\/loggedIn\/client\/.+\.vue$/,
+  new RegExp(`/(${[...new Set(screens)].join('|')})\\.vue$`),
+  /\/client\/ahead\.ts$/,
   /\/sweetalert2|\/icons\.scss$|\/alerts?\//,
 ]
 
@@ -23,7 +28,7 @@ export const deviceFiles = (): Plugin => ({
       const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
       const wanted = chunks.filter(({ isEntry, facadeModuleId, moduleIds }) =>
         isEntry || [facadeModuleId, ...moduleIds].some((id) => id && kept.some((pattern) => pattern.test(id))))
-      const files = new Set<string>()
+      const files = new Set(['favicon.png'])
       const add = (name: string) => {
         const chunk = bundle[name]
         if (files.has(name) || !chunk) return
@@ -41,6 +46,10 @@ export const deviceFiles = (): Plugin => ({
         const sheet = bundle[name]
         if (sheet?.type !== 'asset' || !name.endsWith('.css')) continue
         for (const [, asset] of String(sheet.source).matchAll(/url\(\/(assets\/[^)]+)\)/g)) files.add(asset!)
+      }
+      // And the standing pictures of the screens, which are not built.
+      for (const chunk of chunks.filter(({ fileName }) => files.has(fileName))) {
+        for (const [, picture] of chunk.code.matchAll(/["'`]\/(img\/[\w/.-]+\.\w+)/g)) files.add(picture!)
       }
       const reference = this.emitFile({
         type: 'asset', name: 'device.json', source: JSON.stringify([...files].toSorted().map((name) => `/${name}`)),

@@ -3,7 +3,7 @@ import { noAccountYet } from '@/both/rules'
 import type { Role } from '@/collections/people'
 import { dropDraftsOfOthers } from '../drafts/kept'
 import { ask, sendLeftCalls } from '../line/calls'
-import { forgetFeeds } from '../line/feeds'
+import { forgetFeeds, keepFeeds } from '../line/feeds'
 import { leaveLogin } from '../line/leftLogins'
 import { cache, connection, currentLogin, keepLogin } from '../line/page'
 import { subscribe } from '../line/subscriptions'
@@ -77,6 +77,7 @@ export async function signUp(email: string, password: string, complete: () => Pr
 
 export async function signIn(email: string, password: string): Promise<void> {
   keepLogin(await ask('login', email, password, deviceMark()))
+  keepFeeds()
   void sendLeftCalls()
 }
 

@@ -107,5 +107,9 @@ export async function kept<Value>(place: Place): Promise<Map<string, Value>> {
   }
 }
 
+/** One of the documents, which are never among the texts. */
+export const keptFeed = <Value>(key: string): Promise<Value | undefined> =>
+  transact('feeds', 'readonly', (store) => [store.get(key)]).then(([value]) => value as Value, () => undefined)
+
 export const forget = (place: Place): Promise<unknown> =>
   transact(place, 'readwrite', (store) => [store.clear()]).catch(console.warn)

@@ -1,15 +1,43 @@
-import { hasNetwork, online } from '../line/online'
+import { isBusy } from '../dialogs/busy'
+import { online } from '../line/online'
 
 /** The service worker that opens a client's app without a line (`public/worker.js`). */
 
 const workers = import.meta.env.PROD ? navigator.serviceWorker : undefined
 
-export function keepPage(): void {
+async function tell(message: 'keep' | { pictures: string[] }): Promise<void> {
   // The browser itself looks for a newer worker; without a line, asking for one is told as a fault.
-  if (!workers || workers.controller || !online.value || !hasNetwork.value) return
-  void workers.register('/worker.js').then(async () => (await workers.ready).active?.postMessage('keep'), console.warn)
+  if (!workers || !online.value) return
+  // The one that `ready` names may have ended with an earlier login of this page.
+  const { installing, active } = await workers.getRegistration() ?? await workers.register('/worker.js')
+  const worker = installing ?? active
+  worker?.postMessage(message)
 }
+
+/** Has the worker fetch the newest version of the page, unless it has that. */
+export const keepPage = (): Promise<void> => tell('keep').catch(console.warn)
+
+export const keepPictures = (pictures: string[]): void => void tell({ pictures }).catch(console.warn)
 
 export function forgetPage(): void {
   void workers?.getRegistration().then((registration) => registration?.active?.postMessage('forget'))
+}
+
+/** A newer version than this page's is on the device. */
+let isOutdated = false
+workers?.addEventListener('message', () => {
+  isOutdated = true
+  reloadUnseen()
+})
+document.addEventListener('visibilitychange', reloadUnseen)
+
+/** A phone keeps a page for weeks. While nobody sees it and nothing can be lost with it, it makes way for the newer. */
+function reloadUnseen(): void {
+  if (isOutdated && document.hidden && !isInUse()) location.reload()
+}
+
+/** A field may hold something typed, and whoever else has something to lose objects to the page's end. */
+function isInUse(): boolean {
+  if (isBusy.value || document.querySelector('input, textarea, [role=dialog]')) return true
+  return !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 }

@@ -1,69 +1,95 @@
-import { forget, keep, kept } from '../device/database'
+import type { Publications } from '@/server/declarations'
+import { forget, keep, kept, keptFeed } from '../device/database'
 import type { Sets } from './cache'
 import { cache, currentLogin } from './page'
 
 /**
  * What subscriptions have given of a client's own is kept on his device, so that the next opening draws it before there
- * is a line. Only what stands here is kept, and nothing of a trainer's, whose chats are his clients'.
+ * is a line. Only what stands here is kept, and nothing of a trainer's, whose chats are his clients'. Whatever needs a
+ * line to be of use, as booking does, is better without.
  */
-const keptPublications: readonly string[] = [
+const keptPublications = new Set<string>([
   'account', 'clientProfileByUserIdBasic', 'singleProfessionalForClient', 'singleCollaboratorForClient',
   'defaultLogo', 'allProfileImages', 'profLogo',
   'calEvents', 'exercisesClient', 'workoutsClient', 'getCalWorkout', 'allExercisesImages',
-  'recipesClient', 'allRecipesImages', 'clientProfileByUserIdNutri',
-  'allConversationsClients', 'allMessagesOfId',
-]
+  'recipesClient', 'allRecipesImages', 'clientProfileByUserIdNutri', 'clientProfileByUserIdEvolution',
+  'allConversationsClients', 'allMessagesOfId', 'allVoiceNotes',
+] satisfies (keyof Publications)[])
+
+interface Feed {
+  sets: Sets
+  /** When it was last written: whatever is opened with a line is. */
+  at: number
+}
+
+const month = 30 * 86_400_000
 
 /** From when on a list begins is another instant tomorrow, and the list the same. */
 const isInstant = (value: unknown) => typeof value === 'string' && /^\d{4}-\d\d-\d\dT[\d:.]+Z$/.test(value)
 
+/** Such as the events of a stretch of the agenda: tomorrow they are others, and nobody would ask for these again. */
+const isList = (value: unknown) => Array.isArray(value) && value.length > 1
+
 const keyOf = (name: string, args: readonly unknown[]) =>
   `${currentLogin()?.accountId} ${name} ${JSON.stringify(args.filter((value) => !isInstant(value)))}`
 
-let earlier: Promise<Map<string, Sets>> | undefined
-
-/** The subscriptions whose content is kept. */
-const keys = new Map<number, Parameters<typeof keyOf>>()
+/** The open subscriptions whose content is kept. */
+const opened = new Map<number, Parameters<typeof keyOf>>()
+/** Those that the device lacks in their present form. */
 const changed = new Set<number>()
 let writing: ReturnType<typeof setTimeout> | undefined
 
-/** Nothing for a publication that is not kept, and for visitors. */
+/** Nothing for a publication that is not kept. */
 export function onDevice(name: string, args: readonly unknown[], shown: () => void) {
-  if (!keptPublications.includes(name)) return undefined
+  if (!keptPublications.has(name) || args.some(isList)) return undefined
   let subscription = 0
   return {
     shown,
-    earlier: (earlier ??= currentLogin() ? kept<Sets>('feeds') : Promise.resolve(new Map()))
-      .then((feeds) => feeds.get(keyOf(name, args))),
+    earlier: currentLogin()
+      ? keptFeed<Feed>(keyOf(name, args)).then((feed) => feed?.sets)
+      : Promise.resolve(undefined),
     begin(id: number) {
       cache.heard ??= keepSoon
-      keys.set((subscription = id), [name, args])
+      opened.set((subscription = id), [name, args])
     },
     keep() {
       changed.add(subscription)
-      write(subscription)
+      keepFeeds()
     },
     end() {
-      write(subscription)
-      keys.delete(subscription)
+      keepFeeds()
+      opened.delete(subscription)
+      changed.delete(subscription)
     },
   }
 }
 
 function keepSoon(subscription: number): void {
-  if (!keys.has(subscription)) return
+  if (!opened.has(subscription)) return
   changed.add(subscription)
   writing ??= setTimeout(() => {
     writing = undefined
-    changed.forEach(write)
+    keepFeeds()
   }, 1000)
 }
 
-function write(subscription: number): void {
-  const opened = keys.get(subscription)
-  const isClients = cache.collection('accounts').get(currentLogin()?.accountId)?.roles.includes('client')
-  if (!changed.delete(subscription) || !opened || !isClients) return
-  void keep('feeds', keyOf(...opened), cache.given(subscription))
+/** Writes what has changed. At a sign-in it comes before the login is there, and waits for that. */
+export function keepFeeds(): void {
+  const roles = cache.collection('accounts').get(currentLogin()?.accountId)?.roles ?? []
+  if (!roles.length || roles.some((role) => role !== 'client')) return
+  for (const subscription of changed) {
+    const feed: Feed = { sets: cache.given(subscription), at: Date.now() }
+    void keep('feeds', keyOf(...opened.get(subscription)!), feed)
+  }
+  changed.clear()
+}
+
+/** Takes away what belongs to another account, and what nobody has opened for a month. */
+export async function tidyFeeds(): Promise<void> {
+  const own = `${currentLogin()?.accountId} `
+  for (const [key, { at }] of await kept<Feed>('feeds')) {
+    if (!key.startsWith(own) || at < Date.now() - month) await keep('feeds', key, undefined)
+  }
 }
 
 export function forgetFeeds(): void {

@@ -43,6 +43,7 @@ export const connection = new Connection({
   statusChanged: (now) => (online.value = now),
 })
 
+hasNetwork.value = navigator.onLine
 addEventListener('offline', () => {
   hasNetwork.value = false
   connection.doubt()

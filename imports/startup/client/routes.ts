@@ -4,11 +4,11 @@ import {
   renderLayoutLibrary as library,
   renderLayoutProgram as program,
   renderPage as page,
-} from './routes.helper'
+} from './routes.helper.ts'
 
 /**
  * Every screen by the name that links and push notices use: its path and what it draws. The group says who may enter:
- * everybody, whoever is signed in, trainers, or clients.
+ * everybody, whoever is signed in, trainers, or clients. The build reads it too (`scripts/deviceFiles.ts`).
  */
 export const routeTable = {
   exposed: {

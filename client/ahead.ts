@@ -1,0 +1,67 @@
+import { effectScope, watch } from 'vue'
+import { areCurrent, keepUpcoming } from '@/client/korvanaViews/loggedIn/client/planning/upcoming'
+import { Images } from '@/client/modules/Images'
+import { userId } from '@/client/platform/accounts/accounts'
+import { ownClient } from '@/client/platform/accounts/people'
+import { Conversations, Exercises, Professionals, Recipes } from '@/client/platform/collections'
+import { keepPictures } from '@/client/platform/device/worker'
+import { tidyFeeds } from '@/client/platform/line/feeds'
+import { subscribe } from '@/client/platform/line/subscriptions'
+
+/**
+ * What a client may want to read without a line is fetched while there is one, also if she has only signed in: her
+ * agenda, diet, recipes and last messages. Whatever a subscription gives stays on the device (`line/feeds.ts`).
+ */
+export async function fetchAhead(): Promise<void> {
+  keepUpcoming()
+  const scope = effectScope(true)
+  const fetched = (open: () => ReturnType<typeof subscribe>[]) => {
+    const subscriptions = scope.run(open) ?? []
+    return until(() => areCurrent.value && subscriptions.every(({ isCurrent }) => isCurrent.value))
+  }
+  try {
+    await fetched(() => [
+      subscribe('allExercisesImages'),
+      subscribe('clientProfileByUserIdNutri', [userId.value]),
+      subscribe('clientProfileByUserIdEvolution', [userId.value]),
+      subscribe('recipesClient', [userId.value]),
+      subscribe('allRecipesImages'),
+      subscribe('allConversationsClients'),
+      subscribe('singleProfessionalForClient'),
+      subscribe('singleCollaboratorForClient'),
+    ])
+    await fetched(() => partners().flatMap((id) => [
+      subscribe('allMessagesOfId', [id, latestMessages]),
+      subscribe('allVoiceNotes', [id]),
+    ]))
+    keepPictures(pictures())
+  } finally {
+    scope.stop()
+  }
+  await tidyFeeds()
+}
+
+const latestMessages = 100
+const most = { partners: 5, pictures: 100 }
+
+function partners(): string[] {
+  const talking = Conversations.find().flatMap((each) => ('clientId' in each ? each.professionalId : []))
+  return [...new Set([...talking, ...Professionals.find().map(({ _id }) => _id)])].slice(0, most.partners)
+}
+
+/** Those of the coming week's exercises first. */
+function pictures(): string[] {
+  const people = Professionals.find().flatMap(({ personalData: { images } }) => [images?.profileId, images?.logoId])
+  const ofExercises = Exercises.find().flatMap(({ images }) => images || [])
+  const ofRecipes = Recipes.find().flatMap(({ images }) => (images || []).slice(0, 1))
+  const ids = new Set([ownClient.value?.imgId, ...people, ...ofExercises, ...ofRecipes])
+  return [...ids].flatMap((id) => Images.link(id) ?? []).slice(0, most.pictures)
+}
+
+const until = (holds: () => boolean) => new Promise<void>((resolve) => {
+  const stop = watch(holds, (now) => {
+    if (!now) return
+    resolve()
+    queueMicrotask(() => stop())
+  }, { immediate: true })
+})
