@@ -1,11 +1,12 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { midnight } from '@/server/demo/days'
+import { storePicture } from '@/server/demo/files'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
 import { crash } from '../gestures'
-import { browserTeam, openAs, signIn } from '../support'
+import { browserTeam, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
 
@@ -107,4 +108,135 @@ test('what waits is neither shown nor sent to another account, and goes out when
   await again.getByRole('button', { name: 'Cerrar sesión' }).click()
   await signIn(again, client.email, memberPassword)
   await expect.poll(async () => (await db.messages.find({ content: 'Solo mío' })).length, { timeout: 20_000 }).toBe(1)
+})
+
+/** All documents that the device has, as one text. */
+const feedsOf = (page: Page) => page.evaluate(async () => {
+  const wanted = <Result>(request: IDBRequest<Result>) => new Promise<Result>((resolve, reject) => {
+    request.addEventListener('success', () => resolve(request.result))
+    request.addEventListener('error', () => reject(request.error))
+  })
+  const database = await wanted(indexedDB.open('korvana'))
+  const feeds = await wanted(database.transaction('feeds').objectStore('feeds').getAll())
+  database.close()
+  return JSON.stringify(feeds)
+})
+
+const cachesOf = (page: Page) => page.evaluate(() => caches.keys())
+
+test('after her first visit a client\'s app opens without a line, and after each later one with what is new', async () => {
+  const createdAt = midnight(-1)
+  const pictureOf = (name: string, type: 'exercisePhoto' | 'recipePhoto') =>
+    storePicture(server.services, name, { type, team: owner.id, professionalId: owner.id, createdAt })
+  const squat = await pictureOf('tortitas.jpg', 'exercisePhoto')
+  const dish = await pictureOf('tortitas.jpg', 'recipePhoto')
+  const authored = { team: owner.id, professionalId: owner.id, tags: [], description: '', createdAt }
+  const exerciseId = await insert('exercises', { ...authored, name: 'Zancada', url: false, images: [squat] })
+  await insert('recipes', { ...authored, name: 'Gazpacho', url: false, images: [dish] })
+  const plan = { _id: 'plan', name: 'Semana ligera', description: '', meals: [] }
+  const client = await newClient('Rosa', [owner], { nutrition: { plan: [plan] } })
+  await insert('calEvents', {
+    clientId: client.id, type: 'workout', title: 'Fuerza', date: midnight(2), completed: false, createdAt,
+    workout: { name: 'Fuerza', description: '', exercises: [{ ...simple('Zancada', 2, '10', 60), exerciseId }] },
+  })
+  await owner.call('addMessage', 'Bienvenida', client.id, 'clients')
+
+  const line = await startLine(Number(new URL(server.address).port))
+  const address = `http://localhost:${line.port}`
+  const first = await openPage({ address, path: '/login-clientes', expected: /ERR_|Failed to fetch|CLOS/ })
+  await signIn(first, client.email, memberPassword)
+  const isKept = (path: string) => first.evaluate(async (each) => !!(await caches.match(each)), path)
+  for (const path of ['/dashboard-cliente', `/files/Images/${squat}`, `/files/Images/${dish}`]) {
+    await expect.poll(() => isKept(path), { timeout: 30_000 }).toBe(true)
+  }
+
+  async function readWithoutLine(planName: string, message: string): Promise<void> {
+    await line.cut()
+    const page = await reopen(first.context(), '/')
+    await press(page, 'Fuerza')
+    await page.getByRole('heading', { name: 'Zancada' }).waitFor()
+    const photo = page.getByRole('img', { name: 'Foto 1' })
+    await photo.scrollIntoViewIfNeeded()
+    await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+    await page.goto('/nutricion')
+    await press(page, planName)
+    await page.getByRole('heading', { name: planName }).waitFor()
+    await page.goto('/recetario')
+    await page.getByText('Gazpacho').waitFor()
+    await page.goto('/chat')
+    await row(page).click()
+    await page.locator('.message', { hasText: message }).waitFor()
+    await page.goto('/reserva-sesiones')
+    await page.getByText('Esta pantalla necesita internet').waitFor()
+    await page.getByRole('link', { name: 'Agenda' }).click()
+    await page.getByText('Zancada').waitFor()
+    await end(page)
+    await line.mend()
+  }
+  await end(first)
+  await readWithoutLine('Semana ligera', 'Bienvenida')
+
+  await db.clients.update(client.id, (record) => void (record.nutrition!.plan![0]!.name = 'Semana fuerte'))
+  await owner.call('addMessage', 'Sube el peso', client.id, 'clients')
+  const later = await reopen(first.context(), '/dashboard-cliente')
+  for (const news of ['Semana fuerte', 'Sube el peso']) {
+    await expect.poll(() => feedsOf(later), { timeout: 20_000 }).toContain(news)
+  }
+  await end(later)
+  await readWithoutLine('Semana fuerte', 'Sube el peso')
+})
+
+test('nothing of a client stays on the device after her, and nothing of a trainer\'s gets there', async () => {
+  const { page } = await training('Nora')
+  expect(await feedsOf(page)).toContain('Sentadilla')
+  await page.goto('/opciones-cliente')
+  await press(page, 'Cerrar sesión')
+  await page.getByLabel('Contraseña', { exact: true }).waitFor()
+  await expect.poll(() => feedsOf(page)).toBe('[]')
+  await expect.poll(() => cachesOf(page)).toEqual([])
+
+  await signIn(page, owner.email, memberPassword)
+  await page.waitForURL(/\/clientes$/)
+  await page.goto('/chat')
+  await page.getByText('¿Qué toca hoy?').first().waitFor()
+  await page.waitForTimeout(4000)
+  expect(await feedsOf(page)).toBe('[]')
+  expect(await cachesOf(page)).toEqual([])
+  expect(await page.evaluate(() => !!navigator.serviceWorker.controller)).toBe(false)
+})
+
+/** Makes the device's version an older one, which was last the newest so many days ago. */
+const makeOlder = (page: Page, days: number) => page.evaluate(async (since) => {
+  const name = (await caches.keys()).findLast((each) => each.startsWith('version'))!
+  const version = await caches.open(name)
+  const kept = (await version.match('/dashboard-cliente'))!
+  const headers = new Headers(kept.headers)
+  headers.set('date', new Date(Date.now() - since * 86_400_000).toUTCString())
+  const text = (await kept.text()).replace('<html', '<html data-older')
+  await version.put('/dashboard-cliente', new Response(text, { headers }))
+}, days)
+
+test('an update is there at the next opening, at once after a week, and when nobody is looking', async () => {
+  const { line, page } = await training('Inés')
+  const isOlder = () => page.evaluate(() => 'older' in document.documentElement.dataset)
+  const openAgain = async () => {
+    await page.goto('/dashboard-cliente')
+    await page.getByText('Sentadilla').waitFor()
+    return isOlder()
+  }
+  await makeOlder(page, 8)
+  await line.cut()
+  expect(await openAgain(), 'without a line').toBe(true)
+  await line.mend()
+  expect(await openAgain(), 'after a week').toBe(false)
+
+  await expect.poll(async () => (await cachesOf(page)).length).toBeGreaterThan(2)
+  await makeOlder(page, 1)
+  expect(await openAgain(), 'a day later').toBe(true)
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { get: () => true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await expect.poll(isOlder, { timeout: 20_000 }).toBe(false)
+  await page.getByText('Sentadilla').waitFor()
 })
