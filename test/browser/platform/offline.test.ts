@@ -124,7 +124,7 @@ const feedsOf = (page: Page) => page.evaluate(async () => {
 
 const cachesOf = (page: Page) => page.evaluate(() => caches.keys())
 
-test('after her first visit a client\'s app opens without a line, and after each later one with what is new', async () => {
+test('a client\'s app opens without a line after her first visit, and with what is new after others', async () => {
   const createdAt = midnight(-1)
   const pictureOf = (name: string, type: 'exercisePhoto' | 'recipePhoto') =>
     storePicture(server.services, name, { type, team: owner.id, professionalId: owner.id, createdAt })
@@ -145,19 +145,21 @@ test('after her first visit a client\'s app opens without a line, and after each
   const address = `http://localhost:${line.port}`
   const first = await openPage({ address, path: '/login-clientes', expected: /ERR_|Failed to fetch|CLOS/ })
   await signIn(first, client.email, memberPassword)
-  const isKept = (path: string) => first.evaluate(async (each) => !!(await caches.match(each)), path)
+  const isKept = (path: string) =>
+    first.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), path)
   for (const path of ['/dashboard-cliente', `/files/Images/${squat}`, `/files/Images/${dish}`]) {
-    await expect.poll(() => isKept(path), { timeout: 30_000 }).toBe(true)
+    await expect.poll(() => isKept(path), { timeout: 30_000, message: path }).toBe(true)
   }
 
-  async function readWithoutLine(planName: string, message: string): Promise<void> {
+  async function withoutLine(look: (page: Page) => Promise<void>): Promise<void> {
     await line.cut()
     const page = await reopen(first.context(), '/')
-    await press(page, 'Fuerza')
-    await page.getByRole('heading', { name: 'Zancada' }).waitFor()
-    const photo = page.getByRole('img', { name: 'Foto 1' })
-    await photo.scrollIntoViewIfNeeded()
-    await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+    await look(page)
+    await end(page)
+    await line.mend()
+  }
+  const read = (planName: string, message: string) => async (page: Page) => {
+    await page.getByText('Zancada').waitFor()
     await page.goto('/nutricion')
     await press(page, planName)
     await page.getByRole('heading', { name: planName }).waitFor()
@@ -166,15 +168,15 @@ test('after her first visit a client\'s app opens without a line, and after each
     await page.goto('/chat')
     await row(page).click()
     await page.locator('.message', { hasText: message }).waitFor()
+    // Back to the list, as the next visit expects it.
+    await page.keyboard.press('Escape')
     await page.goto('/reserva-sesiones')
     await page.getByText('Esta pantalla necesita internet').waitFor()
     await page.getByRole('link', { name: 'Agenda' }).click()
     await page.getByText('Zancada').waitFor()
-    await end(page)
-    await line.mend()
   }
   await end(first)
-  await readWithoutLine('Semana ligera', 'Bienvenida')
+  await withoutLine(read('Semana ligera', 'Bienvenida'))
 
   await db.clients.update(client.id, (record) => void (record.nutrition!.plan![0]!.name = 'Semana fuerte'))
   await owner.call('addMessage', 'Sube el peso', client.id, 'clients')
@@ -183,7 +185,14 @@ test('after her first visit a client\'s app opens without a line, and after each
     await expect.poll(() => feedsOf(later), { timeout: 20_000 }).toContain(news)
   }
   await end(later)
-  await readWithoutLine('Semana fuerte', 'Sube el peso')
+  await withoutLine(read('Semana fuerte', 'Sube el peso'))
+  await withoutLine(async (page) => {
+    await press(page, 'Fuerza')
+    await press(page, 'Entrenar ya')
+    const photo = page.getByRole('img', { name: 'Foto 1' })
+    await photo.scrollIntoViewIfNeeded()
+    await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+  })
 })
 
 test('nothing of a client stays on the device after her, and nothing of a trainer\'s gets there', async () => {

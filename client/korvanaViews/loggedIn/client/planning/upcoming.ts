@@ -29,13 +29,13 @@ function follow(): void {
     const id = traineeId()
     return id ? [id, 1, today.value] : undefined
   })
-  subscribe('exercisesClient', () => {
+  const exercises = subscribe('exercisesClient', () => {
     const id = traineeId()
     return id ? [id, today.value] : undefined
   })
 
   // At midnight yesterday's list stays until the new one is there.
   watch(ready, (now) => now && (hasCome.value = true), { immediate: true })
-  watch(isCurrent, (now) => (areCurrent.value = now), { immediate: true })
+  watch(() => isCurrent.value && exercises.isCurrent.value, (now) => (areCurrent.value = now), { immediate: true })
   watch(traineeId, () => (hasCome.value = false), { flush: 'sync' })
 }
