@@ -7,11 +7,8 @@ import { currentLogin } from '../line/page'
 
 /** A browser fetches pictures without the login, so the page keeps a key for files as a cookie. */
 
-/** An earlier page's key is still good, also for the pictures that the device itself has. */
-const hasKeyOf = (accountId: string) => document.cookie.includes(`files=${accountId}.`)
-
 /** Whether links to files can be followed: not while the key of somebody who signs in is on its way. */
-export const canFetchFiles = ref(hasKeyOf(currentLogin()?.accountId ?? '') || !currentLogin())
+export const canFetchFiles = ref(!currentLogin() || !!navigator.serviceWorker?.controller)
 
 /** The account whose key this page has, or has asked for. */
 let holder: string | undefined
@@ -31,7 +28,8 @@ watch(userId, (id) => {
 }, { flush: 'sync' })
 
 async function renew(accountId: string): Promise<void> {
-  if (accountId !== holder && !hasKeyOf(accountId)) canFetchFiles.value = false
+  // Those that the device has need no key.
+  if (accountId !== holder && !navigator.serviceWorker?.controller) canFetchFiles.value = false
   holder = accountId
   try {
     own = await ask('fileKey')

@@ -155,7 +155,7 @@ test('a client\'s app opens without a line after her first visit, and with what 
     await line.cut()
     const page = await reopen(first.context(), '/')
     await look(page)
-    await end(page)
+    await crash(page)
     await line.mend()
   }
   const read = (planName: string, message: string) => async (page: Page) => {
@@ -175,7 +175,7 @@ test('a client\'s app opens without a line after her first visit, and with what 
     await page.getByRole('link', { name: 'Agenda' }).click()
     await page.getByText('Zancada').waitFor()
   }
-  await end(first)
+  await crash(first)
   await withoutLine(read('Semana ligera', 'Bienvenida'))
 
   await db.clients.update(client.id, (record) => void (record.nutrition!.plan![0]!.name = 'Semana fuerte'))
@@ -184,7 +184,7 @@ test('a client\'s app opens without a line after her first visit, and with what 
   for (const news of ['Semana fuerte', 'Sube el peso']) {
     await expect.poll(() => feedsOf(later), { timeout: 20_000 }).toContain(news)
   }
-  await end(later)
+  await crash(later)
   await withoutLine(read('Semana fuerte', 'Sube el peso'))
   await withoutLine(async (page) => {
     await press(page, 'Fuerza')
