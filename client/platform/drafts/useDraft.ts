@@ -40,6 +40,8 @@ interface Options<Value> {
    * `followUntouched`, or what else brings the fields from `before` to `now`.
    */
   follow?(value: Value, before: Value, now: Value): void
+  /** What of the fields a person has entered, where they hold more: ticks of a list, or what the screen chooses. */
+  entered?(value: Value): unknown
 }
 
 /** The rhythm of writing while somebody types. A page that ends writes at once. */
@@ -50,7 +52,8 @@ const pause = 300
  * discarded, whatever happens to the page, and every way out asks about it.
  */
 export function useDraft<Value extends object>(
-  purpose: string, initial: () => Value, { what, isReadOnly = false, version, follow }: Options<Value>,
+  purpose: string, initial: () => Value,
+  { what, isReadOnly = false, version, follow, entered = (value) => value }: Options<Value>,
 ): Draft<Value> {
   const key = draftKey(userId.value, purpose)
   const earlier = keptDraft(key)
@@ -58,7 +61,7 @@ export function useDraft<Value extends object>(
   let opened = earlier ? earlier.version : version
   const value = reactive(structuredClone(plain((earlier?.value as Value | undefined) ?? begun))) as Value
   let isSending = false
-  const isChanged = () => !isSending && !toValue(isReadOnly) && !isSame(plain(value), begun)
+  const isChanged = () => !isSending && !toValue(isReadOnly) && !isSame(entered(plain(value)), entered(begun))
 
   if (follow) {
     const followTo = (now: Value) => {

@@ -102,6 +102,7 @@ it('A trainer writes a program of every kind of task, copies it and deletes the 
   await expect.poll(() => page.locator('#programName').inputValue()).toBe('Otoño - copia')
   await button(page, 'Eliminar Revisión').click()
   await button(page, 'Cancelar').click()
+  await button(page, 'Descartar').click()
   await choose(page, 'Otoño - copia', 'Editar')
   await expect.poll(() => tasksOn(page, 7)).toEqual(['Revisión'])
   await button(page, 'Cancelar').click()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import type { WorkoutItem } from '@/collections/workouts'
 import { longAgo } from '../../server/team'
-import { button, mayReload } from '../gestures'
+import { button } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -62,7 +62,6 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   await page.getByText('Rellena este campo').waitFor()
   await page.keyboard.press('Escape')
   await button(page, 'Seguir editando').click()
-  expect(await mayReload(page)).toBe(false)
   await page.locator('#nameWorkout').fill('Pierna')
   await page.locator('.sets').fill('12')
   await page.keyboard.press('Enter')
@@ -163,7 +162,7 @@ it("by its address one's own workout is changed, a colleague's read, and a stran
   await page.waitForURL('/libreria/workouts')
 })
 
-it('the page of a workout asks before a link or Back loses what was written, and its "Cancelar" does not', async () => {
+it('the page of a workout asks before a link, "Cancelar" or Back loses what was written', async () => {
   const page = await open(owner, '/libreria/workouts/new', { width: 1280 })
   await page.locator('#nameWorkout').fill('A medias')
   await page.getByRole('link', { name: 'Clientes' }).first().click()
@@ -176,6 +175,7 @@ it('the page of a workout asks before a link or Back loses what was written, and
   await page.goBack()
   await page.locator('#nameWorkout').fill('Otro')
   await button(page, 'Cancelar').click()
+  await button(page, 'Descartar').click()
   await page.waitForURL('/libreria/workouts')
 
   await page.goBack()

@@ -25,6 +25,10 @@ export const detailsExample = 'Puedes detallar en qué va a consistir la sesión
 export const newSession = (given?: Partial<SessionDraft>): SessionDraft =>
   ({ title: '', details: '', time: '00:00', duration: '00:00', sessionType: '', link: '', ...given })
 
+/** The first video is chosen by itself, which nobody has entered while the source is another. */
+export const enteredOf = <Draft extends SessionDraft>(draft: Draft): Draft =>
+  (draft.source === 'session' ? draft : { ...draft, video: undefined })
+
 /** A device with a clock of twelve hours shows a duration of 45 minutes as "12:45 a. m.". */
 export const durationInWords = (duration: string): string => getDurationString(minutesOf(duration))
 

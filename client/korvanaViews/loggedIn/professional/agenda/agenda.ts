@@ -65,13 +65,16 @@ interface Asking {
   text?: string
   /** The one in which it was asked for, which closes when the item is gone. */
   dialog?: DialogId
+  /** An editor in it discards what was changed of the item. */
+  removed?(): void
 }
 
 /** Asks first, and tells whether the item is gone. */
 export async function removeItem(id: string, type: ItemType, asking: Asking): Promise<boolean> {
-  const { text = 'No podrás recuperar este evento una vez eliminado', dialog } = asking
+  const { text = 'No podrás recuperar este evento una vez eliminado', dialog, removed } = asking
   const { method, done } = removals[type]
   if (!await confirmWhile({ text, confirmText: 'Si, eliminar', danger: true }, () => call(method, id))) return false
+  removed?.()
   if (dialog) await closeDialog(dialog)
   void alertTimed({ title: '¡Eliminado!', text: done })
   return true

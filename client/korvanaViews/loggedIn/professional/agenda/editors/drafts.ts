@@ -1,7 +1,7 @@
 import type { AgendaEntry } from '@/both/agenda/bodies'
 import { dayOf, minutesOf, startOf } from '@/both/agenda/times'
 import { dayText } from '@/client/korvanaViews/common/calendar/days'
-import type { When } from '@/client/korvanaViews/common/tasks/repetition'
+import { noRepetition, type Repetition, type When } from '@/client/korvanaViews/common/tasks/repetition'
 import { newSession, type SessionDraft } from '@/client/korvanaViews/common/tasks/session'
 import { allDay } from '@/collections/calEvents'
 import type { LiveSession } from '@/collections/sessions'
@@ -34,15 +34,17 @@ export interface EventDraft extends When {
   details: string
   duration: string
   visibility: 'public' | 'private'
+  repetition: Repetition
 }
 
 export const newEventDraft = (day: Instant): EventDraft =>
-  ({ ...proposed(day), title: '', details: '', duration: '00:00', visibility: 'public' })
+  ({ ...proposed(day), title: '', details: '', duration: '00:00', visibility: 'public', repetition: noRepetition() })
 
 export const eventDraftOf = ({ title, details, date, duration, visibilityPublic }: AgendaEntry): EventDraft => ({
   ...whenOf(date), title, details,
   duration: clockOf(duration === allDay ? 0 : duration),
   visibility: visibilityPublic ? 'public' : 'private',
+  repetition: noRepetition(),
 })
 
 /** An event of the whole day stays so until it is given a duration. */
@@ -65,13 +67,13 @@ export interface SessionPlan extends SessionDraft, When {
   limit?: number
   tags: string[]
   selectedClients: string[]
+  repetition: Repetition
 }
 
-/** What was typed into a new session that was closed unsaved is there again, on the day that is asked for now. */
-export function newSessionPlan(day: Instant, unsaved?: SessionPlan): SessionPlan {
-  if (unsaved?.title || unsaved?.selectedClients.length) return { ...unsaved, date: dayText(day) }
-  return { ...newSession({ sessionType: 'online' }), ...proposed(day), bookable: '', tags: [], selectedClients: [] }
-}
+export const newSessionPlan = (day: Instant): SessionPlan => ({
+  ...newSession({ sessionType: 'online' }), ...proposed(day),
+  bookable: '', tags: [], selectedClients: [], repetition: noRepetition(),
+})
 
 export function sessionPlanOf(session: LiveSession): SessionPlan {
   const { title, details, sessionType, joinURL } = session
@@ -85,6 +87,7 @@ export function sessionPlanOf(session: LiveSession): SessionPlan {
     bookable: session.public ? 'true' : restricted,
     limit: Number(session.limit),
     selectedClients: [...session.participants],
+    repetition: noRepetition(),
   }
 }
 

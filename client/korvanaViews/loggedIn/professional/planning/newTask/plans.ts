@@ -19,6 +19,8 @@ export interface Occasion {
   /** "YYYY-MM-DD". */
   day: string
   repetition: Repetition
+  /** Makes the calls that take over from what was typed. */
+  send<Answer>(act: () => Promise<Answer>): Promise<Answer>
 }
 
 /** What the trainer is told; nothing when nothing was planned. */
@@ -29,7 +31,8 @@ const furtherDays = ({ day, repetition }: Occasion): string[] => furtherDates(re
 
 async function planWorkout(occasion: Occasion, workout: WorkoutCopy): Promise<Planned> {
   const further = furtherDays(occasion)
-  await busyCall('addEventToClient', { ...placeOf(occasion), type: 'workout', title: workout.name, workout }, further)
+  const event = { ...placeOf(occasion), type: 'workout', title: workout.name, workout } as const
+  await occasion.send(() => busyCall('addEventToClient', event, further))
   return further.length
     ? { title: '¡Genial!', text: 'Workouts programados con éxito' }
     : { title: '¡Nuevo workout programado!', text: 'Workout programado con éxito' }
@@ -42,12 +45,14 @@ export async function planLibraryWorkout(occasion: Occasion, workoutId?: string)
 
 /** The trainer writes it first, from one of the library if there is an id. */
 export const planWrittenWorkout = (occasion: Occasion, from?: string): Promise<Planned> =>
-  writeEventWorkout(from, (workout) => planWorkout(occasion, workout))
+  writeEventWorkout(`${occasion.clientId} on ${occasion.day}`, from, ({ workout, send }) =>
+    planWorkout({ ...occasion, send }, workout))
 
 export async function planCardio(occasion: Occasion, cardio: CardioDraft): Promise<Planned> {
   const task = cardioTaskOf(cardio)
   const activity = task.activity === 'General' ? 'Otro' : task.activity
-  await busyCall('addEventToClient', { ...placeOf(occasion), ...task, type: 'cardio', activity }, furtherDays(occasion))
+  const event = { ...placeOf(occasion), ...task, type: 'cardio', activity } as const
+  await occasion.send(() => busyCall('addEventToClient', event, furtherDays(occasion)))
   return { title: '¡Nuevo cardio programado!', text: 'Cardio programado con éxito' }
 }
 
@@ -55,10 +60,10 @@ export async function planCardio(occasion: Occasion, cardio: CardioDraft): Promi
 export async function planChecks(occasion: Occasion, ticked: Checks): Promise<Planned> {
   const left = { ...ticked }
   try {
-    await oneCallEach(tickedOf(ticked), async (check) => {
+    await occasion.send(() => oneCallEach(tickedOf(ticked), async (check) => {
       await busyCall('addEventToClient', { ...placeOf(occasion), ...check }, furtherDays(occasion))
       left[check.type] = false
-    })
+    }))
   } catch (error) {
     Object.assign(ticked, left)
     throw error
@@ -67,16 +72,17 @@ export async function planChecks(occasion: Occasion, ticked: Checks): Promise<Pl
 }
 
 /** A session for this client alone, which nobody else can book. */
-export async function planSession({ clientId, day, repetition }: Occasion, session: SessionDraft): Promise<Planned> {
+export async function planSession(occasion: Occasion, session: SessionDraft): Promise<Planned> {
+  const { clientId, day, repetition, send } = occasion
   const { title, details, duration, joinURL, sessionType, source } = outlineOf(session)
-  await busyCall(
+  await send(() => busyCall(
     'createMeeting', 'public', dayOf(day), title, details, startOf(day, session.time), duration, ownTimeZone(),
     [clientId], joinURL, sessionType, source, false, 0, repetitionsOf({ date: day, time: session.time }, repetition),
-  )
+  ))
   return { title: '¡Nueva sesión programada!', text: 'Sesión programada con éxito' }
 }
 
-export async function planProgram({ clientId, day }: Occasion, programId?: string): Promise<Planned> {
+export async function planProgram({ clientId, day, send }: Occasion, programId?: string): Promise<Planned> {
   const program = Programs.get(programId)
   const isMeant = program && await confirm({
     icon: 'info',
@@ -86,6 +92,6 @@ export async function planProgram({ clientId, day }: Occasion, programId?: strin
     confirmText: 'Si, planificar',
   })
   if (!isMeant) return undefined
-  await busyCall('assignProgram', program._id, clientId, day, ownTimeZone())
+  await send(() => busyCall('assignProgram', program._id, clientId, day, ownTimeZone()))
   return { title: '¡Genial!', text: 'Programa asignado con éxito' }
 }

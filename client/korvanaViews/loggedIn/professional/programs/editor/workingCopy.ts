@@ -6,14 +6,14 @@ import type { Program, ProgramTask, ProgramWeek } from '@/collections/programs'
 import { workoutTask } from '../tasks'
 import { withChangedTask, withCopyOf, withNewWeek, withoutTask, withoutWeek, withTasks } from '../weeks'
 
-/** The program as the editor and its dialogs change it. Nothing of it is stored until the editor saves. */
+/** The editor's draft, as its dialogs change it too. */
 export const currentProgram = shallowRef<Program['program']>()
 
 /** The number of the day that the task dialog adds to. */
 export const dayToProgram = shallowRef<number>()
 
 function change(changed: (weeks: ProgramWeek[]) => ProgramWeek[]): void {
-  if (currentProgram.value) currentProgram.value = { weeks: changed(currentProgram.value.weeks) }
+  if (currentProgram.value) currentProgram.value.weeks = changed(currentProgram.value.weeks)
 }
 
 export const addWeek = (): void => change(withNewWeek)
@@ -41,7 +41,7 @@ export const removeTask = ({ id }: ProgramTask): void => change((weeks) => witho
 
 /** A variation that is kept in the library stands beside the task that it came from. */
 export async function editWorkout(task: ProgramTask & { type: 'workout' }, dayNumber: number): Promise<void> {
-  const written = await editTaskWorkout(task.workout)
+  const written = await editTaskWorkout(task.id, task.workout)
   if (written?.isNewInLibrary) addTasks(dayNumber, [workoutTask(written.workout)])
   else if (written) change((weeks) => withChangedTask(weeks, workoutTask(written.workout, task.id)))
 }

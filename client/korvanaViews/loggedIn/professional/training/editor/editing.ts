@@ -1,18 +1,22 @@
 import { shallowRef } from 'vue'
 import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
 import type { WorkoutCopy } from '@/collections/workouts'
+import type { Written } from './workoutDraft'
 
 /** What the editor's dialog is opened for. */
 export interface Purpose<Outcome> {
+  /** Names its draft: this workout, or a new one for that client and day. */
+  of: string
   /** What is changed; without it a workout is written from nothing. */
   source?: WorkoutCopy
+  version?: string
   /** The workout goes to the library itself, and not into a task. */
   isForLibrary?: boolean
   /**
    * Stores what was written; when it throws, the editor stays open with all that is in it. The id tells that the
    * trainer has also kept the workout as a new one of his library.
    */
-  save(workout: WorkoutCopy, keptId?: string): Outcome | Promise<Outcome>
+  save(written: Written, keptId?: string): Promise<Outcome>
 }
 
 interface Editing extends Purpose<void> {
@@ -32,8 +36,8 @@ export function edit<Outcome>(purpose: Purpose<Outcome>): Promise<Outcome | unde
     editing.value = {
       ...purpose,
       key: Symbol('opening'),
-      async save(workout, keptId) {
-        outcome = await purpose.save(workout, keptId)
+      async save(written, keptId) {
+        outcome = await purpose.save(written, keptId)
         await closeDialog('viewWorkoutModal')
       },
       end() {

@@ -1,5 +1,6 @@
 import { isWork } from '@/both/training/items'
 import { withIds, withNeededIds } from '@/both/training/logged'
+import { randomId } from '@/client/platform/randomId'
 import type {
   BlockItem, Exercise, RestItem, SimpleItem, SupersetItem, SupersetMember, WorkoutCopy, WorkoutItem,
 } from '@/collections/workouts'
@@ -8,22 +9,21 @@ import type {
 
 /** An item while it is edited. Its tick goes wherever it goes, and its key tells it from an equal one. */
 export interface Row {
-  key: number
+  key: string
   item: WorkoutItem
   isSelected: boolean
 }
 
-export interface Draft {
+export interface WorkoutDraft {
   name: string
   description: string
   rows: Row[]
 }
 
-let lastKey = 0
-export const rowOf = (item: WorkoutItem): Row => ({ key: ++lastKey, item, isSelected: false })
+export const rowOf = (item: WorkoutItem): Row => ({ key: randomId(), item, isSelected: false })
 
 /** Of a workout, which stays as it is; without one, an empty draft. */
-export function draftOf(workout?: WorkoutCopy): Draft {
+export function draftOf(workout?: WorkoutCopy): WorkoutDraft {
   const { name = '', description = '', exercises = [] } = workout ?? {}
   // Not `structuredClone`: the workout may be part of something reactive.
   const items: WorkoutItem[] = JSON.parse(JSON.stringify(exercises))
@@ -31,7 +31,7 @@ export function draftOf(workout?: WorkoutCopy): Draft {
   return { name, description, rows: withIds(items).map(rowOf) }
 }
 
-export const workoutOf = ({ name, description, rows }: Draft): WorkoutCopy =>
+export const workoutOf = ({ name, description, rows }: WorkoutDraft): WorkoutCopy =>
   ({ name, description, exercises: withNeededIds(JSON.parse(JSON.stringify(rows.map(({ item }) => item)))) })
 
 // New items

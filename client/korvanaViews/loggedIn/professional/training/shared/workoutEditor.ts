@@ -8,6 +8,7 @@ import type { Workout, WorkoutCopy } from '@/collections/workouts'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
 import { edit, type Purpose } from '../editor/editing'
 import { laterNamesakes } from '../editor/namesakes'
+import type { Written } from '../editor/workoutDraft'
 import { wholeWorkout } from './wholeWorkout'
 
 /** The ways to open the workout editor, on a page that holds `viewWorkoutModal`. Each is done when it has closed. */
@@ -22,33 +23,39 @@ async function editFrom<Outcome>(
 
 /** Changes a workout of the trainer's own, or without an id writes a new one. */
 export const editLibraryWorkout = (id?: string): Promise<void> =>
-  editFrom(id, (source) => ({ isForLibrary: true, save: (workout) => saveInLibrary(workout, source) }))
+  editFrom(id, (source) => ({
+    of: id ?? 'new', version: source?.updatedAt, isForLibrary: true, save: (written) => saveInLibrary(written, id),
+  }))
 
-export async function saveInLibrary(workout: WorkoutCopy, source?: Workout): Promise<void> {
-  if (source) await saveOver(source.updatedAt, (opened) => busyCall('updateWorkout', workout, source._id, opened))
-  else await busyCall('addWorkoutPrivate', workout)
-  void alertTimed(source
+export async function saveInLibrary({ workout, version, send }: Written, id?: string): Promise<void> {
+  if (id) await saveOver(version, (opened) => send(() => busyCall('updateWorkout', workout, id, opened)))
+  else await send(() => busyCall('addWorkoutPrivate', workout))
+  void alertTimed(id
     ? { title: '¡Actualizado!', text: 'Workout actualizado con éxito' }
     : { title: '¡Nuevo workout!', text: 'Workout creado con éxito' })
 }
 
-/** Writes a workout for a client's calendar, where `plan` puts it. */
+/** Writes a workout for a client's day, where `plan` puts it. */
 export const writeEventWorkout = <Planned>(
-  from: string | undefined, plan: (workout: WorkoutCopy) => Promise<Planned>,
-): Promise<Planned | undefined> => editFrom(from, () => ({ save: plan }))
+  place: string, from: string | undefined, plan: (written: Written) => Promise<Planned>,
+): Promise<Planned | undefined> => editFrom(from, () => ({ of: placed(place, from), save: plan }))
+
+const placed = (place: string, from = 'nothing') => `for ${place} from ${from}`
 
 /** Changes the workout of a pending event and, if the trainer says so when asked, of the later ones of its name. */
 export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boolean } | undefined> =>
   edit({
+    of: `of event ${event._id}`,
     source: event.workout,
-    async save(workout) {
+    version: event.updatedAt,
+    async save({ workout, version, send }) {
       const current = CalEvents.get(event._id)
       // Of an event that is gone or done by now, the server says so.
       const later = current && !current.completed ? laterNamesakes(current, CalEvents.find()) : []
       const isCarried = current && later.length && await carriesOver(current, later.length)
       const carried = isCarried ? later.map(({ _id }) => _id) : []
-      await saveOver(event.updatedAt, (opened) =>
-        busyCall('updateEventToClient', { workout }, event._id, carried, opened))
+      await saveOver(version, (opened) =>
+        send(() => busyCall('updateEventToClient', { workout }, event._id, carried, opened)))
       const text = carried.length ? 'Workouts acualizados con exito' : 'Workout acualizado con exito'
       void alertTimed({ title: '¡Genial!', text })
       return { wasAsked: later.length > 0 }
@@ -72,11 +79,12 @@ interface TaskWorkout {
 }
 
 const forTask = {
-  async save(workout: WorkoutCopy, keptId?: string): Promise<TaskWorkout> {
-    return { workout: (keptId && await wholeWorkout(keptId)) || workout, isNewInLibrary: !!keptId }
-  },
+  save: ({ workout, send }: Written, keptId?: string): Promise<TaskWorkout> => send(async () =>
+    ({ workout: (keptId && await wholeWorkout(keptId)) || workout, isNewInLibrary: !!keptId })),
 }
 
 /** Both give the workout for a task of a program, which whoever asks puts in its place. */
-export const writeTaskWorkout = (from?: string): Promise<TaskWorkout | undefined> => editFrom(from, () => forTask)
-export const editTaskWorkout = (source: WorkoutCopy): Promise<TaskWorkout | undefined> => edit({ ...forTask, source })
+export const writeTaskWorkout = (from?: string): Promise<TaskWorkout | undefined> =>
+  editFrom(from, () => ({ ...forTask, of: placed('a program', from) }))
+export const editTaskWorkout = (taskId: string, source: WorkoutCopy): Promise<TaskWorkout | undefined> =>
+  edit({ ...forTask, of: `of task ${taskId}`, source })

@@ -1,0 +1,24 @@
+import { type Draft, useDraft } from '@/client/platform/drafts/useDraft'
+import type { WorkoutCopy } from '@/collections/workouts'
+import { draftOf, type WorkoutDraft, workoutOf } from './items'
+
+interface Opened {
+  source?: WorkoutCopy
+  version?: string
+  isReadOnly?: boolean
+}
+
+/** One of the library is the same draft in the dialog and on its own page. */
+export const useWorkoutDraft = (purpose: string, { source, version, isReadOnly }: Opened): Draft<WorkoutDraft> =>
+  useDraft(`workout ${purpose}`, () => draftOf(source), {
+    what: 'este workout', version, isReadOnly, entered: workoutOf,
+  })
+
+/** What the editor gives to be stored. */
+export interface Written {
+  workout: WorkoutCopy
+  /** Of what was opened. */
+  version?: string
+  /** Makes the call that stores it, which takes over from the draft. */
+  send<Answer>(act: () => Promise<Answer>): Promise<Answer>
+}
