@@ -90,6 +90,10 @@ const editors: Editor[] = [
     file: 'newCustomEventClient.vue', by: client, path: '/dashboard-cliente', field: '#title', leave: 'Volver',
     open: (page) => page.getByLabel('Registrar actividad física').click(),
   },
+  {
+    file: 'CardioResultForm.vue', by: client, path: '/dashboard-cliente', open: by('Cardio'), field: '#comments',
+    leave: 'Volver',
+  },
 ]
 
 async function end(page: Page): Promise<void> {
