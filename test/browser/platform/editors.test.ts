@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { now } from '@/collections/types'
-import { button, press } from '../gestures'
+import { button, crash, follow, press } from '../gestures'
 import { browserTeam } from '../support'
 
 /** Whatever somebody enters, and whichever way he is kept from saving it, he finds it again or has been asked. */
@@ -37,6 +37,7 @@ async function unfold(page: Page, section: string): Promise<void> {
 
 const calendar = `/clientes/${client.id}/planificacion`
 const date = now()
+await owner.call('sendInitialForm', client.id, { name: 'Salud', questions: [{ question: '¿Tomas algo?' }] })
 const waiting = { completed: false, removed: false }
 await insert('calEvents', { clientId: client.id, date, type: 'cardio', title: 'Correr', ...waiting })
 
@@ -94,14 +95,23 @@ const editors: Editor[] = [
     file: 'CardioResultForm.vue', by: client, path: '/dashboard-cliente', open: by('Cardio'), field: '#comments',
     leave: 'Volver',
   },
+  {
+    file: 'CheckForm.vue', by: client, path: '/metricas', field: '#dateNewStats', text: '2021-03-05', leave: 'Volver',
+    open: (page) => follow(page, 'Añadir medidas'),
+  },
+  {
+    file: 'PhotoForm.vue', by: client, path: '/fotos-progreso', field: '#dateNewPhotos', text: '2021-03-05',
+    leave: 'Volver', open: (page) => page.locator('[href="/agregar-fotos"]').first().click(),
+  },
+  {
+    file: 'ProfileForm.vue', by: client, path: '/opciones-cliente', field: '#updateAccount #name', leave: 'Volver',
+    open: (page) => page.locator('[href="/editar-perfil"]').first().click(),
+  },
+  {
+    file: 'Questionnaire.vue', by: client, path: '/dashboard-cliente', open: by('Completar'),
+    field: '#questionnaire textarea', leave: 'Volver',
+  },
 ]
-
-async function end(page: Page): Promise<void> {
-  const inspector = await page.context().newCDPSession(page)
-  const ended = new Promise((resolve) => page.once('crash', resolve))
-  void inspector.send('Page.crash').catch(() => {})
-  await ended
-}
 
 test.each(editors)('$file', async ({ by = owner, path, open: begin, field, text = 'A medias', leave, staysOpen }) => {
   const lost = await open(by, path, { width: 1280 })
@@ -110,7 +120,7 @@ test.each(editors)('$file', async ({ by = owner, path, open: begin, field, text 
   await lost.locator(field).fill(text)
   // The rhythm of writing to the device.
   await lost.waitForTimeout(400)
-  await end(lost)
+  await crash(lost)
 
   const page = await lost.context().newPage()
   const typed = page.locator(field)
