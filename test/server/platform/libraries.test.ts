@@ -69,7 +69,9 @@ describe('documents of a team', () => {
   it.each(changes)('%s', async (name, collection, args, allowed, after) => {
     const whose = { owner: owner.id, team: owner.id, ownerName: 'Laura Gil', public: false, professionalId: owner.id }
     for (const who of everybody) {
-      const id = await insert(collection, { name: 'Viejo', removed: false, updatedAt: longAgo, ...whose })
+      const id = await insert(collection, {
+        name: 'Viejo', visibilityPublic: true, removed: false, updatedAt: longAgo, ...whose,
+      })
       const before = await read(collection, id)
       const call = people[who].connection.call(name, args(id))
       if (!allowed.includes(who)) {
