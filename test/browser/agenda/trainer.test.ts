@@ -202,12 +202,13 @@ it('A collaborator repeats a session for a tag, seeks his guests, and loses the 
   await button('Quitar a Abel Gil').waitFor({ state: 'detached' })
   expect(await flawsOf(page)).toEqual([])
   await button('Crear sesión').click()
-  await page.getByText('Sesión creada con éxito').waitFor()
+  // Whoever has lost his line need not wait for the answer.
+  await page.locator('#newSessionModalId').waitFor({ state: 'hidden' })
 
   // Summer time begins between the two.
   const made = { public: false, tags: ['Fuerza'], limit: '8', participants: [guest] }
   expect(isCutOnce).toBe(true)
-  expect(await db.liveSessions.sorted({ owner: collaborator.id }, 'date', 10))
+  await expect.poll(() => db.liveSessions.sorted({ owner: collaborator.id }, 'date', 10))
     .toMatchObject([{ ...made, date: '2031-03-25T17:00:00.000Z' }, { ...made, date: '2031-04-01T16:00:00.000Z' }])
   expect(await db.calEvents.count({ clientId: guest })).toBe(2)
 })
