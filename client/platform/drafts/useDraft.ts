@@ -4,9 +4,9 @@ import { isRecord } from '@/both/selector'
 import { userId } from '../accounts/accounts'
 import { sentFrom } from '../line/outbox'
 import { draftKey, dropDraft, keepDraft, keptDraft } from './kept'
-import { unsavedHere, watchOver } from './unsaved'
+import { type Unsaved, unsavedHere, watchOver } from './unsaved'
 
-export interface Draft<Value extends object> {
+export interface Draft<Value extends object> extends Unsaved {
   /** What the fields are bound to: plain data, and files. */
   readonly value: Value
   /** What they were filled with. */
@@ -17,7 +17,6 @@ export interface Draft<Value extends object> {
   readonly isRestored: boolean
   /** Why it was not saved, when it had been sent and its page was gone before the answer. */
   readonly refusal: string | undefined
-  isChanged(): boolean
   /** Back to how it begins, here and on the device. */
   discard(): void
   /**
@@ -65,7 +64,7 @@ export function useDraft<Value extends object>(
 
   if (follow) {
     const followTo = (now: Value) => {
-      follow(value, begun, now)
+      follow(value, begun, structuredClone(now))
       begun = now
     }
     if (earlier) followTo(plain(initial()))
@@ -119,6 +118,7 @@ export function useDraft<Value extends object>(
     get version() { return opened },
     get isRestored() { return isRestored.value },
     refusal: earlier?.refusal,
+    what,
     isChanged,
     discard,
     send,

@@ -154,10 +154,11 @@ describe('Whoever follows the link of a plan', () => {
     await page.goBack()
     await isAt(page, '9')
     expect(await page.locator('[name=parq6][value=no]').getAttribute('aria-pressed')).toBe('true')
-    // Nothing is kept of them beyond this page, and no address leads past the first step.
+    // Everything but the password outlasts the page, and no address leads past the first step without it.
     await page.reload()
     await isAt(page, '1')
-    expect(await page.getByLabel('Nombre').inputValue()).toBe('')
+    expect(await page.getByLabel('Nombre').inputValue()).toBe('Nora')
+    expect(await page.getByLabel('Crea tu contraseña').inputValue()).toBe('')
     await page.goto('/')
     await page.waitForURL('**/login-clientes')
   })

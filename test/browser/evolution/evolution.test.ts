@@ -193,6 +193,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await page.getByRole('tab', { name: 'Imágenes del progreso' }).click()
   await press(page, '+ Añadir imágenes')
   await page.locator('#fileInputFront').setInputFiles(await uprightPhoto(page))
+  await page.getByRole('progressbar', { name: 'Subiendo' }).waitFor({ state: 'detached' })
   await press(page, 'Cerrar')
   await press(page, 'Descartar')
   await press(page, '+ Añadir imágenes')

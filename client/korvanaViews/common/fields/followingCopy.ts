@@ -1,5 +1,6 @@
 import { shallowReactive, watch } from 'vue'
 import { isSame } from '@/both/edits'
+import { isRecord } from '@/both/selector'
 
 /**
  * A form's own copy of plain fields that are saved together. Those that were left alone follow the record, or saving
@@ -11,8 +12,13 @@ export function followingCopy<Fields extends object>(stored: () => Fields): Fiel
   return copy
 }
 
+/** What a person has left alone takes its new form, also within a field that is itself a record. */
 export function followUntouched<Fields extends object>(copy: Fields, before: Fields, now: Fields): void {
-  for (const field in now) if (copy[field] === before[field]) copy[field] = now[field]
+  for (const field in now) {
+    const [typed, was, is] = [copy[field], before[field], now[field]]
+    if (isRecord(typed) && isRecord(was) && isRecord(is)) followUntouched(typed, was, is)
+    else if (isSame(typed, was)) copy[field] = is
+  }
 }
 
 /** Only these are sent, or what others have saved while this page had no line would be undone. */

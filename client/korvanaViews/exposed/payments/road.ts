@@ -3,6 +3,7 @@ import { waitingAnswers } from '@/client/korvanaViews/exposed/clients/shared/sig
 import { checkoutState } from '@/client/korvanaViews/exposed/clients/shared/state'
 import { userId } from '@/client/platform/accounts/accounts'
 import { alertMessage, alertTimed } from '@/client/platform/dialogs/alerts'
+import { forgetVisitor } from '@/client/platform/drafts/visitor'
 import { loadsAnew } from '@/client/platform/outside/documentPolicy'
 import { linkTo } from '@/imports/startup/client/routes'
 import type { Outcome } from './cardPayment'
@@ -23,6 +24,7 @@ export function usePaymentRoad(goods: 'product' | 'addon') {
   async function leave(outcome: Outcome, to: RouteLocationRaw, trouble: string): Promise<void> {
     const email = checkoutState.formCompleted?.email
     checkoutState.formCompleted = email ? { email } : undefined
+    forgetVisitor()
 
     const told = outcome === 'paid'
       ? alertTimed({ title: '¡Genial!', text: 'Pago realizado con éxito' })

@@ -1,4 +1,4 @@
-import { declareState, temporary } from '@/client/platform/state'
+import { declareState, persistent, temporary } from '@/client/platform/state'
 import type { PricingColumn } from '@/collections/landing'
 
 /** What outlasts the editor of the landing page, until its trainer signs out. */
@@ -6,5 +6,5 @@ export const landingState = declareState({
   /** What the next column will sell. */
   'plan1': temporary<PricingColumn['plan']>(),
   /** What the next save does to a photo's slot: the id of an upload, or "clear". */
-  'transformation*': temporary<string>(),
+  'transformation*': persistent<string>(),
 })

@@ -1,9 +1,7 @@
-import { onScopeDispose, type Ref, ref, watch } from 'vue'
 import type { MenuEntry } from '@/client/korvanaViews/common/grid/rowMenu'
 import { canCopy, copyLink } from '@/client/korvanaViews/common/outside/copyLink'
 import { alertMessage, confirm } from '@/client/platform/dialogs/alerts'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
-import { paymentsState } from './state'
 
 /** What the pages of plans, products and coupons have in common. */
 
@@ -24,11 +22,3 @@ export const removalEntry = (texts: { warning: string; done: string }, remove: (
     await confirmRemoval(remove, texts)
   },
 })
-
-/** An editor's own copy: of the record that the key names, or of a new one, which outlasts closing the editor. */
-export function useDraft<Draft>(key: 'editPlan' | 'editProduct', draftOf: (id?: string) => Draft): Ref<Draft> {
-  const draft = ref(draftOf(paymentsState[key])) as Ref<Draft>
-  watch(() => paymentsState[key], (id) => (draft.value = draftOf(id)))
-  onScopeDispose(() => (paymentsState[key] = undefined))
-  return draft
-}

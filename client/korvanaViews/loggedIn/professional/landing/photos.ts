@@ -1,0 +1,9 @@
+import type { PhotoSlot } from '@/both/landing/record'
+import type { LandingInfo } from '@/collections/landing'
+import { landingState } from './state'
+
+/** The photo that the slot holds after the next save. */
+export function photoOf({ transformations }: LandingInfo, slot: PhotoSlot): string {
+  const change = landingState[slot]
+  return change === 'clear' ? '' : (change ?? transformations?.[slot] ?? '')
+}

@@ -1,0 +1,22 @@
+import { type Ref, ref, watch } from 'vue'
+import { onLogin } from '../accounts/accounts'
+
+const mark = 'visitor/'
+
+/**
+ * What somebody without an account is entering. It stays in his tab, and goes with it or once he has his account: the
+ * device may be anybody's. A password is never kept.
+ */
+export function visitorDraft<Value extends { password?: string }>(purpose: string, initial: Value): Ref<Value> {
+  const text = sessionStorage.getItem(mark + purpose)
+  const value = ref({ ...initial, ...(text && JSON.parse(text)) }) as Ref<Value>
+  watch(value, (now) => sessionStorage.setItem(mark + purpose, JSON.stringify({ ...now, password: undefined })), {
+    deep: true,
+  })
+  return value
+}
+
+export function forgetVisitor(): void {
+  for (const key of Object.keys(sessionStorage)) if (key.startsWith(mark)) sessionStorage.removeItem(key)
+}
+onLogin(forgetVisitor)
