@@ -1,6 +1,6 @@
 import { sessionParts } from '@/both/agenda/parts'
 import { ownTimeZone } from '@/both/agenda/times'
-import { changesOf } from '@/client/korvanaViews/common/fields/followingCopy'
+import { changesOf } from '@/client/korvanaViews/common/fields/following'
 import { repetitionsOf } from '@/client/korvanaViews/common/tasks/repetition'
 import { outlineOf } from '@/client/korvanaViews/common/tasks/session'
 import { busyCall } from '@/client/platform/line/calls'

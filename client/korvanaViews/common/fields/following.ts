@@ -1,18 +1,10 @@
-import { shallowReactive, watch } from 'vue'
 import { isSame } from '@/both/edits'
 import { isRecord } from '@/both/selector'
 
 /**
- * A form's own copy of plain fields that are saved together. Those that were left alone follow the record, or saving
- * would undo what somebody else has changed meanwhile.
+ * For a form whose fields are saved together: those that were left alone follow the record, or saving would undo what
+ * somebody else has changed meanwhile. A field that is itself a record does so part by part.
  */
-export function followingCopy<Fields extends object>(stored: () => Fields): Fields {
-  const copy: Fields = shallowReactive(stored())
-  watch(stored, (now, before) => followUntouched(copy, before, now))
-  return copy
-}
-
-/** What a person has left alone takes its new form, also within a field that is itself a record. */
 export function followUntouched<Fields extends object>(copy: Fields, before: Fields, now: Fields): void {
   for (const field in now) {
     const [typed, was, is] = [copy[field], before[field], now[field]]
