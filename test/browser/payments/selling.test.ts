@@ -76,6 +76,8 @@ it('an owner connects his account, makes a plan, a product and a coupon, and rea
   await choose(page, 'Online', 'Editar')
   expect(await page.getByLabel('Precio').isDisabled()).toBe(true)
   await fill(page, { 'Nombre del plan': 'Trimestral' })
+  await press(page, 'Cerrar')
+  await press(page, 'Seguir editando')
   await confirmEditor(page, 'Plan editado con éxito')
   await expectRows(page).toEqual(['Trimestral | <b>Chat</b> | 49.9 € | 3 meses'])
   const { paymentsData } = (await db.professionals.get(owner.id))!
