@@ -115,10 +115,10 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   })
   sockets.on('connection', (socket, request) => {
     const address = addressOf(request, settings.TRUST_PROXY)
+    crowd.add(socket, address, request.socket)
     const declarations = options.declarations ?? { methods, publications }
     const connection = new Connection(socket, address, crowd, services, declarations)
     connections.add(connection)
-    crowd.add(socket, address)
     watchLine(socket, request.socket, options.pulse ?? 30_000)
     socket.on('close', () => connections.delete(connection))
   })

@@ -117,9 +117,14 @@ export class Connection {
     }
     const bytes = data.length
     const text = data.toString()
-    this.waitingBytes += bytes
+    this.hold(bytes)
     const done = isCall ? this.call(id, name, method, text) : this.open(id, name, text)
-    void Promise.resolve(done).then(() => (this.waitingBytes -= bytes))
+    void Promise.resolve(done).then(() => this.hold(-bytes))
+  }
+
+  private hold(bytes: number): void {
+    this.waitingBytes += bytes
+    this.crowd.hold(this.socket, bytes)
   }
 
   private closeSubscription(id: number): void {

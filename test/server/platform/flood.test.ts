@@ -122,3 +122,16 @@ it('does not begin the calls of a socket that has gone', async () => {
   await send(visitor, 1)
   expect(taken).toEqual([1])
 })
+
+it('ends lines whose messages never end before they fill the memory, and of the address that sends most', async () => {
+  const proxied = await startTestServer({}, { TRUST_PROXY: '1' })
+  const from = (address: string) => connected(proxied, { 'X-Forwarded-For': address })
+  const honest = await from('203.0.113.8')
+  const flooding = await Promise.all(Array.from({ length: 45 }, () => from('203.0.113.7')))
+  for (const socket of [honest, ...flooding]) socket.on('error', () => {}).send('x'.repeat(7_000_000), { fin: false })
+  const open = () => flooding.filter(({ readyState }) => readyState === WebSocket.OPEN).length
+  await expect.poll(open).toBeLessThan(40)
+  expect([open() > 25, honest.readyState]).toEqual([true, WebSocket.OPEN])
+  for (const socket of [honest, ...flooding]) socket.terminate()
+  await proxied.close()
+})
