@@ -8,6 +8,7 @@ import type { Account } from './database/documents'
 import { newId, Taken } from './database/store'
 import { admits, type Method, type Publication } from './declare'
 import { Identity } from './identity'
+import { TooOften } from './limits'
 import type { Crowd } from './live/crowd'
 import { Subscription } from './live/subscription'
 import { Sender } from './live/wire'
@@ -237,12 +238,14 @@ function check(schemas: z.ZodType[], args: unknown[]): unknown[] {
 
 function messageOf(id: number, outcome: Outcome): string {
   if ('refused' in outcome) {
-    return `["refused",${id},${JSON.stringify(outcome.refused)}${outcome.isPassing ? ',true' : ''}]`
+    const { refused, isPassing, wait } = outcome
+    return JSON.stringify(['refused', id, refused, ...(isPassing ? [true] : []), ...(wait ? [wait] : [])])
   }
   return outcome.answer === undefined ? `["answer",${id}]` : `["answer",${id},${outcome.answer}]`
 }
 
 function refusalOf(error: unknown, name: string): Refused {
+  if (error instanceof TooOften) return { refused: error.reason, isPassing: true, wait: error.wait }
   if (error instanceof Refusal) return { refused: error.reason }
   if (error instanceof z.ZodError) return invalid
   if (error instanceof Taken) return { refused: 'Ya existe.' }

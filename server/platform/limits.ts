@@ -27,6 +27,13 @@ interface Use extends Rule {
 export const limit = (name: string, rule: Rule) => (who: string, amount = 1): Use =>
   ({ ...rule, name, key: hashToken(`${name} ${who}`), amount })
 
+/** It says nothing about the call itself, which may succeed after so many milliseconds. */
+export class TooOften extends Refusal {
+  constructor(reason: string, readonly wait: number) {
+    super(reason)
+  }
+}
+
 type Booking = [key: string, milliseconds: number]
 
 const channel = 'korvana_limits'
@@ -57,7 +64,7 @@ export class Limits {
   /** Refuses as `count` does, and counts nothing. */
   check(...uses: Use[]): void {
     const longest = this.tooMany(uses)
-    if (longest) throw new Refusal(`${longest.reason} Vuelve a intentarlo en ${span(longest.wait)}.`)
+    if (longest) throw new TooOften(`${longest.reason} Vuelve a intentarlo en ${span(longest.wait)}.`, longest.wait)
   }
 
   /** For what is left out without a word: counts the uses if there is room for them, and tells whether there was. */

@@ -17,6 +17,8 @@ export interface Refused {
   refused: string
   /** It says nothing about the call itself, which may be sent again. */
   isPassing?: true
+  /** The milliseconds until it may succeed, where that is known. */
+  wait?: number
 }
 
 export interface Call {

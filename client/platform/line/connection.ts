@@ -87,7 +87,7 @@ interface Opened {
 
 type Message =
   | ['answer', number, unknown?]
-  | ['refused', number, string, isPassing?: boolean]
+  | ['refused', number, string, isPassing?: boolean, wait?: number]
   | ['ready', number, Parameters<Cache['replace']>[1]]
   | ['set', number, number, Document]
   | ['edit', number, number, string, Edit[]]
@@ -100,6 +100,8 @@ const remembered = 23 * 3_600_000
 const mostRepeats = 8
 /** While the server is in trouble: some two minutes, and some seconds for what somebody sits before. */
 const mostTries = { kept: 8, fleeting: 3 }
+/** In so many milliseconds they are over. Who would have to wait for longer is told at once. */
+const longestTrying = { kept: 120_000, fleeting: 7000 }
 const longestWait = 10_000
 const longestPause = 30_000
 const quiet = 20_000
@@ -371,7 +373,7 @@ export class Connection {
           this.end(message[1], (call) => call.answer(message[2]))
           break
         case 'refused':
-          if (!message[3] || !this.tryLater(message[1])) {
+          if (!message[3] || !this.tryLater(message[1], message[4])) {
             this.end(message[1], (call) => call.refuse(new CallError(message[2])))
           }
       }
@@ -379,10 +381,12 @@ export class Connection {
   }
 
   /** Too much at once, or a server in trouble, says nothing about the call itself. */
-  private tryLater(id: number): boolean {
+  private tryLater(id: number, wait = 0): boolean {
     const call = this.calls.get(id)
     if (!call?.repeat || call === this.signingIn) return false
-    if (!call.kept?.isLeft && call.repeat.tries >= mostTries[call.kept ? 'kept' : 'fleeting']) return false
+    const kind = call.kept ? 'kept' : 'fleeting'
+    const isInVain = call.repeat.tries >= mostTries[kind] || wait > longestTrying[kind]
+    if (!call.kept?.isLeft && isInVain) return false
     Object.assign(call, { message: call.repeat.message, sent: false })
     setTimeout(() => {
       // A new line may have taken it along.

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { inPieces } from '@/both/pieces'
 import { Cache } from '@/client/platform/line/cache'
-import { Connection } from '@/client/platform/line/connection'
+import { type CallError, Connection } from '@/client/platform/line/connection'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -99,4 +99,24 @@ it('a call that is refused only in passing goes out again as the same, until tha
   connection.stop()
   const [first, again] = ['["call",1,"addMessage",[],"seedofacall"]', '["call",1,"addMessage",[],"seedofacall",true]']
   expect(sent.filter((message) => message.includes('addMessage'))).toEqual([first, again, again, again])
+})
+
+it.each([
+  ['told at once to whoever sits before it', false, 1],
+  ['tried later for an earlier page', true, 2],
+])('what a limit refuses for an hour is %s', async (_, isLeft, times) => {
+  vi.useFakeTimers()
+  const { heard, sent, open } = silentLine()
+  const login = () => ({ accountId: 'laura', token: '' })
+  const connection = new Connection({ open, cache: new Cache(), login, loginEnded() {} })
+  heard.open!({ data: '' })
+  heard.message!({ data: '[["answer",1,true]]' })
+  const kept = { accountId: 'laura', isLeft, sent() {} }
+  const refusal = connection.call('addMessage', [], 'seedofacall', kept).catch(({ reason }: CallError) => reason)
+  heard.message!({ data: '[["refused",2,"Demasiados mensajes",true,3600000]]' })
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(sent.filter((message) => message.includes('addMessage'))).toHaveLength(times)
+  heard.message!({ data: '[["refused",2,"Ya no existe"]]' })
+  expect(await refusal).toBe(isLeft ? 'Ya no existe' : 'Demasiados mensajes')
+  connection.stop()
 })
