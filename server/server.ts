@@ -28,7 +28,7 @@ import { type Routes, serveRoutes } from './platform/routes'
 import { openSecretKey } from './platform/secretKey'
 import type { Services } from './platform/services'
 import { blame, type Settings } from './platform/settings'
-import { measureTeams } from './platform/storage'
+import { storageJobs } from './platform/storage'
 import { transaction } from './platform/transaction'
 
 export interface Server {
@@ -149,7 +149,7 @@ async function startAreas(services: Services): Promise<Scheduler> {
       await start(context)
     })
   }
-  return startJobs(services, { forgetOldCalls, measureTeams, sweepMails, ...jobs })
+  return startJobs(services, { forgetOldCalls, sweepMails, ...storageJobs, ...jobs })
 }
 
 /** Another site's page must not speak for whoever is signed in here. */

@@ -4,6 +4,7 @@ import type { Database } from './database/database'
 import type { ServerCollection } from './database/schema'
 import { fieldSql } from './database/sql'
 import type { Job } from './jobs'
+import type { Services } from './services'
 import { fullTeam } from './usage'
 
 /** What a team may store in all, its files included: several times what the most diligent studio has after years. */
@@ -38,19 +39,24 @@ async function sizeOf(database: Database, places: Place[], owner: string): Promi
   return row?.size ?? 0
 }
 
-/** Measures every team at night, one person after the other, so that everybody else has his turn. */
-export const measureTeams: Job = {
-  at: '20 4 * * *',
-  catchUpHours: 24,
-  async run({ db, database, limits }) {
-    const owners = await db.professionals.find({ 'subscriptionData.teamProfessional': missing }, [])
-    for (const { _id: team } of owners) {
-      const trainers = await db.professionals.find({ 'subscriptionData.teamProfessional': team }, [])
-      const clients = await db.clients.find({ 'subscriptionData.professionalId': team }, [])
-      let size = await sizeOf(database, ofTeam, team)
-      for (const { _id } of [{ _id: team }, ...trainers, ...clients]) size += await sizeOf(database, ofPerson, _id)
-      limits.forget(fullTeam(team))
-      if (size > roomFor(clients.length)) limits.add(fullTeam(team, untilNextNight))
-    }
-  },
+/** One person after the other, so that everybody else has his turn. */
+async function measure({ db, database, limits }: Services, isDue: (team: string) => boolean): Promise<void> {
+  const owners = await db.professionals.find({ 'subscriptionData.teamProfessional': missing }, [])
+  for (const { _id: team } of owners.filter(({ _id }) => isDue(_id))) {
+    const trainers = await db.professionals.find({ 'subscriptionData.teamProfessional': team }, [])
+    const clients = await db.clients.find({ 'subscriptionData.professionalId': team }, [])
+    let size = await sizeOf(database, ofTeam, team)
+    for (const { _id } of [{ _id: team }, ...trainers, ...clients]) size += await sizeOf(database, ofPerson, _id)
+    limits.forget(fullTeam(team))
+    if (size > roomFor(clients.length)) limits.add(fullTeam(team, untilNextNight))
+  }
 }
+
+export const storageJobs = {
+  measureTeams: { at: '20 4 * * *', catchUpHours: 24, run: (services) => measure(services, () => true) },
+  /** Those that were full may have made room. */
+  measureFullTeams: {
+    at: '*/5 * * * *',
+    run: (services) => measure(services, (team) => services.limits.isUsed(fullTeam(team))),
+  },
+} satisfies Record<string, Job>

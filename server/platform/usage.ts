@@ -1,5 +1,6 @@
 import type { Caller } from '@/both/caller'
-import { limit, type Limits } from './limits'
+import type { Session } from './database/session'
+import { limit, type Limits, TooOften } from './limits'
 
 /**
  * What every call counts on, so that no method can leave it out: all that stores, mails, rings or asks an outside
@@ -24,10 +25,18 @@ const mailsOfTeam = limit('mails of a team', {
 const questions = limit('questions to a service', {
   most: 120, per: 'minute', reason: 'Has hecho demasiadas consultas seguidas.',
 })
-/** What `storage.ts` finds at night. */
+/** What `storage.ts` finds. Where something was removed, it looks again after so long. */
 export const fullTeam = limit('teams that are full', {
-  most: 1, per: 'day', reason: 'Tu equipo ha llenado el espacio que tiene en Korvana. Escríbenos para ampliarlo.',
+  most: 1, per: 'day',
+  reason: 'Tu equipo ha llenado su espacio en Korvana. Elimina fotos o documentos y espera cinco minutos, '
+    + 'o escríbenos para ampliarlo.',
 })
+const lookAgain = 5 * 60_000
+/** Whatever stores more is refused to a full team, and nothing else. */
+export function expectRoom(limits: Limits, team: string, hasGrown = () => true): void {
+  const full = fullTeam(team)
+  if (limits.isUsed(full) && hasGrown()) throw new TooOften(full.reason, lookAgain)
+}
 /** Of a burst only the first ring a phone. */
 export const rings = limit('notices of one sender to a person', {
   most: 5, per: 'minute', reason: 'Demasiados avisos.',
@@ -36,7 +45,7 @@ export const rings = limit('notices of one sender to a person', {
 /** Counts what one call uses. Each of these refuses what is too much. */
 export interface Usage {
   /** Before each commit. After the first one nothing is refused any more. */
-  write(characters: number): void
+  write(session: Pick<Session, 'written' | 'hasGrown'>): void
   mail(): void
   ask(service: string): void
 }
@@ -47,11 +56,11 @@ export function usageOf(limits: Limits, caller: Caller, address: string): Usage 
   const team = 'teamId' in caller ? caller.teamId : address
   let hasWritten = false
   return {
-    write(characters) {
-      const amounts = [writtenByPerson(person, characters), writtenByTeam(team, characters)]
+    write(session) {
+      const amounts = [writtenByPerson(person, session.written), writtenByTeam(team, session.written)]
       if (hasWritten) limits.add(...amounts)
       else {
-        limits.check(fullTeam(team))
+        expectRoom(limits, team, () => session.hasGrown)
         limits.count(writingCalls(person), ...amounts)
       }
       hasWritten = true

@@ -2,6 +2,7 @@ import { setImmediate as tick } from 'node:timers/promises'
 import { Refusal } from '@/both/caller'
 import type { Change, Changes } from './changes'
 import type { Database, Line, Queue, Row } from './database'
+import { mark } from './size'
 import { Turns } from './turns'
 
 /**
@@ -9,7 +10,9 @@ import { Turns } from './turns'
  * second for so much. Whatever is longer goes in parts.
  */
 const mostWritten = 32 * 1024 * 1024
-const tooMuch = () => new Refusal('Es demasiado para guardarlo de una vez. Hazlo en varias veces.')
+export function expectWritable(characters: number): void {
+  if (characters > mostWritten) throw new Refusal('Es demasiado para guardarlo de una vez. Hazlo en varias veces.')
+}
 
 /** A transaction that is silent for so long waits for something that waits for it. */
 const longestSilence = 20_000
@@ -47,6 +50,13 @@ export class Session {
 
   get hasFailed(): boolean {
     return !!this.failure
+  }
+
+  /** Whether there is more to store than before, but for marks and dates. What is owed goes again. */
+  get hasGrown(): boolean {
+    const sizes = this.made.filter(({ collection }) => collection !== 'deliveries')
+      .map((change) => (change.text()?.length ?? 0) - (change.previous?.text()?.length ?? 0))
+    return sizes.reduce((sum, size) => sum + size, 0) > mark * sizes.length
   }
 
   async query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]> {
@@ -143,7 +153,7 @@ export class Session {
 
   private async send<T extends Row>(line: Line, sql: string, values: unknown[] = []): Promise<T[]> {
     for (const value of values) if (typeof value === 'string') this.written += value.length
-    if (this.written > mostWritten) throw tooMuch()
+    expectWritable(this.written)
     return line.query<T>(sql, values)
   }
 

@@ -16,7 +16,7 @@ const bounds: { [K in ServerCollection]?: typeof usual } = {
 }
 
 /** A full document has some room left for marks and dates: a client who has filled his record can still be archived. */
-const mark = 100
+export const mark = 100
 const roomForMarks = 1.25
 
 /** The document as it is stored, unless it has outgrown its bound. It may always shrink. */

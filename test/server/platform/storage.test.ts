@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ServerCollection } from '@/server/platform/database/schema'
-import { measureTeams } from '@/server/platform/storage'
+import { storageJobs } from '@/server/platform/storage'
 import { testServer } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 
@@ -14,18 +14,22 @@ const plan = () => collaborator.call('addEventToClient', {
   clientId: client.id, type: 'bodyStats', title: 'Métricas', date: longAgo,
 })
 
+const measure = (job: keyof typeof storageJobs = 'measureTeams') => storageJobs[job].run(server.services)
+
 it('A team stores no more than has room, its files included, while others go on', async () => {
   await gigabytes('Images', 6, { team: owner.id })
   await gigabytes('VoiceNotes', 5, { from: client.id })
-  await measureTeams.run(server.services, new Date())
-  await plan()
+  await measure()
+  const event = await plan()
 
   await gigabytes('VoiceNotes', 2, { from: collaborator.id })
-  await measureTeams.run(server.services, new Date())
-  await expect(plan()).rejects.toMatchObject(refused('ha llenado el espacio'))
+  await measure()
+  await expect(plan()).rejects.toMatchObject(refused('ha llenado su espacio'))
   await stranger.call('markAgendaSeen')
 
+  // Whoever removes is never refused, and soon has room again.
+  await collaborator.call('removeEventToClient', event!)
   await server.services.db.Images.removeAll({ 'meta.team': owner.id })
-  await measureTeams.run(server.services, new Date())
+  await measure('measureFullTeams')
   await plan()
 })

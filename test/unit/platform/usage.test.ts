@@ -14,7 +14,7 @@ const client = (accountId: string): Trainee =>
 it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times that does not', () => {
   const limits = new Limits(1)
   const write = (caller: Trainer | Trainee, megabytes: number) =>
-    usageOf(limits, caller, '').write(megabytes * 1024 * 1024)
+    usageOf(limits, caller, '').write({ written: megabytes * 1024 * 1024, hasGrown: true })
   for (let coach = 0; coach < 40; coach++) for (let call = 0; call < 30; call++) write(trainer(`t${coach}`), 1)
   for (let each = 0; each < 2000; each++) write(client(`c${each}`), 0.5)
 
@@ -31,8 +31,9 @@ it('What a call writes after its first commit is counted, and no longer refused'
   const limits = new Limits(1)
   const newCall = () => usageOf(limits, { kind: 'visitor' }, '203.0.113.1')
   const call = newCall()
-  call.write(1)
-  call.write(1e9)
-  expect(() => newCall().write(1)).toThrow('Has guardado demasiado')
+  const written = (characters: number) => ({ written: characters, hasGrown: true })
+  call.write(written(1))
+  call.write(written(1e9))
+  expect(() => newCall().write(written(1))).toThrow('Has guardado demasiado')
   limits.close()
 })
