@@ -12,6 +12,7 @@ import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
 import { id, instant, opened, optional } from '@/server/platform/arguments'
 import { inGroups } from '@/server/platform/database/parts'
+import { expectWritable } from '@/server/platform/database/session'
 import { newId } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
 import { owed } from '@/server/platform/owed'
@@ -52,10 +53,11 @@ export const eventMethods = {
       days.delete(given.date)
       checkRepetition(days.size)
       const task = { ...given, ...common, professionalId: caller.accountId, completed: false }
-      const events = [given.date, ...days].map((date): CalEvent => ({ ...task, _id: newId(), date }))
-      await db.calEvents.insertMissing(events)
+      expectWritable(JSON.stringify(task).length * days.size)
+      const event = await db.calEvents.insert(task)
+      await repeatEach(context, inGroups([...days], writtenAtOnce).map((dates) => ({ event, dates })))
       await markNewTasks(context, [given.clientId])
-      return events[0]!._id
+      return event._id
     },
     { long: true },
   ),
@@ -80,12 +82,9 @@ export const eventMethods = {
         stored.date = date ?? stored.date
         rewrite(stored, content)
       })
-      // One by one: what is too much for one call is noticed before all of it is in memory.
-      for (const { _id } of later) {
-        await context.db.calEvents.update(_id, (stored) => {
-          if (!stored.completed) rewrite(stored, content)
-        })
-      }
+      expectWritable(JSON.stringify(content).length * later.length)
+      const ids = later.map(({ _id }) => _id)
+      await rewriteEach(context, inGroups(ids, writtenAtOnce).map((some) => ({ ids: some, content })))
       if (date) reviewCompliance(context, [event.clientId, ...moved])
       return eventId
     },
@@ -118,6 +117,21 @@ export const eventMethods = {
     },
   ),
 }
+
+/** A workout may be large, and everybody else waits for so many of its copies. */
+const writtenAtOnce = 10
+
+const repeatEach = owed('repeatedEvents', ({ db }, { event, dates }: { event: CalEvent; dates: Instant[] }) =>
+  db.calEvents.insertMissing(dates.map((date) => ({ ...event, _id: newId(), date }))))
+
+type Content = Omit<z.output<typeof eventChange>, 'date' | 'payload'>
+const rewriteEach = owed('rewrittenEvents', async ({ db }, { ids, content }: { ids: string[]; content: Content }) => {
+  for (const _id of ids) {
+    await db.calEvents.update(_id, (stored) => {
+      if (!stored.completed) rewrite(stored, content)
+    })
+  }
+})
 
 /** Who leaves a session is taken off the events of all who take part in it: one costs as much as many others. */
 const removedAtOnce = 5

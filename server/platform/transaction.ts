@@ -1,4 +1,4 @@
-import { setImmediate as tick, setTimeout as pause } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { Refusal } from '@/both/caller'
 import { isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
@@ -35,24 +35,6 @@ export function transaction<R>(services: Services | Whole, work: (context: Whole
   if (!('unit' in services)) return new Unit(services).run(work)
   const { unit } = services
   return unit.isOver ? new Unit(unit.services).run(work) : unit.part(() => work(services))
-}
-
-/**
- * Long work in parts of so many items, each part whole or not at all. Between two, everybody else has his turn. What is
- * done stands if a later part fails, or the process ends: whoever cannot leave it so stores first what is owed.
- */
-export async function inParts<Item>(
-  context: Whole,
-  items: readonly Item[],
-  atOnce: number,
-  work: (part: readonly Item[]) => Promise<unknown>,
-): Promise<void> {
-  await context.commit()
-  for (let done = 0; done < items.length; done += atOnce) {
-    await transaction(context, () => work(items.slice(done, done + atOnce)))
-    // So that those are heard who have asked meanwhile.
-    await tick()
-  }
 }
 
 /** Takes part in each commit of a transaction; `result` is there at the last one. */
@@ -171,7 +153,7 @@ export class Unit {
     // Also where the writes changed nothing: sent again after later calls, they would undo those.
     if (session.isOpen) {
       await this.witness?.(session)
-      this.usage?.write(session.written)
+      this.usage?.write(session)
     }
     if (!session.isAtRest) await session.commit()
     this.isPastReturn = true

@@ -47,6 +47,19 @@ it('Others save during a daily class for many, as it is planned and as one of th
   expect([(await eventsOf(leaving)).length, (await eventsOf(staying)).length]).toEqual([0, 50])
 })
 
+it('Others save while a workout is repeated for a year, and while all of these are changed', async () => {
+  const clientId = await absentClient('Eva')
+  const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(9000)), exerciseId: 'x' }
+  const workout = (name: string) => ({ name, description: '', exercises: Array.from({ length: 5 }, () => exercise) })
+  const task = { clientId, type: 'workout' as const, title: 'A', date: day(0), workout: workout('A') }
+  const plan = () => owner.call('addEventToClient', task, days(365))
+  expect(await longestWaitDuring(plan)).toBeLessThan(0.3)
+  const [first = '', ...later] = (await eventsOf(clientId)).map(({ _id }) => _id)
+  const change = () => owner.call('updateEventToClient', { workout: workout('B') }, first, later)
+  expect(await longestWaitDuring(change)).toBeLessThan(0.3)
+  expect(await db.calEvents.count({ clientId, 'workout.name': 'B', 'title': 'B' })).toBe(365)
+})
+
 it('A class whose planning broke off is finished, for those who take part by then', async () => {
   const clients = await newClients(40)
   const [leaving = '', staying = ''] = clients

@@ -5,14 +5,13 @@ import WebSocket from 'ws'
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { outcomeUnknown } from '@/both/messages'
-import { oneOf } from '@/both/selector'
 import type { Lead } from '@/collections/guests'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { hashPassword } from '@/server/account/passwords'
 import { Taken } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
-import { inParts, transaction } from '@/server/platform/transaction'
+import { transaction } from '@/server/platform/transaction'
 import { startTestServer, type TestPage, testPage, unique } from '../support'
 
 /** Each test says what the methods do. Their documents are leads, whose `name` counts up. */
@@ -159,20 +158,6 @@ describe('a method', () => {
       throw no()
     })).rejects.toMatchObject(refusedNo)
     expect([await countOf(kept), await db.leads.get(undone)]).toEqual([1, undefined])
-  })
-
-  it('that writes much in parts lets others in between, and keeps the parts before one that fails', async () => {
-    const ids: string[] = []
-    while (ids.length < 60) ids.push(await counter())
-    const counts = () => call((context) => context.db.leads.count({ _id: oneOf(ids), name: '1' }), otherPage)
-    let meanwhile = 0
-    await expect(call((context) => inParts(context, ids, 2, async (part) => {
-      for (const id of part) await countUp(context, id)
-      if (part[0] === ids[0]) void counts().then((count) => (meanwhile = Number(count)))
-      if (part[1] === ids.at(-1)) throw no()
-    }))).rejects.toMatchObject(refusedNo)
-    expect(meanwhile).toBeGreaterThan(0)
-    expect([meanwhile % 2, await counts()]).toEqual([0, 58])
   })
 
   it.each<[string, Work]>([
