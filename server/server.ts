@@ -6,7 +6,7 @@ import { WebSocketServer } from 'ws'
 import { Refusal } from '@/both/caller'
 import { longestMessage } from '@/both/messages'
 import { indexes, jobs, methods, operations, publications, routes, starts } from './declarations'
-import { addressOf } from './platform/address'
+import { addressOf, proxyNotice } from './platform/address'
 import { Background } from './platform/background'
 import { Connection, type Declarations } from './platform/connection'
 import { Changes } from './platform/database/changes'
@@ -102,6 +102,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
 
   const connections = new Set<Connection>()
   const crowd = new Crowd(given.LIMIT_FACTOR)
+  const noticeProxy = proxyNotice(settings.TRUST_PROXY)
   const sockets = new WebSocketServer({
     server: http,
     path: '/socket',
@@ -114,6 +115,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     }),
   })
   sockets.on('connection', (socket, request) => {
+    noticeProxy(request)
     const address = addressOf(request, settings.TRUST_PROXY)
     crowd.add(socket, address, request.socket)
     const declarations = options.declarations ?? { methods, publications }

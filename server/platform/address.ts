@@ -29,3 +29,13 @@ export function networksAround(address: string): string[] {
   const network = `${first}:${second}:${third}`
   return [`${network}:${fourth.padStart(4, '0').slice(0, 2)}/56`, `${network}/48`]
 }
+
+/** Tells the operator once if people seem to come by a proxy that the settings do not name. */
+export function proxyNotice(proxies: number): (request: Pick<IncomingMessage, 'headers'>) => void {
+  let isTold = proxies > 0
+  return ({ headers }) => {
+    if (isTold || !headers['x-forwarded-for']) return
+    isTold = true
+    console.warn('TRUST_PROXY: si hay un proxy delante, indícalo; sin él, todos comparten los límites de una sola IP.')
+  }
+}

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
-import { expect, it } from 'vitest'
-import { addressOf } from '@/server/platform/address'
+import { expect, it, vi } from 'vitest'
+import { addressOf, proxyNotice } from '@/server/platform/address'
 
 it.each([
   [0, '1.1.1.1', '10.0.0.1'],
@@ -12,4 +12,15 @@ it.each([
 ])('behind %i proxies, "%s" comes from %s', (proxies, forwarded, address) => {
   const request = { headers: { 'x-forwarded-for': forwarded }, socket: { remoteAddress: '::ffff:10.0.0.1' } }
   expect(addressOf(request as unknown as IncomingMessage, proxies)).toBe(address)
+})
+
+it('a proxy that the settings do not name is told of once', () => {
+  const told = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const headers = { 'x-forwarded-for': '203.0.113.7' }
+  const [unnamed, named] = [proxyNotice(0), proxyNotice(1)]
+  unnamed({ headers: {} })
+  expect(told).not.toHaveBeenCalled()
+  for (const notice of [named, unnamed, unnamed]) notice({ headers })
+  expect(told).toHaveBeenCalledOnce()
+  told.mockRestore()
 })
