@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { withStorage } from './device/storage'
 
 /**
  * What screens hand to each other. An area declares the keys that it owns, and reads and writes them as the fields of
@@ -112,12 +113,3 @@ const entriesOf = (storage: Storage, prefix: string) =>
   Object.entries<string>(storage)
     .filter(([entry]) => entry.startsWith(prefix))
     .map(([entry, text]) => [entry.slice(prefix.length), text] as const)
-
-/** A browser may refuse its storage or have it full: the page then works on without. */
-function withStorage(use: (storage: Storage) => void): void {
-  try {
-    use(localStorage)
-  } catch (error) {
-    console.warn('The state of the page could not be stored', error)
-  }
-}

@@ -78,7 +78,9 @@ export async function openPage(
   }
   page.on('pageerror', (error) => fault(error.stack ?? error.message))
   page.on('console', (message) => {
-    if (message.type() === 'error') fault(message.text(), message.location().url || address)
+    // Such as a value that it cannot copy: the page works on, and keeps less.
+    const isFault = message.type() === 'error' || message.text().includes('database has failed')
+    if (isFault) fault(message.text(), message.location().url || address)
   })
   page.on('requestfailed', (request) => {
     // What the page gave up on its own, by going elsewhere.

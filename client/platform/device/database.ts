@@ -1,3 +1,5 @@
+import { withStorage } from './storage'
+
 /**
  * What the page keeps on this device beside the small texts of `state.ts`: calls that wait for their answer, what is
  * being entered, and the documents of a client's own screens. A browser may refuse all of it; the page then works as it
@@ -50,8 +52,8 @@ async function transact(place: Place, mode: IDBTransactionMode, act: (store: IDB
  */
 const spare = (place: Place, key: string) => `${place}/${key}`
 
-/** A value of `undefined` takes the entry away. */
-export async function keep(place: Place, key: string, value: unknown): Promise<void> {
+/** A value of `undefined` takes the entry away. Says whether the device has taken it. */
+export async function keep(place: Place, key: string, value: unknown): Promise<boolean> {
   try {
     await transact(place, 'readwrite', (store) => {
       const writing = value === undefined ? store.delete(key) : store.put(value, key)
@@ -59,30 +61,30 @@ export async function keep(place: Place, key: string, value: unknown): Promise<v
       store.transaction.commit()
       return [writing]
     })
-    localStorage.removeItem(spare(place, key))
+    withStorage((storage) => storage.removeItem(spare(place, key)))
+    return true
   } catch (error) {
     console.warn('The device\'s database has failed', error)
-    if (place === 'feeds') return
-    if (value === undefined) localStorage.removeItem(spare(place, key))
-    else localStorage.setItem(spare(place, key), JSON.stringify(value))
+    return place !== 'feeds' && keepAtOnce(place, key, value)
   }
 }
 
 /** For a page that may end with this very line: nothing else would be written in time. */
-export function keepAtOnce(place: Place, key: string, value: unknown): void {
-  try {
-    localStorage.setItem(spare(place, key), JSON.stringify(value))
-  } catch (error) {
-    console.warn('There is no room on the device', error)
-  }
-}
+export const keepAtOnce = (place: Place, key: string, value: unknown): boolean =>
+  withStorage((storage) => {
+    if (value === undefined) storage.removeItem(spare(place, key))
+    else storage.setItem(spare(place, key), JSON.stringify(value))
+    return true
+  }) ?? false
 
 /** Decides by what stands there now, whichever tab has written it. */
 export async function changeKept<Value>(
   place: Place, key: string, change: (stored?: Value) => Value | undefined,
 ): Promise<void> {
-  const text = localStorage.getItem(spare(place, key))
-  if (text && !change(JSON.parse(text) as Value)) localStorage.removeItem(spare(place, key))
+  withStorage((storage) => {
+    const text = storage.getItem(spare(place, key))
+    if (text && !change(JSON.parse(text) as Value)) storage.removeItem(spare(place, key))
+  })
   await transact(place, 'readwrite', (store) => {
     const reading = store.get(key) as IDBRequest<Value | undefined>
     reading.addEventListener('success', () => {
@@ -95,8 +97,9 @@ export async function changeKept<Value>(
 }
 
 export async function kept<Value>(place: Place): Promise<Map<string, Value>> {
-  const spares = Object.entries<string>(localStorage).filter(([name]) => name.startsWith(spare(place, '')))
-    .map(([name, text]) => [name.slice(spare(place, '').length), JSON.parse(text) as Value] as const)
+  const spares = withStorage((storage) =>
+    Object.entries<string>(storage).filter(([name]) => name.startsWith(spare(place, '')))
+      .map(([name, text]) => [name.slice(spare(place, '').length), JSON.parse(text) as Value] as const)) ?? []
   try {
     const answers = await transact(place, 'readonly', (store) => [store.getAllKeys(), store.getAll()])
     const [keys, values] = answers as [string[], Value[]]

@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import { changeKept, keep, keepAtOnce, kept } from '../device/database'
+import { plain } from '../device/plain'
 import type { Origin } from '../line/outbox'
 
 /** What stands on the device of forms that were neither saved nor discarded, by account and purpose. */
@@ -50,7 +51,7 @@ export const draftsOf = (accountId: string): [key: string, draft: KeptDraft][] =
   [...drafts].filter(([key]) => key.startsWith(draftKey(accountId, '')))
 
 export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>, isEnding = false): void {
-  const dated = { ...draft, at: Date.now() }
+  const dated = plain({ ...draft, at: Date.now() })
   note(key, dated)
   if (isEnding) keepAtOnce('drafts', key, dated)
   void keep('drafts', key, dated)

@@ -1,7 +1,8 @@
-import { inject, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toRaw, toValue, watch } from 'vue'
+import { inject, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue, watch } from 'vue'
 import { isSame } from '@/both/edits'
 import { isRecord } from '@/both/selector'
 import { userId } from '../accounts/accounts'
+import { plain } from '../device/plain'
 import { sentFrom } from '../line/outbox'
 import { draftKey, dropDraft, keepDraft, keptDraft } from './kept'
 import { type Unsaved, unsavedHere, watchOver } from './unsaved'
@@ -135,12 +136,4 @@ function refill(value: object, from: object): void {
     else if (isRecord(field) && isRecord(next)) refill(field, next)
     else fields[name] = structuredClone(next)
   }
-}
-
-/** Neither the device nor a call can copy what Vue has wrapped; files stay the files that they are. */
-export function plain<Value>(value: Value): Value {
-  const raw = toRaw(value)
-  if (Array.isArray(raw)) return raw.map(plain) as Value
-  if (!isRecord(raw) || Object.getPrototypeOf(raw) !== Object.prototype) return raw
-  return Object.fromEntries(Object.entries(raw).map(([name, field]) => [name, plain(field)])) as Value
 }

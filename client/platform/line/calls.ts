@@ -32,13 +32,12 @@ const mostPages = 10
  * happens to the page. A failure is a `CallError`, whose `reason` can be shown.
  *
  * Where the answer takes its time, or there is no line, the screen goes on without one. What is refused after that is
- * told by itself, and its content lies where it was written (`sentFrom`).
+ * told by itself, and its content lies where it was written (`sentFrom`). On a device that can keep nothing it waits.
  */
 export async function call<N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N> | undefined> {
   const { kept, stored, answer } = send(name, args)
-  if (!kept || !await isSlow(kept, answer)) return (await answer) as Answer<N>
+  if (!kept || !await isSlow(kept, answer) || !await stored) return (await answer) as Answer<N>
   answer.catch((error: unknown) => tellRefusal(kept.from, error))
-  await stored
   return undefined
 }
 
@@ -71,7 +70,8 @@ const asking = new Map<string, Promise<unknown>>()
 interface Sent {
   answer: Promise<unknown>
   kept?: KeptCall
-  stored?: Promise<void>
+  /** Whether the device has taken it. */
+  stored?: Promise<boolean>
 }
 
 function send(name: string, args: readonly unknown[]): Sent {

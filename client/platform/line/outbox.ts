@@ -1,5 +1,6 @@
 import { computed, shallowReactive } from 'vue'
 import { keep, kept } from '../device/database'
+import { plain } from '../device/plain'
 import type { KeptDraft } from '../drafts/kept'
 
 /** A call as it stays on the device, from the press until the server has answered. */
@@ -67,8 +68,8 @@ export const waitingCalls = computed(() => late.size)
 
 export const countLate = (seed: string): void => void late.add(seed)
 
-export const keepCall = (call: KeptCall): Promise<void> => keep('calls', call.seed, call)
-export const dropCall = (seed: string): Promise<void> => keep('calls', seed, undefined)
+export const keepCall = (call: KeptCall): Promise<boolean> => keep('calls', call.seed, plain(call))
+export const dropCall = (seed: string): Promise<boolean> => keep('calls', seed, undefined)
 
 export const outbox: Outbox = {
   sent: (call) => void keepCall({ ...call, pages: (call.pages ?? 0) + 1 }),

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startLine } from '../../line'
+import { memberPassword } from '../../server/support'
 import { crash } from '../gestures'
-import { browserTeam, openAs } from '../support'
+import { browserTeam, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient } = await browserTeam()
 
@@ -42,6 +43,33 @@ test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s h
   await expect.poll(() => db.recentTasks.find({ clientId: client.id }), { timeout: 20_000 })
     .toMatchObject([{ text: 'Pádel' }])
   expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Pádel', completed: true }])
+})
+
+test('on a device that can keep nothing the app works, and does not call safe what is not', async () => {
+  const client = await newClient('Noa', [owner])
+  const line = await startLine(Number(new URL(server.address).port))
+  const expected = /ERR_|CLOS|database has failed/
+  const page = await openPage({ address: `http://localhost:${line.port}`, path: '/login-clientes', expected })
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('Refused', 'SecurityError')
+    }
+    IDBFactory.prototype.open = refuse
+    Object.defineProperty(window, 'localStorage', { get: refuse })
+  })
+  await page.reload()
+  await signIn(page, client.email, memberPassword)
+  await page.getByLabel('Registrar actividad física').click()
+  await page.getByLabel('Título').fill('Remo')
+  await page.getByLabel('Fecha').fill('2026-01-10')
+  await line.cut()
+  await press(page, 'Guardar')
+  await page.getByText('1 cambio por enviar').waitFor()
+  await page.waitForTimeout(1000)
+  expect(await page.getByText('está a salvo').count()).toBe(0)
+  await line.mend()
+  await page.getByText('con éxito').waitFor()
+  expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
 })
 
 test('a message that is refused after its page has ended is in its field again', async () => {

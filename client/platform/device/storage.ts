@@ -1,0 +1,9 @@
+/** A browser may refuse its storage or have it full: the page then works on without. */
+export function withStorage<Result>(use: (storage: Storage) => Result): Result | undefined {
+  try {
+    return use(localStorage)
+  } catch (error) {
+    console.warn('The state of the page could not be stored', error)
+    return undefined
+  }
+}
