@@ -7,8 +7,11 @@ import { currentLogin } from '../line/page'
 
 /** A browser fetches pictures without the login, so the page keeps a key for files as a cookie. */
 
+/** An app that opens signed in has pictures on the device, which need no key. Who signs in later has none there yet. */
+let hasPictures = !!currentLogin() && !!navigator.serviceWorker?.controller
+
 /** Whether links to files can be followed: not while the key of somebody who signs in is on its way. */
-export const canFetchFiles = ref(!currentLogin() || !!navigator.serviceWorker?.controller)
+export const canFetchFiles = ref(!currentLogin() || hasPictures)
 
 /** The account whose key this page has, or has asked for. */
 let holder: string | undefined
@@ -28,8 +31,7 @@ watch(userId, (id) => {
 }, { flush: 'sync' })
 
 async function renew(accountId: string): Promise<void> {
-  // Those that the device has need no key.
-  if (accountId !== holder && !navigator.serviceWorker?.controller) canFetchFiles.value = false
+  if (accountId !== holder && !hasPictures) canFetchFiles.value = false
   holder = accountId
   try {
     own = await ask('fileKey')
@@ -43,6 +45,7 @@ async function renew(accountId: string): Promise<void> {
 
 function forget(): void {
   holder = own = undefined
+  hasPictures = false
   keep({ key: '', seconds: 0 })
 }
 
