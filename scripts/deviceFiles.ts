@@ -9,6 +9,7 @@ const screens = [...Object.values(clients), Chat, dashboardClient, dashboardClie
 const kept = [
   new RegExp(`/(${[...new Set(screens)].join('|')})\\.vue$`),
   /\/client\/ahead\.ts$/,
+  /\/LineChart\.vue$/,
   /\/sweetalert2|\/icons\.scss$|\/alerts?\//,
 ]
 
