@@ -9,7 +9,7 @@ interface Dialog {
   /** Asks about what stands in it unsaved, if anything does. */
   mayClose(): true | Promise<boolean>
   takeFocus(): void
-  dismiss(): unknown
+  dismiss(isBack?: boolean): unknown
 }
 
 /** The dialogs that the page has. */

@@ -4,8 +4,8 @@ import { isBusy } from './busy'
 
 /** Something that lies over the screen: a dialog, an alert, a menu. */
 interface Layer {
-  /** The person wants it away, by Escape or Back. It may refuse. */
-  dismiss(): unknown
+  /** The person wants it away, by Escape or Back. It may refuse: but a phone has no other way out than Back. */
+  dismiss(isBack?: boolean): unknown
   /** Its screen is left. */
   end?(): void
 }
@@ -54,7 +54,7 @@ export function tieLayersTo(router: Router): void {
     // A blocked page holds too: nobody could answer what its screen asks before it is left.
     if (layers.size || isBusy.value) {
       // Once the address is the former one again: a question about leaving, thus answered, turns it back as well.
-      addEventListener('popstate', dismissTopmost, { once: true })
+      addEventListener('popstate', () => dismissTopmost(true), { once: true })
       return false
     }
     // Only the repeated entry has been left so far: whoever goes back means the screen.
@@ -75,8 +75,8 @@ export function endLayers(): void {
   for (const layer of [...layers].toReversed()) layer.end?.()
 }
 
-function dismissTopmost(): void {
-  if (!isBusy.value) [...layers].at(-1)?.dismiss()
+function dismissTopmost(isBack = false): void {
+  if (!isBusy.value) [...layers].at(-1)?.dismiss(isBack)
 }
 
 /**

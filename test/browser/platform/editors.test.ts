@@ -24,8 +24,6 @@ interface Editor {
   text?: string
   /** The button that leaves it, if there is any way out but its end. */
   leave?: 'Cerrar' | 'Cancelar' | 'Volver' | false
-  /** Neither Escape nor Back closes it. */
-  staysOpen?: boolean
   /** Its dialog can be closed and opened again: only leaving the screen asks. */
   keeps?: boolean
   /** Of a larger screen: it has no way out of its own. */
@@ -66,7 +64,7 @@ await insert('calEvents', { clientId: client.id, date, type: 'cardio', title: 'C
 const editors: Editor[] = [
   {
     file: 'ExerciseForm.vue', path: '/libreria/ejercicios', open: by('Añadir ejercicio'),
-    field: '#viewExerciseModal #name', staysOpen: true,
+    field: '#viewExerciseModal #name',
   },
   { file: 'workoutDraft.ts', path: '/libreria/workouts', open: by('Añadir workout'), field: '#nameWorkout' },
   {
@@ -103,7 +101,6 @@ const editors: Editor[] = [
   },
   {
     file: 'RecipeForm.vue', path: '/libreria/recetas', open: by('Añadir receta'), field: '#formRecipe #name',
-    staysOpen: true,
   },
   {
     file: 'PlanEditor.vue', path: '/libreria/nutricion', open: by('+ Crear nuevo'), field: '#nameNutritionPlan',
@@ -182,11 +179,10 @@ const editors: Editor[] = [
   },
   {
     file: 'VideoForm.vue', path: '/libreria/sesiones-en-video', open: by('Añadir sesión'),
-    field: '#formVideoSession #name', staysOpen: true,
+    field: '#formVideoSession #name',
   },
   {
     file: 'FoodForm.vue', path: '/libreria/alimentos', open: by('Añadir alimento'), field: '#foodName',
-    staysOpen: true,
   },
   {
     file: 'messageToAllClientsModal.vue', path: '/chat', field: '#contentMssgToAll', keeps: true,
@@ -198,15 +194,14 @@ const editors: Editor[] = [
   },
   {
     file: 'newPlanModal.vue', path: '/planes', open: by('Crear plan'), field: '#newPlanModal textarea', keeps: true,
-    staysOpen: true,
   },
   {
     file: 'newAddonModal.vue', path: '/productos', open: by('Crear producto'), field: '#newAddonModal textarea',
-    keeps: true, staysOpen: true,
+    keeps: true,
   },
   {
     file: 'newCouponModal.vue', path: '/cupones', open: by('Crear cupón'), field: '#newCouponModal input >> nth=0',
-    keeps: true, staysOpen: true,
+    keeps: true,
   },
   { file: 'PublicProfileForm.vue', path: '/editar-perfil-profesional', field: '#description', isPart: true },
   {
@@ -225,7 +220,7 @@ const editors: Editor[] = [
 
 test.each(editors)('$file', async (editor) => {
   const { by = owner, path, open: begin = async () => {}, field, text = 'A medias' } = editor
-  const { leave, staysOpen, keeps, isPart } = editor
+  const { leave, keeps, isPart } = editor
   const lost = await open(by, path, { width: 1280 })
   await begin(lost)
   const before = await lost.locator(field).inputValue()
@@ -248,7 +243,7 @@ test.each(editors)('$file', async (editor) => {
   const goBack = () => page.evaluate(() => history.back())
   const leaveScreen = () => to(path === '/chat' ? '/clientes' : '/chat')(page)
   await (isPart ? leaveScreen() : goBack())
-  if (!staysOpen) await (keeps ? begin(page) : press(page, 'Seguir editando'))
+  await (keeps ? begin(page) : press(page, 'Seguir editando'))
   expect(await typed.inputValue()).toBe(text)
 
   const dialog = page.locator('.modal.show').last()
