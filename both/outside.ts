@@ -15,7 +15,11 @@ const signUp = /^\/acceso-usuarios-plataforma\/?$/
 /** These pages hand on answers that a page loaded anew would lose, so all of them may use the same services. */
 const checkout = /^\/(formulario-inicial|checkout-.+)$/
 const trainersSales = /^\/([^/]+\/landing|formulario-inicial|checkout-.+)$/
-const everywhere = /^/
+/**
+ * The support chat is on all pages but those that ask about somebody's health, or whose address is a secret: the links
+ * of mails, which let in whoever has them.
+ */
+const supported = /^(?!\/(formulario-inicial|checkout-|restablecer-|confirmar-email|invitacion-equipo))/
 
 const facebook = {
   'script-src': ['https://connect.facebook.net'],
@@ -62,7 +66,7 @@ const services: Record<string, Service> = {
     },
   },
   supportChat: {
-    paths: everywhere,
+    paths: supported,
     isSet: ({ INTERCOM }) => !!INTERCOM,
     hosts: {
       'script-src': ['https://widget.intercom.io', 'https://js.intercomcdn.com'],
@@ -81,3 +85,6 @@ export const servicesOn = (path: string, settings: Setup): string[] =>
 
 export const hostsOf = (names: string[], directive: string): string[] =>
   names.flatMap((name) => services[name]?.hosts[directive as Directive] ?? [])
+
+/** Where new clients answer questions about their health: no service may watch. */
+export const asksAboutHealth = (path: string) => /^\/(formulario-inicial|checkout-form)\b/.test(path)

@@ -101,7 +101,7 @@ export const emailMethods = {
     const { db, limits, connection } = context
     limits.count(emailQuestions(connection.address), lettersToStrangers(connection.address))
     const account = await db.accounts.findOne({ emailKey: emailKey(email) })
-    if (!account?.isUnconfirmed) throw new Refusal('No hay ninguna cuenta por confirmar con este email.')
+    if (!account?.isUnconfirmed) throw new Refusal('Este email ya está confirmado. Entra, o recupera tu contraseña.')
     await context.commit()
     await askToConfirm(context, account.email)
   }),

@@ -28,6 +28,7 @@ export const listedClientFields = [
   'personalData.name',
   'personalData.surname',
   'personalData.email',
+  'personalData.isEmailUnconfirmed',
   'personalData.demo',
   'subscriptionData.professionalId',
   'subscriptionData.collaboratorId',

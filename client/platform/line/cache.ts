@@ -8,6 +8,7 @@ import type { Document } from '@/collections/types'
 /** The signed-in account, as the page knows it. */
 interface OwnAccount extends Document {
   email: string
+  isUnconfirmed?: true
   roles: ('professional' | 'collaborator' | 'client')[]
 }
 

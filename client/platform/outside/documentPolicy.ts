@@ -1,14 +1,17 @@
 import type { Router } from 'vue-router'
-import { servicesOn } from '@/both/outside'
+import { asksAboutHealth, servicesOn } from '@/both/outside'
 import { hasNetwork } from '../line/online'
 import { serverAnswers, tellOffline } from '../missingFiles'
 import { settings } from '../settings'
+import { hasOutsideScript } from './outsideScript'
 
-const servicesOf = (path: string) => servicesOn(path, settings).join()
-const ownServices = servicesOf(location.pathname)
+const ownServices = servicesOn(location.pathname, settings)
+
+export const mayLoad = (service: string): boolean => ownServices.includes(service)
 
 /** Whether the way there ends this document, and with it whatever it is showing. */
-export const loadsAnew = (path: string): boolean => servicesOf(path) !== ownServices
+export const loadsAnew = (path: string): boolean =>
+  servicesOn(path, settings).join() !== ownServices.join() || (asksAboutHealth(path) && hasOutsideScript())
 
 /** Without a line the browser would show its own error, or nothing: the page stays instead, and says why. */
 export async function mayLoadAnew(): Promise<boolean> {

@@ -1,5 +1,11 @@
+let isAsked = false
+
+/** Whether this document has a service in it, which stays for as long as the document does. */
+export const hasOutsideScript = () => isAsked
+
 /** Loads a script of an outside service. It waits until the page is usable, and the page never waits for it. */
 export function loadOutsideScript(address: string): void {
+  isAsked = true
   const load = () => {
     const script = document.createElement('script')
     script.async = true

@@ -74,6 +74,34 @@ describe('Wrong passwords', () => {
   }, 60_000)
 })
 
+describe('Whoever guesses one account\'s password from many addresses', () => {
+  const [mark, carrier] = ['la marca del móvil', newAddress()]
+  const network = (index: number) => `2001:db8:${index.toString(16)}::1`
+
+  it('is stopped, while the owner\'s device comes in: also behind an address that has none left', async () => {
+    const { email } = await trainer()
+    await pageAt().call('login', email, memberPassword, mark)
+    stopClock()
+    // Hundreds of real hashes would only take time.
+    vi.mocked(isPasswordOf).mockResolvedValue(false)
+    expect(await outcomes(110, (index) => pageAt(network(index)).signIn(email, 'adivinada')))
+      .toMatchObject({ [wrong]: 100 })
+    await outcomes(60, () => pageAt(carrier).signIn(newEmail(), 'adivinada'))
+    vi.mocked(isPasswordOf).mockResolvedValue(true)
+    await expect(pageAt().call('login', email, memberPassword)).rejects.toMatchObject(refused('Demasiados intentos'))
+    await pageAt(carrier).call('login', email, memberPassword, mark)
+  }, 60_000)
+
+  it.each([['56', 120, (index: number) => `2001:db9:0:${index.toString(16)}::1`], [
+    '48', 240, (index: number) => `2001:dba:0:${(index * 0x100).toString(16)}::1`,
+  ]])('gets no further with a network of %s bits', async (_, most, addressAt) => {
+    stopClock()
+    vi.mocked(isPasswordOf).mockResolvedValue(false)
+    expect(await outcomes(250, (index) => pageAt(addressAt(index)).signIn(newEmail(), 'adivinada')))
+      .toMatchObject({ [wrong]: most })
+  }, 60_000)
+})
+
 describe('What a password began ends with it:', () => {
   it.each<[string, (page: TestPage, email: string) => Promise<unknown>, string]>([
     ['a sign-in under way', (page, email) => page.signIn(email, memberPassword), wrong],

@@ -1,9 +1,17 @@
-import { expect, it } from 'vitest'
-import { memberPassword, unique } from '../support'
+import { describe, expect, it } from 'vitest'
+import { mailsTo } from '../../mails'
+import { memberPassword, testServer, unique } from '../support'
 import { refused, testTeam } from '../team'
 
-const { db, owner, client, newClient, visitor } = await testTeam()
+const { server, db, owner, client, newClient, visitor } = await testTeam()
 const freeAddress = () => `${unique('nuevo')}@example.com`
+const mailed = (email: string) => mailsTo(email, server.folder)
+
+/** What the link says that was mailed to this address to confirm it. */
+async function proofFor(email: string): Promise<string> {
+  await expect.poll(() => mailed(email).length).toBeGreaterThan(0)
+  return new URL(mailed(email).at(-1)!.links[0]!).pathname.split('/').at(-1)!
+}
 
 it.each([
   ['addEmailClient', 'clients', await newClient('Ana')],
@@ -42,4 +50,90 @@ it('Of two who ask for one address at once, one gets it', async () => {
   const outcomes = await Promise.allSettled(both.map((member) => member.call('addEmailClient', email, memberPassword)))
   expect(outcomes.filter(({ status }) => status === 'rejected')).toMatchObject([{ reason: refused('Ya existe') }])
   expect(await db.clients.count({ 'personalData.email': email })).toBe(1)
+})
+
+describe('A new address', () => {
+  it('takes the password, and is told to the former one', async () => {
+    const [member, email] = [await newClient('Ana'), freeAddress()]
+    await expect(member.call('addEmailClient', email)).rejects.toMatchObject(refused('tu contraseña'))
+    await expect(member.call('addEmailClient', email, 'adivinada')).rejects.toMatchObject(refused('no es correcta'))
+    expect((await db.accounts.get(member.accountId))?.email).toBe(member.email)
+    await member.call('addEmailClient', email, memberPassword)
+    await expect.poll(() => mailed(member.email)).toMatchObject([{ subject: 'Tu cuenta tiene otro email' }])
+    expect(mailed(member.email)[0]!.body).not.toContain(email)
+  })
+
+  it('gets no link for a new password before it is confirmed: the former one does', async () => {
+    const [member, email] = [await newClient('Ana'), freeAddress()]
+    await member.call('addEmailClient', email, memberPassword)
+    const proof = await proofFor(email)
+    await expect(visitor().call('confirmEmail', email, proof)).rejects.toMatchObject(refused('Inicia sesión'))
+    await visitor().call('sendResetPwdEmail', email)
+    expect(mailed(email)).toHaveLength(1)
+    const link = new URL(mailed(member.email).at(-1)!.links[0]!)
+    await visitor().call('resetPassword', link.pathname.split('/').at(-1)!, 'la nueva')
+    await visitor().signIn(member.email, 'la nueva')
+
+    await member.signIn(member.email, 'la nueva')
+    await member.call('addEmailClient', email, 'la nueva')
+    await member.call('confirmEmail', email, proof)
+    await db.accounts.update(member.accountId, (account) => delete account.reset)
+    await visitor().call('sendResetPwdEmail', email)
+    expect(mailed(email).at(-1)!.subject).toContain('Restablece')
+  })
+})
+
+describe('An address that a stranger has signed up', () => {
+  const stranger = visitor()
+  const answers = {
+    name: 'evil.com', surname: 'http://evil', birthdate: '1990-05-17', weight: '80', height: '175',
+    parq1: 'no', parq2: 'no', parq3: 'no', parq4: 'no', parq5: 'no', parq6: 'no', parq7: 'no',
+  } as const
+
+  async function signUp(email: string): Promise<string> {
+    await stranger.call('userSignup', email, 'del intruso')
+    await stranger.call('createClient', answers, owner.id)
+    await stranger.signIn(email, 'del intruso')
+    return (await db.clients.findOne({ 'personalData.email': email }))!._id
+  }
+
+  it('gets one letter without anybody else\'s words, and no mail of the team', async () => {
+    const email = freeAddress()
+    const clientId = await signUp(email)
+    await proofFor(email)
+    await expect(owner.call('sendPrint', clientId, owner.id, '<p>Compra en evil.com</p>', 'Ganga'))
+      .rejects.toMatchObject(refused('no ha confirmado su email'))
+    expect(mailed(email)).toHaveLength(1)
+    expect(mailed(email)[0]!.body).not.toContain('evil')
+  })
+
+  it('comes back to its owner, who can sign up with it; the stranger reads no more', async () => {
+    const email = freeAddress()
+    const clientId = await signUp(email)
+    const proof = await proofFor(email)
+    await expect(visitor().call('disownEmail', email, `${proof}x`)).rejects.toMatchObject(refused('ya no es válido'))
+    await visitor().call('disownEmail', email, proof)
+    await expect(stranger.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
+    expect((await db.clients.get(clientId))?.personalData.email).toBe('')
+    await visitor().call('userSignup', email, 'de su dueña')
+  })
+})
+
+it('Names in mails lead nowhere', async () => {
+  const email = freeAddress()
+  await owner.call('addGuest', { email, name: 'evil.com', surname: 'Gil', type: 'client' })
+  expect(mailed(email)[0]!.body.replaceAll(/https?:\S+/g, '')).not.toMatch(/evil\.com/i)
+})
+
+it('One person gets only so many mails, whoever sends them and whatever they are', async () => {
+  const limited = await testServer({ LIMIT_FACTOR: '1' })
+  const mail = { to: client.email, subject: 'Hola', text: 'Hola' }
+  await limited.services.db.accounts.insertMissing([(await db.accounts.get(client.accountId))!])
+  const sent = async (letter: object) => {
+    const sending = Array.from({ length: 70 }, () => limited.services.mail.send({ ...mail, ...letter }))
+    const all = await Promise.allSettled(sending)
+    return all.filter(({ status }) => status === 'fulfilled').length
+  }
+  expect([await sent({}), await sent({ isFixed: true })]).toEqual([60, 15])
+  await limited.close()
 })

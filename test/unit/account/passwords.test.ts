@@ -17,3 +17,17 @@ it('runs two hashes at once, however many are asked for', async () => {
   await Promise.all(['a', 'b', 'c', 'd'].flatMap((typed) => [hashPassword(typed), isPasswordOf(undefined, typed)]))
   expect(hashes.most).toBe(2)
 })
+
+it('lets those who have been wrong wait behind everybody else', async () => {
+  const order: string[] = []
+  const typed = async (name: string, hasFailed: boolean) => {
+    await isPasswordOf(undefined, name, hasFailed)
+    order.push(name)
+  }
+  await Promise.all([
+    ...Array.from({ length: 6 }, () => typed('guesser', true)),
+    typed('owner', false),
+  ])
+  // Two were being hashed already when he came.
+  expect(order.indexOf('owner')).toBe(2)
+})

@@ -9,13 +9,16 @@ const everythingSet = publicPart(
 const sales = ['trainersPixel', 'trainersAds']
 
 it.each([
-  { path: '/login', usual: [], most: [] },
-  { path: '/clientes/x/planificacion', usual: [], most: [] },
-  { path: '/acceso-usuarios-plataforma', usual: [], most: ['operatorsPixel', 'operatorsTags'] },
-  { path: '/estudio/landing', usual: sales, most: sales },
+  { path: '/login', usual: [], most: ['supportChat'] },
+  { path: '/restablecer-contrase%C3%B1a/abc', usual: [], most: [] },
+  { path: '/confirmar-email/abc', usual: [], most: [] },
+  { path: '/invitacion-equipo/abc', usual: [], most: [] },
+  { path: '/clientes/x/planificacion', usual: [], most: ['supportChat'] },
+  { path: '/acceso-usuarios-plataforma', usual: [], most: ['operatorsPixel', 'operatorsTags', 'supportChat'] },
+  { path: '/estudio/landing', usual: sales, most: [...sales, 'supportChat'] },
   { path: '/checkout-form/estudio/', usual: sales, most: [...sales, 'cardPayment'] },
   { path: '/checkout-pay-addon/estudio', usual: sales, most: [...sales, 'cardPayment'] },
 ])('$path loads nothing from outside but $most', ({ path, usual, most }) => {
   expect(servicesOn(path, nothingSet)).toEqual(usual)
-  expect(servicesOn(path, everythingSet)).toEqual([...most, 'supportChat'])
+  expect(servicesOn(path, everythingSet)).toEqual(most)
 })
