@@ -105,6 +105,30 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   await again.getByText('Esta invitación ya se ha aceptado').waitFor()
 })
 
+it('An invited client signs up where no service watches, and the address says nothing of him', async () => {
+  const { email, page: inviting } = await owner()
+  await inviting.call('insertPixelFb', '123')
+  const trainer = await server.services.db.professionals.findOne({ 'personalData.email': email })
+  const invited = newEmail()
+  await inviting.call('addGuest', { email: invited, name: 'Eva', surname: 'Ríos', type: 'client' })
+
+  const page = await open(`/${trainer!.personalData.subdomain}/landing`)
+  const hasPixel = () => page.evaluate(() => 'fbq' in window)
+  await expect.poll(hasPixel).toBe(true)
+  const { pathname, search } = new URL(lastMail(invited).links[0]!)
+  // As the router goes there, without a new document of its own.
+  await page.evaluate((link) => {
+    history.pushState(history.state, '', link)
+    dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
+  }, pathname + search)
+  const address = page.getByLabel('Email', { exact: true })
+  await expect.poll(() => address.inputValue()).toBe(invited)
+  await page.reload()
+  await expect.poll(() => address.inputValue()).toBe(invited)
+  expect(new URL(page.url()).search).toBe('?product=invitation')
+  expect(await hasPixel()).toBe(false)
+})
+
 it('A login that has ended while the line was down leads to the login page', async () => {
   const trainer = await testMember(server, 'professional', 'Ana')
   const page = await openAs(trainer, { address: server.address, path: '/clientes' })
