@@ -71,10 +71,12 @@ it('A visitor pays a plan once: after refused cards, with a double press, and on
   await page.getByText('Plan: Online').waitFor()
   expect(await planOf(email)).toMatchObject({ status: 'active', plan_name: 'Online' })
 
+  await expect.poll(() => reportedPurchases(page)).toBe(1)
+
   await page.goBack()
   await page.getByText('1 de 9').waitFor()
   expect(await page.getByLabel('Crea tu contraseña').inputValue()).toBe('')
-  expect([charges(), await reportedPurchases(page)]).toEqual([[4990], 1])
+  expect(charges()).toEqual([4990])
 }, 60_000)
 
 it('Whoever never hears how his payment went is not asked to pay again, and no purchase is reported', async () => {
