@@ -5,7 +5,7 @@ type Directive = 'script-src' | 'connect-src' | 'img-src' | 'frame-src' | 'font-
 
 interface Service {
   /** The pages that use it. */
-  paths: RegExp
+  paths: Pick<RegExp, 'test'>
   /** Whether the operator has set it up. */
   isSet?(settings: Setup): boolean
   hosts: Partial<Record<Directive, string[]>>
@@ -15,11 +15,10 @@ const signUp = /^\/acceso-usuarios-plataforma\/?$/
 /** These pages hand on answers that a page loaded anew would lose, so all of them may use the same services. */
 const checkout = /^\/(formulario-inicial|checkout-.+)$/
 const trainersSales = /^\/([^/]+\/landing|formulario-inicial|checkout-.+)$/
-/**
- * The support chat is on all pages but those that ask about somebody's health, or whose address is a secret: the links
- * of mails, which let in whoever has them.
- */
-const supported = /^(?!\/(formulario-inicial|checkout-|restablecer-|confirmar-email|invitacion-equipo))/
+/** The links of mails that let in whoever has them. */
+const secretLinks = /^\/(restablecer-|confirmar-email|invitacion-equipo)/
+/** The support chat stays away from them, and from where people are asked about their health. */
+const supported = { test: (path: string) => !secretLinks.test(path) && !checkout.test(path) }
 
 const facebook = {
   'script-src': ['https://connect.facebook.net'],
@@ -85,6 +84,9 @@ export const servicesOn = (path: string, settings: Setup): string[] =>
 
 export const hostsOf = (names: string[], directive: string): string[] =>
   names.flatMap((name) => services[name]?.hosts[directive as Directive] ?? [])
+
+/** Whether the next page must not learn from where it was opened. */
+export const isSecretLink = (path: string) => secretLinks.test(path)
 
 /** Where new clients answer questions about their health: no service may watch. */
 export const asksAboutHealth = (path: string) => /^\/(formulario-inicial|checkout-form)\b/.test(path)

@@ -168,7 +168,7 @@ export interface RecentTask extends Document {
   clientId: string
   /** The client's owning trainer. */
   professionalId: string
-  type: CalEvent['type'] | 'completedForm' | 'askedTags'
+  type: CalEvent['type'] | 'completedForm' | 'askedTags' | 'invitedAddress'
   /** The name of what was done. */
   text: string
   date: Instant

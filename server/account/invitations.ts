@@ -107,7 +107,9 @@ export const invitationMethods = {
     await addTrainer(context, account, 'collaborator', joining)
     // All that the team has sent him: one that stayed open would let him back in once he is removed.
     await accept(context, await openInvitations(context, account, professionalId, 'collaborator'))
-    context.afterAnswer(() => collaboratorEnrollmentEmails(context, guest, account))
+    // One that fails does not keep the other from its reader.
+    context.afterAnswer(() => welcome(context, guest, account))
+    context.afterAnswer(() => tellInviting(context, guest))
   }),
 }
 
@@ -134,16 +136,19 @@ async function expectNoAccount({ db, limits, connection }: Context<'trainer'>, e
   if (holder?.roles.length) throw new Refusal(emailTaken)
 }
 
-/** Welcomes the new collaborator, and tells the trainer who invited him. */
-async function collaboratorEnrollmentEmails(context: Context, guest: Guest, account: Account): Promise<void> {
+async function welcome(context: Context, guest: Guest, { isUnconfirmed }: Account): Promise<void> {
+  if (isUnconfirmed) return askToConfirm(context, guest.email)
+  const brand = await brandOfTeam(context, guest.professionalId)
+  await context.mail.send({ to: guest.email, ...welcomeLetter(brand, guest, `${brand.address}/login`) })
+}
+
+/** Tells the trainer whose invitation has been accepted. */
+async function tellInviting(context: Context, guest: Guest): Promise<void> {
   const { db, mail, settings } = context
   const inviting = await db.professionals.get(guest.professionalId)
+  if (!inviting) return
   const brand = await brandOfTeam(context, guest.professionalId)
-  if (account.isUnconfirmed) await askToConfirm(context, guest.email)
-  else await mail.send({ to: guest.email, ...welcomeLetter(brand, guest, `${brand.address}/login`) })
-  if (inviting) {
-    await mail.send({ to: inviting.personalData.email, ...joinedLetter(brand, guest, `${settings.ROOT_URL}/equipo`) })
-  }
+  await mail.send({ to: inviting.personalData.email, ...joinedLetter(brand, guest, `${settings.ROOT_URL}/equipo`) })
 }
 
 export const invitationPublications = {

@@ -26,17 +26,27 @@ export const startLetter = (brand: Brand, name: string, plan: string, nextDay: s
     button: { label: 'Empezar', link },
   })
 
-/** To an owner whose account has shut the platform out while somebody was paying. */
-export const lostOrderLetter = (brand: Brand, { payer, goods, cents }: Order, link: string): Letter =>
-  letter(brand, {
+/**
+ * To an owner whose account has shut the platform out while somebody was paying. At an address that nobody has
+ * confirmed it names neither buyer nor goods: the sum is enough to find the payment.
+ */
+export const lostOrderLetter = (
+  brand: Brand, { payer, goods, cents }: Order, link: string, isUnconfirmed?: true,
+): Letter => {
+  const sum = inEuros(cents / 100)
+  const payment = isUnconfirmed
+    ? `alguien hacía un pago de ${sum}`
+    : `${unlinked(payer?.name ?? '')} (${payer?.email}) pagaba «${goods.name}», por ${sum}`
+  return letter(brand, {
+    isFixed: isUnconfirmed,
     subject: 'Revisa un pago que quedó a medias',
     greeting: '¡Hola!',
     paragraphs: [
-      `Tu cuenta de pagos se desconectó mientras ${unlinked(payer?.name ?? '')} (${payer?.email}) pagaba `
-      + `«${goods.name}», por ${inEuros(cents / 100)}. No podemos saber si se le llegó a cobrar, y la compra no consta `
-      + 'en la plataforma.',
+      `Tu cuenta de pagos se desconectó mientras ${payment}. No podemos saber si se le llegó a cobrar, y la compra `
+      + 'no consta en la plataforma.',
       'Compruébalo en esa cuenta. Si se le cobró, devuélvele el importe o entrégale lo que compró; '
       + 'si hay una suscripción en marcha, cancélala allí.',
     ],
     button: { label: 'Ir a pagos', link },
   })
+}

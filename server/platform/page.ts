@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { unescape } from 'node:querystring'
 import type { Readable } from 'node:stream'
 import sirv from 'sirv'
-import { hostsOf, servicesOn } from '@/both/outside'
+import { hostsOf, isSecretLink, servicesOn } from '@/both/outside'
 import { publicPart, type Settings } from './settings'
 
 /** Serves the page: its files as they were built, and for every other address the page itself, which has the routes. */
@@ -82,6 +82,6 @@ function pageHeaders(path: string, settings: Settings): Record<string, string> {
     'Content-Security-Policy': Object.entries(policy)
       .map(([name, sources]) => [name, ...sources, ...hostsOf(services, name)].join(' '))
       .join('; '),
-    'Referrer-Policy': 'strict-origin-when-cross-origin',
+    'Referrer-Policy': isSecretLink(path) ? 'no-referrer' : 'strict-origin-when-cross-origin',
   }
 }

@@ -15,6 +15,7 @@ import type { Whole } from '@/server/platform/transaction'
 import { firstRecord, sendFirstForms, type Team } from '../firstRecord'
 import { newClientLetter } from '../letters'
 import { personName } from '../profile'
+import { insertRecentTask } from './recentTasks'
 import { gatherClientTags, hasFreePlace } from './teamClients'
 
 /** What makes somebody a client, whether he has paid or not. */
@@ -63,13 +64,14 @@ export async function enrol(
   tags?: string[],
 ): Promise<Client> {
   const account = await confirmBy(context, newcomer, answers.proof)
-  // Who has only typed an invited address may be anybody: the trainer who invited her goes on waiting for her.
+  // Who has only typed an invited address may be anybody: the trainer hears of it, and goes on waiting for her.
   const open = await openInvitations(context, account, owner._id, 'client')
   const isInvited = !account.isUnconfirmed || open.some(({ _id }) => _id === answers.invitation)
   const invitations = isInvited ? open : []
   const team = await teamFor(context, owner, invitations)
   const client = await context.db.clients.insert(firstRecord(account, answers, team, tags))
   await accept(context, invitations)
+  if (open.length && !isInvited) await insertRecentTask(context, client, false, 'invitedAddress')
   if (tags) await gatherClientTags(context, owner._id)
   context.afterCommit(() => greet(context, owner, client))
   context.afterAnswer(() =>

@@ -38,9 +38,11 @@ export const lose = (services: Services, order: Order): Promise<Order> =>
   close(services, order._id, 'lost', async (context) => {
     await release(context, order)
     context.afterAnswer(async () => {
-      const { personalData: { email } } = await ownerOf(context, order.teamId)
+      const { userId, personalData: { email } } = await ownerOf(context, order.teamId)
+      const { isUnconfirmed } = (await context.db.accounts.get(userId, ['isUnconfirmed'])) ?? {}
       const brand = await brandOfTeam(context, order.teamId)
-      await context.mail.send({ to: email, ...lostOrderLetter(brand, order, `${context.settings.ROOT_URL}/pagos`) })
+      const letter = lostOrderLetter(brand, order, `${context.settings.ROOT_URL}/pagos`, isUnconfirmed)
+      await context.mail.send({ to: email, ...letter })
     })
   })
 

@@ -3,6 +3,7 @@ import { afterAll, describe, expect, it } from 'vitest'
 import { emailOf, trainerEmails } from '@/server/demo/people'
 import { mailsTo } from '../../mails'
 import { startTestServer, testMember, testPage, unique } from '../../server/support'
+import { refused } from '../../server/team'
 import { path } from '../gestures'
 import { openAs, openPage, password as demoPassword, signIn } from '../support'
 
@@ -77,7 +78,10 @@ describe('A trainer', () => {
     await page.getByText('¡Email enviado correctamente!').waitFor()
     await page.waitForURL('**/login')
 
-    await page.goto(lastMail(email).links[0]!)
+    const opened = await page.goto(lastMail(email).links[0]!)
+    expect(opened?.headers()['referrer-policy']).toBe('no-referrer')
+    await expect.poll(() => path(page)).toBe(encodeURI('/restablecer-contraseña/-'))
+    await page.reload()
     await page.getByLabel('Contraseña', { exact: true }).fill('otra clave')
     await page.getByRole('button', { name: 'Cambiar' }).click()
     await page.waitForURL('**/clientes')
@@ -93,6 +97,7 @@ it('An invited collaborator joins the team with the mailed link', async () => {
 
   const page = await openPage({ address: server.address, path: link })
   await expect.poll(() => page.getByLabel('Nombre').inputValue()).toBe('EVA')
+  expect(new URL(page.url()).pathname).toBe('/invitacion-equipo/-')
   await page.locator('input[type=file]').setInputFiles('public/img/user-profile.png')
   await page.getByLabel('Contraseña', { exact: true }).fill(password)
   await page.getByRole('button', { name: 'Crear cuenta' }).click()
@@ -127,6 +132,40 @@ it('An invited client signs up where no service watches, and the address says no
   await expect.poll(() => address.inputValue()).toBe(invited)
   expect(new URL(page.url()).search).toBe('?product=invitation')
   expect(await hasPixel()).toBe(false)
+
+  // Each step has an address of its own, and a reload there leads back to the first.
+  await page.getByLabel('Crea tu contraseña').fill(password)
+  await page.getByLabel('Acepto los').check()
+  await page.getByRole('button', { name: 'Continuar' }).click()
+  await page.getByText('2 de 9').waitFor()
+  await page.reload()
+  await expect.poll(() => address.inputValue()).toBe(invited)
+})
+
+it('Whoever comes by the mailed invitation takes her address back from a stranger', async () => {
+  const { email, page: inviting } = await owner()
+  const trainer = await server.services.db.professionals.findOne({ 'personalData.email': email })
+  const invited = newEmail()
+  await inviting.call('addGuest', { email: invited, name: 'Eva', surname: 'Ríos', type: 'client' })
+  const stranger = testPage(server)
+  await stranger.call('userSignup', invited, 'del intruso')
+  const no = { parq1: 'no', parq2: 'no', parq3: 'no', parq4: 'no', parq5: 'no', parq6: 'no', parq7: 'no' } as const
+  const person = { name: 'Eva', surname: 'Ríos', birthdate: '1990-05-17', weight: '60', height: '170' }
+  await stranger.call('createClient', { ...person, ...no }, trainer!._id)
+  await stranger.signIn(invited, 'del intruso')
+
+  const [invitation] = mailsTo(invited, server.folder)
+  const page = await openPage({ address: server.address, path: invitation!.links[0]! })
+  await page.getByLabel('Crea tu contraseña').fill(password)
+  await page.getByLabel('Acepto los').check()
+  await page.getByRole('button', { name: 'Continuar' }).click()
+  await page.getByRole('button', { name: 'Recupera tu email' }).click()
+  await page.getByRole('button', { name: 'No la he abierto yo' }).click()
+  await page.getByText('Tu email vuelve a ser tuyo').waitFor()
+  await expect(stranger.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
+  await page.getByText('Tu email vuelve a ser tuyo').waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: 'Continuar' }).click()
+  await page.getByText('2 de 9').waitFor()
 })
 
 it('A login that has ended while the line was down leads to the login page', async () => {

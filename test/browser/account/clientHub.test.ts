@@ -65,6 +65,7 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await page.getByLabel('Sección').selectOption({ label: 'Cuenta y contraseña' })
   await button('Cambiar email').click()
   await page.getByPlaceholder('Email').fill(owner.email)
+  await page.getByLabel('Contraseña actual', { exact: true }).fill(memberPassword)
   await button('Confirmar').click()
   await page.getByText('Ya existe una cuenta con este email.').waitFor()
   await page.getByPlaceholder('Email').fill(email)

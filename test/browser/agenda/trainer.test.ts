@@ -239,6 +239,33 @@ it('Who works alone turns through his past sessions, and can invite clients who 
   await page.getByText('No has invitado a nadie todavía').waitFor()
 })
 
+it('Whoever adds a client to a session hears that no mail reaches him, and not again with the next edit', async () => {
+  const personalData = { name: 'Gala', surname: 'Gil', isEmailUnconfirmed: true }
+  const guest = await absentClient('Gala', [owner], { personalData })
+  const outline = [60, 'UTC', [] as string[], 'https://example.com', 'online', 'live', false, ''] as const
+  const start = inDays(1).hour(10).toISOString()
+  const sessionId = await owner.call('createMeeting', 'public', inDays(1).toISOString(), 'Zumba', '', start, ...outline)
+
+  const page = await open(owner, '/home-profesional/next-task')
+  const button = buttonOf(page)
+  const warning = page.getByText('Sin correo para Gala Gil')
+  await button(/^Zumba/).click()
+  await button('Editar').click()
+  await button('Invitar a Gala Gil').click()
+  await button('Guardar').click()
+  await warning.waitFor()
+  expect((await db.liveSessions.get(sessionId))?.participants).toEqual([guest])
+  await warning.waitFor({ state: 'hidden' })
+
+  await button(/^Zumba/).click()
+  await button('Editar').click()
+  await page.getByLabel('Título').fill('Zumba suave')
+  await button('Guardar').click()
+  await expect.poll(async () => (await db.liveSessions.get(sessionId))?.title).toBe('Zumba suave')
+  await page.getByText('Zumba suave').first().waitFor()
+  expect(await warning.count()).toBe(0)
+}, 40_000)
+
 it('The list of a full Sunday stays inside the window', async () => {
   const noa = await newOwner('Noa')
   const sunday = inDays((7 - today.day()) % 7)

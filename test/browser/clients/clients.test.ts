@@ -162,8 +162,11 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
   const newest = page.getByRole('listitem').filter({ hasText: 'Fecha activación: -' }).first()
   await expect.poll(() => newest.textContent()).toContain(`NORA GIL${email}`)
 
-  const [mailed] = mailsTo(email, server.folder)[0]!.links
-  expect(told).toContain(mailed)
+  const [mailed = ''] = mailsTo(email, server.folder)[0]!.links
+  const [handedOn, proof] = mailed.split('&proof=')
+  // What the trainer hands on does not prove that its reader has the mailbox.
+  expect(told?.endsWith(handedOn!)).toBe(true)
+  expect(proof).toBeTruthy()
   for (const link of [shared, mailed]) {
     const visitor = await openPage({ address: server.address, path: link! })
     await visitor.getByText('1 de 9').waitFor()

@@ -79,6 +79,29 @@ it('A visitor pays a plan once: after refused cards, with a double press, and on
   expect(charges()).toEqual([4990])
 }, 60_000)
 
+it('Back from a payment that a pixel watches are all answers but the password, and no pixel', async () => {
+  const { subdomain, plan } = await newShop()
+  const page = await open(undefined, `/checkout-form/${subdomain}/?product=${plan.id}`)
+  const heading = page.getByRole('heading', { name: 'Suscribirse a Online' })
+  const hasPixel = () => page.evaluate(() => 'fbq' in window)
+  await signUp(page)
+  await heading.waitFor()
+  await expect.poll(hasPixel).toBe(true)
+
+  await page.goBack()
+  await page.getByText('9 de 9').waitFor()
+  expect(await hasPixel()).toBe(false)
+  expect(await page.evaluate(() => JSON.stringify(sessionStorage))).not.toContain('parq')
+  expect(await page.locator('[name=parq6][value=no]').getAttribute('aria-pressed')).toBe('true')
+  await press(page, 'Finalizar')
+  await page.getByText('Por favor, crea tu contraseña').waitFor()
+  await page.getByLabel('Crea tu contraseña').fill('otra clave')
+  await press(page, 'Continuar')
+  await page.getByText('9 de 9').waitFor()
+  await press(page, 'Finalizar')
+  await heading.waitFor()
+}, 60_000)
+
 it('Whoever never hears how his payment went is not asked to pay again, and no purchase is reported', async () => {
   const { subdomain, plan, charges } = await newShop()
   const page = await open(undefined, '/login-clientes')

@@ -122,6 +122,7 @@ it('a mouse books repeated sessions and assigns a program; a refusal loses nothi
     duration: 90, source: 'session', joinURL: 'https://videos.example/Core', participants: [clientId], public: false,
   })
 
+  await db.clients.update(clientId, ({ personalData }) => void (personalData.isEmailUnconfirmed = true))
   await begin(page, '2027-04-01', 'Asignar programa')
   await page.getByRole('radio', { name: 'Inicio (1 semanas)' }).check()
   await page.locator('#addProgramBtn').click()
@@ -129,6 +130,7 @@ it('a mouse books repeated sessions and assigns a program; a refusal loses nothi
   await page.getByRole('button', { name: 'No, atras' }).click()
   await page.locator('#addProgramBtn').click()
   await page.getByRole('button', { name: 'Si, planificar' }).click()
+  await page.getByText('Sin correo para Luis Gil').waitFor()
   await told(page, 'Programa asignado con éxito')
   expect(await plannedFor(clientId)).toEqual(['03-22 00:00 Pilates', '03-29 00:00 Pilates', '04-03 00:00 Foto'])
 

@@ -1,9 +1,10 @@
 import { describe, expect, it } from 'vitest'
+import { lose } from '@/server/payments/orders/closing'
 import { mailsTo } from '../../mails'
 import { memberPassword, testServer, unique } from '../support'
 import { refused, testTeam } from '../team'
 
-const { server, db, owner, client, newClient, visitor } = await testTeam()
+const { server, db, owner, client, newOwner, newClient, visitor } = await testTeam()
 const freeAddress = () => `${unique('nuevo')}@example.com`
 const mailed = (email: string) => mailsTo(email, server.folder)
 
@@ -117,6 +118,22 @@ describe('An address that a stranger has signed up', () => {
     expect((await db.clients.get(clientId))?.personalData.email).toBe('')
     await visitor().call('userSignup', email, 'de su dueña')
   })
+})
+
+it.each([
+  ['a confirmed', undefined, 'Eva (eva@example.com) pagaba «Bono», por 30 €'],
+  ['an unconfirmed', true, 'mientras alguien hacía un pago de 30 €'],
+] as const)('The owner of %s address hears of a payment that was left half-way', async (_, isUnconfirmed, told) => {
+  const trainer = await newOwner('Vera')
+  await db.accounts.update(trainer.accountId, (account) => void Object.assign(account, { isUnconfirmed }))
+  const order = await db.orders.insert({
+    state: 'open', secretHash: '', teamId: trainer.id, accountId: unique('buyer'), account: '', paymentMethod: '',
+    payer: { name: 'Eva', email: 'eva@example.com' }, cents: 3000, createdAt: '2026-01-01T00:00:00.000Z',
+    goods: { kind: 'product', id: 'a', name: 'Bono', description: '', price: '30' },
+  })
+  await lose(server.services, order)
+  await expect.poll(() => mailed(trainer.email).map(({ body }) => body.replaceAll(/\s+/g, ' ')))
+    .toEqual([expect.stringContaining(told)])
 })
 
 it('Names in mails lead nowhere', async () => {

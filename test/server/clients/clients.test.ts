@@ -164,6 +164,7 @@ describe('A free sign-up', () => {
     if (given === nothing) {
       // So far he may be anybody who knows that she is invited.
       expect([(await stored(_id)).subscriptionData.collaboratorId, followed()]).toEqual([[], [false, false]])
+      expect(await db.recentTasks.find({ clientId: _id })).toMatchObject([{ type: 'invitedAddress' }])
       await expect.poll(() => mailsTo(email, server.folder)).toHaveLength(1)
       const link = new URL(mailsTo(email, server.folder)[0]!.links[0]!)
       await visitor().call('confirmEmail', email, link.pathname.split('/').at(-1)!)

@@ -17,7 +17,7 @@ const cases: [sent: string, told: string | undefined][] = [
   ['["call",1,"toString",[]]', '["refused",1,"Esta operación no existe."]'],
   ['["call",1,"__proto__",[]]', '["refused",1,"Esta operación no existe."]'],
   ['["call",1,"login",[]]', '["refused",1,"Los datos enviados no son válidos."]'],
-  ['["call",1,"login",["a@b.es","secreto","more"]]', '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["call",1,"login",["a@b.es","secreto","marca","more"]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"login",[{"$ne":""},{"$ne":""}]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"login",["a\\u0000@b.es","secreto"]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"resume",["\' OR true --","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],

@@ -5,6 +5,7 @@ import { ownClient, ownTrainer, trainerAt } from '@/client/platform/accounts/peo
 import { Guests, Professionals } from '@/client/platform/collections'
 import { ask } from '@/client/platform/line/calls'
 import { subscribe } from '@/client/platform/line/subscriptions'
+import { saidByLink } from '@/client/platform/outside/privateQuery'
 import { settings } from '@/client/platform/settings'
 import type { Professional } from '@/collections/professionals'
 import { router } from '../../router'
@@ -29,7 +30,7 @@ const isInvitation = () => router.currentRoute.value.name === 'invitationCollabo
 
 /** Whoever accepts an invitation sees the brand of the team that he joins. */
 function invitingBrand(): Professional | undefined {
-  const guest = Guests.get(String(router.currentRoute.value.params.id))
+  const guest = Guests.get(saidByLink(router.currentRoute.value, 'id'))
   return Professionals.get(guest?.professionalId)
 }
 

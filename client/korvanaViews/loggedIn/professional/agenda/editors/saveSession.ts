@@ -1,6 +1,7 @@
 import { sessionParts } from '@/both/agenda/parts'
 import { ownTimeZone } from '@/both/agenda/times'
 import { changesOf } from '@/client/korvanaViews/common/fields/following'
+import { tellUnmailed } from '@/client/korvanaViews/common/people/unmailed'
 import { repetitionsOf } from '@/client/korvanaViews/common/tasks/repetition'
 import { outlineOf } from '@/client/korvanaViews/common/tasks/session'
 import { busyCall } from '@/client/platform/line/calls'
@@ -24,15 +25,17 @@ function changedFields(session: ReturnType<typeof sessionOf>, edited: LiveSessio
 }
 
 /** Changes the session that was opened, or makes a new one with all its repetitions: whole or not at all. */
-export function saveSession(plan: SessionPlan, edited?: LiveSession): Promise<unknown> {
+export async function saveSession(plan: SessionPlan, edited?: LiveSession): Promise<void> {
   const session = sessionOf(plan, edited)
   const outline = [
     session.title, session.details, session.date, session.duration, session.timeZone, plan.selectedClients,
     session.joinURL, session.sessionType, session.source, session.public, session.limit,
   ] as const
-  if (!edited) {
-    return busyCall('createMeeting', session.tags, session.day, ...outline, repetitionsOf(plan, plan.repetition))
+  if (edited) {
+    const edit = { opened: edited.participants, changed: changedFields(session, edited) }
+    await busyCall('editMeeting', session.tags, session.day, edited._id, ...outline, edit)
+  } else {
+    await busyCall('createMeeting', session.tags, session.day, ...outline, repetitionsOf(plan, plan.repetition))
   }
-  const edit = { opened: edited.participants, changed: changedFields(session, edited) }
-  return busyCall('editMeeting', session.tags, session.day, edited._id, ...outline, edit)
+  tellUnmailed(plan.selectedClients.filter((clientId) => !edited?.participants.includes(clientId)))
 }

@@ -1,4 +1,5 @@
 import { dayOf, ownTimeZone, startOf } from '@/both/agenda/times'
+import { tellUnmailed } from '@/client/korvanaViews/common/people/unmailed'
 import { type CardioDraft, cardioTaskOf } from '@/client/korvanaViews/common/tasks/cardio'
 import { type Checks, tickedOf } from '@/client/korvanaViews/common/tasks/checks'
 import { oneCallEach } from '@/client/korvanaViews/common/tasks/oneCallEach'
@@ -79,6 +80,7 @@ export async function planSession(occasion: Occasion, session: SessionDraft): Pr
     'createMeeting', 'public', dayOf(day), title, details, startOf(day, session.time), duration, ownTimeZone(),
     [clientId], joinURL, sessionType, source, false, 0, repetitionsOf({ date: day, time: session.time }, repetition),
   ))
+  tellUnmailed([clientId])
   return { title: '¡Nueva sesión programada!', text: 'Sesión programada con éxito' }
 }
 
@@ -93,5 +95,6 @@ export async function planProgram({ clientId, day, send }: Occasion, programId?:
   })
   if (!isMeant) return undefined
   await send(() => busyCall('assignProgram', program._id, clientId, day, ownTimeZone()))
+  tellUnmailed([clientId])
   return { title: '¡Genial!', text: 'Programa asignado con éxito' }
 }
