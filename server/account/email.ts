@@ -75,11 +75,17 @@ export async function moveAccount(
   return account
 }
 
-/** The account that the link of a mail is about. */
-async function linkedAccount(context: Context, email: string, proof: string): Promise<Account> {
-  const account = await context.db.accounts.findOne({ emailKey: emailKey(email) })
-  if (!account || !proves(context, email, proof)) throw new Refusal('Este enlace ya no es válido.')
-  return account
+/** Changes the account with this address for whoever has read a mail there, unless it has just got another one. */
+async function changeByLink(
+  context: Context, email: string, proof: string, change: (account: Account) => void,
+): Promise<Account | undefined> {
+  const [key, deadLink] = [emailKey(email), new Refusal('Este enlace ya no es válido.')]
+  const known = await context.db.accounts.findOne({ emailKey: key }, [])
+  if (!known || !proves(context, email, proof)) throw deadLink
+  return moveAccount(context, known._id, (account) => {
+    if (account.emailKey !== key) throw deadLink
+    change(account)
+  })
 }
 
 const proof = text(100)
@@ -107,22 +113,26 @@ export const emailMethods = {
   }),
 
   confirmEmail: method('anyone', [emailAddress, proof], async (context, email, given) => {
-    const { _id, formerEmail } = await linkedAccount(context, email, given)
     const { caller } = context
-    // A slip of the pen may have sent the link to a stranger, and the account has an owner already.
-    if (formerEmail && (caller.kind === 'visitor' || caller.accountId !== _id)) {
-      throw new Refusal('Inicia sesión en este dispositivo y abre otra vez el enlace.')
-    }
-    const account = await moveAccount(context, _id, markConfirmed)
-    if (account) await followInvitations(context, account)
+    const confirmed = await changeByLink(context, email, given, (account) => {
+      // A slip of the pen may have sent the link to a stranger, and the account has an owner already.
+      if (account.formerEmail && (caller.kind === 'visitor' || caller.accountId !== account._id)) {
+        throw new Refusal('Inicia sesión en este dispositivo y abre otra vez el enlace.')
+      }
+      markConfirmed(account)
+    })
+    if (confirmed) await followInvitations(context, confirmed)
   }),
 
   /** Takes an address back from whoever has signed it up, or changed to it. */
   disownEmail: method('anyone', [emailAddress, proof], async (context, email, given) => {
-    const { _id, isUnconfirmed, isPaying } = await linkedAccount(context, email, given)
-    if (!isUnconfirmed) throw new Refusal('Este email ya está confirmado.')
-    if (isPaying) throw new Refusal('Con esta cuenta se está pagando ahora mismo. Inténtalo dentro de media hora.')
-    await moveAccount(context, _id, disown)
+    await changeByLink(context, email, given, (account) => {
+      if (!account.isUnconfirmed) throw new Refusal('Este email ya está confirmado.')
+      if (account.isPaying) {
+        throw new Refusal('Con esta cuenta se está pagando ahora mismo. Inténtalo dentro de media hora.')
+      }
+      disown(account)
+    })
   }),
 }
 

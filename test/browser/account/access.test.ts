@@ -95,11 +95,20 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   await inviting.call('addGuest', { email, name: 'Eva', surname: 'Ríos', type: 'collaborator' })
   const [link = ''] = lastMail(email).links
 
-  const page = await openPage({ address: server.address, path: link })
+  // Somebody has been quicker with her address.
+  await testPage(server).call('userSignup', email, 'del intruso')
+  await server.services.db.accounts.updateAll({ emailKey: email }, (account) => void (account.roles = ['client']))
+
+  const page = await openPage({ address: server.address, path: link, expected: /Ya existe/ })
   await expect.poll(() => page.getByLabel('Nombre').inputValue()).toBe('EVA')
   expect(new URL(page.url()).pathname).toBe('/invitacion-equipo/-')
   await page.locator('input[type=file]').setInputFiles('public/img/user-profile.png')
   await page.getByLabel('Contraseña', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Crear cuenta' }).click()
+  await page.getByRole('button', { name: 'Recupera tu email' }).click()
+  await page.getByRole('button', { name: 'No la he abierto yo' }).click()
+  await page.getByText('Tu email vuelve a ser tuyo').waitFor()
+  await page.getByText('Tu email vuelve a ser tuyo').waitFor({ state: 'hidden' })
   await page.getByRole('button', { name: 'Crear cuenta' }).click()
   await page.waitForURL('**/home-profesional')
   const joined = await server.services.db.professionals.findOne({ 'personalData.email': email })

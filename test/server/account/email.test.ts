@@ -1,5 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import { moveAccount } from '@/server/account/email'
+import { proofOf } from '@/server/account/shared/confirmation'
 import { lose } from '@/server/payments/orders/closing'
+import { transaction } from '@/server/platform/transaction'
 import { mailsTo } from '../../mails'
 import { memberPassword, testServer, unique } from '../support'
 import { refused, testTeam } from '../team'
@@ -82,6 +85,22 @@ describe('A new address', () => {
     await visitor().call('sendResetPwdEmail', email)
     expect(mailed(email).at(-1)!.subject).toContain('Restablece')
   })
+})
+
+it('The link of one address does not confirm another, to which the account is just changing', async () => {
+  const [member, victim] = [await newClient('Ana'), freeAddress()]
+  await db.accounts.update(member.accountId, (account) => void (account.isUnconfirmed = true))
+  const given = proofOf(server.services, member.email)
+  const confirming = await transaction(server.services, async (changing) => {
+    await moveAccount(changing, member.accountId, (account) =>
+      void Object.assign(account, { email: victim, emailKey: victim }))
+    const outcome = member.call('confirmEmail', member.email, given).catch((error: unknown) => error)
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    // In a list, or the transaction would wait for it.
+    return [outcome]
+  })
+  expect(await confirming[0]).toMatchObject(refused('ya no es válido'))
+  expect(await db.accounts.get(member.accountId)).toMatchObject({ email: victim, isUnconfirmed: true })
 })
 
 describe('An address that a stranger has signed up', () => {

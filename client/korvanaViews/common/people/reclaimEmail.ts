@@ -1,0 +1,18 @@
+import { attempt } from '@/client/korvanaViews/common/screen/attempt'
+import { confirm } from '@/client/platform/dialogs/alerts'
+import { busyAsk } from '@/client/platform/line/calls'
+
+/**
+ * Takes an address back from whoever else has signed up with it, and tells whether it is free now. Only its owner reads
+ * the mail that does so: the one with an invitation, whose proof is given, or another that is sent.
+ */
+export async function reclaimEmail(email: string, proof?: string): Promise<boolean> {
+  if (!proof) {
+    await attempt(busyAsk('sendConfirmation', email), { title: 'Email enviado', text: 'Mira tu correo' })
+    return false
+  }
+  const text = 'La cuenta que ya tiene tu email lo perderá, y nadie podrá entrar en ella.'
+  if (!await confirm({ text, confirmText: 'No la he abierto yo', danger: true })) return false
+  const success = { title: 'Tu email vuelve a ser tuyo', text: 'Ya puedes continuar' }
+  return attempt(busyAsk('disownEmail', email, proof), success)
+}
