@@ -200,13 +200,15 @@ it('Two tabs of a browser may be of different people, and the one in use gets it
   await client.goto('/login-clientes')
   await signIn(trainer, trainerEmails.laura, demoPassword)
   await trainer.waitForURL('**/home-profesional')
+  await trainer.waitForLoadState('networkidle')
   await signIn(client, emailOf({ name: 'Marta' }), demoPassword)
   await client.waitForURL('**/dashboard-cliente')
 
+  await client.waitForFunction(() => document.querySelector('img[src^="/files/Images/"]'))
+  await trainer.evaluate(() => dispatchEvent(new Event('focus')))
   await trainer.getByRole('link', { name: 'Clientes', exact: true }).click()
   const photo = trainer.getByRole('row', { name: 'Javier' }).locator('img')
   await photo.waitFor()
-  await trainer.evaluate(() => dispatchEvent(new Event('focus')))
   const fetchAnew = async (image: HTMLImageElement) => (await fetch(image.src, { cache: 'reload' })).status
   expect(await photo.evaluate(fetchAnew)).toBe(200)
 })
