@@ -1,15 +1,28 @@
-import type { ImageMeta } from '@/collections/files'
+import type { FileCollectionName, ImageMeta } from '@/collections/files'
+import type { Document } from '@/collections/types'
 import { Refusal, type Trainee, type Trainer } from './caller'
-import { containing, oneOf } from './selector'
+import { containing, oneOf, type Selector } from './selector'
 import type { Store } from './store'
 
-/** A file that a record newly names is of that use, and belongs to the client, sender or team that the record is of. */
+/**
+ * A file that a record newly names is of that use, and belongs to the client, sender or team that the record is of. A
+ * picture may still be on its way: until it is there, nobody's page receives its record.
+ */
 
 type PictureUse = NonNullable<ImageMeta['type']>
 
+/** Known to the server alone: the records that announced files will have. */
+interface Announcing {
+  uploads?: { find(selector: Selector<Announced>): Promise<Announced[]> }
+}
+interface Announced extends Document {
+  collection: FileCollectionName
+  file: { meta: ImageMeta }
+}
+
 /** The body of a shared method, or the context of any other. */
 interface Naming {
-  db: Store
+  db: Store & Announcing
   caller: Trainer | Trainee
   isProvisional?: boolean
 }
@@ -47,7 +60,10 @@ export async function expectPictures(naming: Naming, use: PictureUse, ids: Ids, 
     return clientId ? meta.clientId === clientId : !meta.clientId && meta.professionalId === recordOf(caller)
   }
 
-  const pictures = await db.Images.find({ _id: oneOf(added) })
+  const arrived = await db.Images.find({ _id: oneOf(added) })
+  const others = added.filter((id) => !arrived.some(({ _id }) => _id === id))
+  const announced = (others.length && await db.uploads?.find({ _id: oneOf(others), collection: 'Images' })) || []
+  const pictures = [...arrived, ...announced.map(({ _id, file }) => ({ _id, meta: file.meta }))]
   const notFound = () => new Refusal('No encontramos la imagen. Vuelve a subirla.')
   // Copies of an exercise outlive its pictures, and are copied again.
   if (pictures.length < added.length && !isOfLibrary(use)) throw notFound()

@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
 import { noAccountYet } from '@/both/rules'
 import type { Role } from '@/collections/people'
+import { forget } from '../device/database'
 import { dropDraftsOfOthers } from '../drafts/kept'
 import { ask, sendLeftCalls } from '../line/calls'
 import { forgetFeeds, keepFeeds } from '../line/feeds'
@@ -86,5 +87,6 @@ export function signOut(): void {
   const login = currentLogin()
   keepLogin(undefined)
   if (login) leaveLogin(login)
+  void forget('files')
   connection.leave()
 }

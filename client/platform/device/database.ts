@@ -1,20 +1,22 @@
 import { withStorage } from './storage'
 
 /**
- * What the page keeps on this device beside the small texts of `state.ts`: calls that wait for their answer, what is
- * being entered, and the documents of a client's own screens. A browser may refuse all of it; the page then works as it
- * would without.
+ * What the page keeps on this device beside the small texts of `state.ts`: calls that wait for their answer, photos
+ * that wait for their upload, what is being entered, and the documents of a client's own screens. A browser may refuse
+ * all of it; the page then works as it would without.
  */
-const places = ['calls', 'feeds', 'drafts'] as const
+const places = ['calls', 'feeds', 'drafts', 'files'] as const
 type Place = (typeof places)[number]
 
 let opening: Promise<IDBDatabase> | undefined
 
 function open(): Promise<IDBDatabase> {
   return (opening ??= new Promise((resolve, reject) => {
-    const request = indexedDB.open('korvana', 1)
-    request.addEventListener('upgradeneeded', () =>
-      places.forEach((place) => request.result.createObjectStore(place)))
+    const request = indexedDB.open('korvana', 2)
+    request.addEventListener('upgradeneeded', () => {
+      const { result } = request
+      for (const place of places) if (!result.objectStoreNames.contains(place)) result.createObjectStore(place)
+    })
     request.addEventListener('error', () => reject(request.error))
     request.addEventListener('success', () => {
       const database = request.result
@@ -51,6 +53,7 @@ async function transact(place: Place, mode: IDBTransactionMode, act: (store: IDB
  * is then kept as a text: slower to reach the disk, and without files.
  */
 const spare = (place: Place, key: string) => `${place}/${key}`
+const withoutSpare: readonly Place[] = ['feeds', 'files']
 
 /** A value of `undefined` takes the entry away. Says whether the device has taken it. */
 export async function keep(place: Place, key: string, value: unknown): Promise<boolean> {
@@ -65,7 +68,7 @@ export async function keep(place: Place, key: string, value: unknown): Promise<b
     return true
   } catch (error) {
     console.warn('The device\'s database has failed', error)
-    return place !== 'feeds' && keepAtOnce(place, key, value)
+    return !withoutSpare.includes(place) && keepAtOnce(place, key, value)
   }
 }
 

@@ -15,6 +15,8 @@ export const canFetchFiles = ref(!currentLogin() || hasPictures)
 
 /** The account whose key this page has, or has asked for. */
 let holder: string | undefined
+/** The account that files can be sent for. */
+export const sender = ref<string>()
 
 /** The tabs of a browser share the cookie, and may be of different people: the one in use has its key there. */
 let own: FileKey | undefined
@@ -36,6 +38,7 @@ async function renew(accountId: string): Promise<void> {
   try {
     own = await ask('fileKey')
     keep(own)
+    sender.value = accountId
   } catch {
     // The login has ended, or the connection: then the next one brings the key.
   } finally {
@@ -44,7 +47,7 @@ async function renew(accountId: string): Promise<void> {
 }
 
 function forget(): void {
-  holder = own = undefined
+  holder = own = sender.value = undefined
   hasPictures = false
   keep({ key: '', seconds: 0 })
 }

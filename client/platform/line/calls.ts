@@ -48,6 +48,15 @@ export async function callForAnswer<N extends KeptName>(name: N, ...args: Input<
   return (await answer) as Answer<N>
 }
 
+/**
+ * The same for a screen that goes on with the new document's id, whatever becomes of the call: it is known at once.
+ * Who follows the answer tells a refusal.
+ */
+export function callForId<N extends KeptName>(name: N, ...args: Input<N>): { id: string; answer: Promise<unknown> } {
+  const { seed, answer } = send(name, args)
+  return { id: seed, answer }
+}
+
 /** The same for what counts only while this page waits for it. */
 export const ask = async <N extends FleetingName>(name: N, ...args: Input<N>): Promise<Answer<N>> =>
   (await callAtOnce(page, name, args)) as Answer<N>
@@ -68,6 +77,7 @@ export function busyAsk<N extends FleetingName>(name: N, ...args: Input<N>): Pro
 const asking = new Map<string, Promise<unknown>>()
 
 interface Sent {
+  seed: string
   answer: Promise<unknown>
   kept?: KeptCall
   /** Whether the device has taken it. */
@@ -76,14 +86,22 @@ interface Sent {
 
 function send(name: string, args: readonly unknown[]): Sent {
   const accountId = currentLogin()?.accountId
-  if (!accountId) return { answer: callAtOnce(page, name, args) }
-  const kept: KeptCall = { ...newCall(name, args), accountId, from: currentOrigin() }
+  const made = newCall(name, args)
+  const { seed } = made
+  if (!accountId) return { seed, answer: carryThrough(page, made) }
+  const kept: KeptCall = { ...made, accountId, from: currentOrigin() }
   const stored = keepCall(kept)
-  return { kept, stored, answer: carryThrough({ ...page, outbox }, kept) }
+  return { seed, kept, stored, answer: carryThrough({ ...page, outbox }, kept) }
+}
+
+async function isSlow({ seed }: KeptCall, answer: Promise<unknown>): Promise<boolean> {
+  const isLate = await takesTime(answer)
+  if (isLate && isUnderWay(seed)) countLate(seed)
+  return isLate
 }
 
 /** Whether the answer takes its time, or there is no line to bring it. */
-async function isSlow({ seed }: KeptCall, answer: Promise<unknown>): Promise<boolean> {
+export async function takesTime(answer: Promise<unknown>): Promise<boolean> {
   let stop = () => {}
   const isLate = await new Promise<boolean>((resolve) => {
     answer.then(() => resolve(false), () => resolve(false))
@@ -95,7 +113,6 @@ async function isSlow({ seed }: KeptCall, answer: Promise<unknown>): Promise<boo
     }
   })
   stop()
-  if (isLate && isUnderWay(seed)) countLate(seed)
   return isLate
 }
 

@@ -2,6 +2,7 @@ import { computed, shallowReactive } from 'vue'
 import { keep, kept } from '../device/database'
 import { plain } from '../device/plain'
 import type { KeptDraft } from '../drafts/kept'
+import { waitingFiles } from '../files/waiting'
 
 /** A call as it stays on the device, from the press until the server has answered. */
 export interface KeptCall {
@@ -60,16 +61,21 @@ export interface Outbox {
 /** Those whose answer takes so long that nobody sits before the page for it any more. */
 const late = shallowReactive(new Set<string>())
 
-/** The text of the sign that something waits. */
-export const waitingText = computed(() => `${late.size} ${late.size === 1 ? 'cambio' : 'cambios'} por enviar`)
+/**
+ * How many changes this page has yet to bring to the server. One that is answered at once never counts, and a photo is
+ * one with the call that announces it.
+ */
+export const waitingCalls = computed(() => new Set([...late, ...waitingFiles]).size)
 
-/** How many changes this page has yet to bring to the server. One that is answered at once never counts. */
-export const waitingCalls = computed(() => late.size)
+/** The text of the sign that something waits. */
+export const waitingText = computed(() =>
+  `${waitingCalls.value} ${waitingCalls.value === 1 ? 'cambio' : 'cambios'} por enviar`)
 
 export const countLate = (seed: string): void => void late.add(seed)
 
 export const keepCall = (call: KeptCall): Promise<boolean> => keep('calls', call.seed, plain(call))
 export const dropCall = (seed: string): Promise<boolean> => keep('calls', seed, undefined)
+export const isKeptCall = async (seed: string): Promise<boolean> => (await kept('calls')).has(seed)
 
 export const outbox: Outbox = {
   sent: (call) => void keepCall({ ...call, pages: (call.pages ?? 0) + 1 }),

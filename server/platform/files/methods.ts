@@ -19,6 +19,7 @@ import { expectFile } from './uploads'
 /**
  * A page first says what it is about to send, and receives the id of the new file; the bytes then go to
  * `/files/uploads/` and that id. Whom a file belongs to follows from the login: ids that the page names must agree.
+ * The id of a picture is that of any new document, so that a page without a line knows it too.
  */
 
 const described = z.object({ name: text(255), type: text(100), size: z.number().int().nonnegative() })
@@ -87,8 +88,8 @@ export const fileMethods = {
     if (keys.some((key) => given[key] && given[key] !== meta[key])) throw notAllowed()
     // Everybody gets to see these, and trainers name such a file after the client who is in it.
     const name = type === 'landingPhoto' ? 'transformacion' : file.name
-    return expectFile(context, caller, 'Images', { ...checked('Images', file), name, meta })
-  }, { fleeting: true }),
+    return expectFile(context, caller, 'Images', { ...checked('Images', file), name, meta }, context.newId())
+  }),
 
   /** The photo of somebody who is just accepting an invitation to a team. A new one takes the place of the last. */
   uploadGuestPhoto: method('anyone', [described, id], async (context, file, guestId) => {

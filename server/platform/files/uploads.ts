@@ -2,7 +2,7 @@ import { open, readFile, statfs } from 'node:fs/promises'
 import { Server } from '@tus/server'
 import { type Caller, Refusal } from '@/both/caller'
 import { before, present } from '@/both/selector'
-import type { FileCollectionName } from '@/collections/files'
+import { type FileCollectionName, fileCollectionNames } from '@/collections/files'
 import { now } from '@/collections/types'
 import type { Upload } from '../database/documents'
 import { newId, Taken } from '../database/store'
@@ -17,7 +17,9 @@ import { longestSignature, typeOf } from './types'
 /** Files arrive in chunks. An upload that breaks off goes on where it stopped, and gets its record when it is whole. */
 
 export const uploadPath = '/files/uploads'
-const keptFor = 24 * 60 * 60_000
+const day = 24 * 60 * 60_000
+/** A phone that lost its line may be opened again only after a holiday. */
+const keptFor = { visitor: day, member: 30 * day }
 
 const reason = 'Se han subido demasiados archivos.'
 const uploadedFiles = limit('uploaded files', { most: 1000, per: 'day', reason })
@@ -41,6 +43,10 @@ export async function expectFile<K extends FileCollectionName>(
   file: Upload<K>['file'],
   id = newId(),
 ): Promise<string> {
+  // The page has a say in it, and the bytes of all collections lie together.
+  for (const name of fileCollectionNames) {
+    if (await services.db[name].count({ _id: id })) throw new Refusal('Este archivo ya se ha subido.')
+  }
   await expectRoom(services, file.size)
   // Neither more accounts nor more addresses make more room.
   const senders = [services.connection.address, ...('accountId' in caller ? [caller.accountId] : [])]
@@ -110,10 +116,13 @@ async function startOf(path: string): Promise<Buffer> {
   }
 }
 
-/** Removes what nobody finished within a day, and photos for invitations that were not accepted. */
+/** Removes what nobody has finished in time, and photos for invitations that were not accepted. */
 export async function removeAbandoned(services: Services, at = Date.now()): Promise<void> {
   const { db } = services
-  const old = await db.uploads.find({ createdAt: before(new Date(at - keptFor).toISOString()) })
+  const since = (time: number) => before(new Date(at - time).toISOString())
+  const old = await db.uploads.find({
+    anyOf: [{ owner: '', createdAt: since(keptFor.visitor) }, { createdAt: since(keptFor.member) }],
+  })
   for (const { _id, collection } of old) {
     const isTakenUp = collection !== 'Images' || (await db.Images.count({ _id, 'meta.type': present })) > 0
     if (isTakenUp && (await db[collection].get(_id))) await db.uploads.remove(_id)

@@ -36,7 +36,7 @@ test('a trainer\'s device keeps nothing of his clients', async () => {
   const page = await open(owner, '/chat', { width: 1280 })
   await page.waitForTimeout(2500)
   expect(await page.evaluate(() => new Promise((resolve) => {
-    const opening = indexedDB.open('korvana', 1)
+    const opening = indexedDB.open('korvana')
     opening.addEventListener('success', () => {
       const reading = opening.result.transaction('feeds').objectStore('feeds').getAllKeys()
       reading.addEventListener('success', () => resolve(reading.result))

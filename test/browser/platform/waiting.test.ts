@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startLine } from '../../line'
@@ -70,6 +71,90 @@ test('on a device that can keep nothing the app works, and does not call safe wh
   await line.mend()
   await page.getByText('con éxito').waitFor()
   expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
+})
+
+const photo = readFileSync('server/demo/pictures/marta.jpg')
+const choose = (page: Page, view: string, buffer: Buffer) =>
+  page.locator(`#fileInput${view}`).setInputFiles({ name: 'yo.jpg', mimeType: 'image/jpeg', buffer })
+const widthOf = (page: Page, name: string) =>
+  page.getByRole('img', { name }).evaluate((img: HTMLImageElement) => img.naturalWidth)
+const photosOf = async ({ id }: { id: string }) => (await db.clients.get(id))!.evolution.photos ?? []
+
+test('progress photos taken without a line show at once, and arrive at the next opening, once', async () => {
+  const { client, line, page } = await onLine('Noa', '/fotos-progreso')
+  await page.getByRole('link', { name: 'Añadir fotos' }).click()
+  await page.locator('#savePhotos').waitFor()
+  await line.cut()
+  await choose(page, 'Front', photo)
+  await choose(page, 'Back', Buffer.from('no es una foto'))
+  await press(page, 'Guardar')
+  await page.waitForURL('**/fotos-progreso', { timeout: 5000 })
+  await expect.poll(() => widthOf(page, 'Foto de frente')).toBeGreaterThan(0)
+  await page.getByText('3 cambios por enviar').waitFor()
+  await crash(page)
+  await owner.subscribe('clientBodyPhotos', client.id)
+
+  await line.mend()
+  const again = await reopen(page, '/fotos-progreso')
+  await again.getByText('No se ha podido subir una foto: La foto debe ser una imagen').waitFor({ timeout: 20_000 })
+  const [set, ...others] = await photosOf(client)
+  expect([set, others]).toEqual([expect.objectContaining({ front: expect.any(String) }), []])
+  // His trainer's page has waited for it.
+  await expect.poll(() => owner.cache.collection('Images').get(set!.front!)?.size).toBe(photo.length)
+  await expect.poll(() => again.getByText('por enviar').count()).toBe(0)
+  await again.reload()
+  expect(await widthOf(again, 'Foto de frente')).toBeGreaterThan(0)
+  expect(await db.Images.count({ 'meta.clientId': client.id })).toBe(1)
+})
+
+test('an upload that was cut off goes on from the piece where it stopped, also in two tabs at once', async () => {
+  const { client, line, page } = await onLine('Sol', '/fotos-progreso')
+  const large = Buffer.concat([photo, Buffer.from(Array.from({ length: 2_500_000 }, (_, index) => index % 251))])
+  await page.getByRole('link', { name: 'Añadir fotos' }).click()
+  await page.locator('#savePhotos').waitFor()
+  line.slow(20, 500_000)
+  const piece = page.waitForResponse((answer) => answer.request().method() === 'PATCH')
+  await choose(page, 'Side', large)
+  await piece
+  await press(page, 'Guardar')
+  await page.waitForURL('**/fotos-progreso')
+  await line.cut()
+  await crash(page)
+
+  await line.mend()
+  const next = page.context().waitForEvent('request', (request) => request.method() === 'PATCH')
+  const [again] = await Promise.all([reopen(page, '/fotos-progreso'), reopen(page, '/fotos-progreso')])
+  expect(Number((await next).headers()['upload-offset'])).toBeGreaterThanOrEqual(1_000_000)
+  const [set] = await photosOf(client)
+  await expect.poll(() => db.Images.get(set!.side!), { timeout: 30_000 }).toBeTruthy()
+  await expect.poll(() => again.getByText('por enviar').count()).toBe(0)
+  expect(await again.getByText('No se ha podido').count()).toBe(0)
+  const stored = await (await again.request.get(`/files/Images/${set!.side}`)).body()
+  expect(stored.equals(large)).toBe(true)
+})
+
+test('photos that have not arrived are gone with their owner, who is told', async () => {
+  const { page } = await onLine('Mar', '/agregar-fotos')
+  const left = () => page.evaluate(() => new Promise((resolve) => {
+    const opening = indexedDB.open('korvana')
+    opening.addEventListener('success', () => {
+      const counting = opening.result.transaction('files').objectStore('files').count()
+      counting.addEventListener('success', () => resolve(counting.result))
+    })
+  }))
+  await page.route('**/files/uploads/*', () => {})
+  await choose(page, 'Front', photo)
+  await page.getByText('1 cambio por enviar').waitFor()
+  await page.goto('/opciones-cliente')
+  await page.getByText('1 cambio por enviar').waitFor()
+  expect(await left()).toBe(1)
+  await press(page, 'Cerrar sesión')
+  await press(page, 'Descartar')
+  await page.getByText('Las fotos que faltan por subir se perderán').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cerrar sesión' }).click()
+  await page.getByLabel('Contraseña', { exact: true }).waitFor()
+  await expect.poll(left).toBe(0)
+  expect(await page.getByText('por enviar').count()).toBe(0)
 })
 
 test('a message that is refused after its page has ended is in its field again', async () => {

@@ -77,3 +77,20 @@ test('an app that is opened anew after its page has ended goes on at the same se
   expect([top > 60, bottom < 800]).toEqual([true, true])
   expect(await reached.inputValue()).toBe('12')
 })
+
+test('a workout saved without a line is over for the client, and its photo follows at the next opening', async () => {
+  const { client, eventId, line, page } = await training('Sol')
+  await press(page, 'Terminar entrenamiento')
+  await page.getByLabel('Añadir foto').setInputFiles('server/demo/pictures/marta.jpg')
+  await line.cut()
+  await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
+  await page.waitForURL('**/dashboard-cliente', { timeout: 5000 })
+  await page.getByText('2 cambios por enviar').waitFor()
+  await end(page)
+
+  await line.mend()
+  await (await page.context().newPage()).goto('/dashboard-cliente')
+  await expect.poll(() => db.Images.find({ 'meta.clientId': client.id }), { timeout: 20_000 }).toHaveLength(1)
+  const [photo] = await db.Images.find({ 'meta.clientId': client.id })
+  expect(await db.calEvents.get(eventId)).toMatchObject({ completed: true, workout: { images: [photo!._id] } })
+})

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { expectPictures } from '@/both/namedFiles'
 import type { ImageMeta } from '@/collections/files'
-import { refused, testTeam } from '../team'
+import { longAgo, refused, testTeam } from '../team'
 
 /** Strangers' files are tried by the test of rights; here, what else decides whether a record may name a picture. */
 
@@ -14,6 +14,8 @@ await insert('exercises', { public: true, images: [ofCatalogue] })
 const foreign = await picture({ type: 'exercisePhoto', team: 'other' })
 const ofClient = { clientId: client.id }
 const bodyPhoto = await picture({ type: 'bodyPhoto', team: owner.id, professionalId: owner.id, ...ofClient })
+const announced = (clientId: string) =>
+  insert('uploads', { collection: 'Images', file: { meta: { type: 'bodyPhoto', clientId, createdAt: longAgo } } })
 const landingPhoto = ({ id }: { id: string }) => picture({ type: 'landingPhoto', team: owner.id, professionalId: id })
 
 type Case = [what: string, use: NonNullable<ImageMeta['type']>, id: string, known?: object]
@@ -24,6 +26,7 @@ it.each<Case>([
   ['what it named before', 'exercisePhoto', foreign, { kept: [foreign] }],
   ['a picture of an exercise that is gone', 'exercisePhoto', 'gone'],
   ['a photo of that client', 'bodyPhoto', bodyPhoto, ofClient],
+  ['a photo of that client that is on its way', 'bodyPhoto', await announced(client.id), ofClient],
   ['a photo of the caller', 'landingPhoto', await landingPhoto(owner)],
 ])('A record may name %s', (...given) => expect(name(...given)).resolves.toBeUndefined())
 
@@ -32,7 +35,8 @@ it.each<Case>([
   ['a body photo as the picture of an exercise', 'exercisePhoto', bodyPhoto],
   ['a body photo as a result', 'resultWorkoutPhoto', bodyPhoto, ofClient],
   ['a photo of another client', 'bodyPhoto', bodyPhoto, { clientId: 'other' }],
-  ['a photo that has not arrived', 'bodyPhoto', 'gone', ofClient],
+  ['a photo of another client that is on its way', 'bodyPhoto', await announced('other'), ofClient],
+  ['a photo that nobody has announced', 'bodyPhoto', 'gone', ofClient],
   ['a photo of a colleague', 'landingPhoto', await landingPhoto(collaborator)],
 ])('A record may not name %s', (...given) =>
   expect(name(...given)).rejects.toMatchObject(refused('No encontramos la imagen')))

@@ -220,6 +220,14 @@ it('lets nobody remove a file through the address of its upload', async () => {
   expect((await fetchFile('visitor', `Images/${id}`)).status).toBe(200)
 })
 
+it('gives no file the id of another, whatever the page wants', async () => {
+  const note = await sendVoiceNote()
+  await server.services.db.uploads.remove(note)
+  await expect(pages.stranger.connection.call('uploadImage', [told(png), { type: 'logo' }], note))
+    .rejects.toMatchObject({ reason: 'Este archivo ya se ha subido.' })
+  expect(Buffer.from(await (await fetchFile('client', `VoiceNotes/${note}`)).arrayBuffer()).equals(wav)).toBe(true)
+})
+
 it('goes on with an upload where the connection broke off', async () => {
   const bytes = Buffer.concat([png, Buffer.from(Array.from({ length: 3_000_000 }, (_, index) => index % 251))])
   const id = await uploadImage('owner', { type: 'logo' }, bytes)
@@ -354,7 +362,7 @@ it('takes one photo for an open invitation, and gives it to the trainer who join
   await expect(sendPhoto(png)).rejects.toMatchObject({ reason: 'Esta invitación ya no es válida.' })
 })
 
-it('removes after a day what was not finished or not taken up', async () => {
+it('removes after a day a photo that nobody took up, and after a month what was not finished', async () => {
   const { services } = server
   const guest = await services.db.guests.insert(invitation())
   const unclaimed = await pages.visitor.call('uploadGuestPhoto', told(png), guest._id)
@@ -365,7 +373,10 @@ it('removes after a day what was not finished or not taken up', async () => {
   const left = () => [unclaimed, unfinished, finished].map((id) => existsSync(join(services.files.directory, id)))
   await removeAbandoned(services)
   expect(left()).toEqual([true, true, true])
-  await removeAbandoned(services, Date.now() + 25 * 60 * 60_000)
+  const day = 25 * 60 * 60_000
+  await removeAbandoned(services, Date.now() + day)
+  expect(left()).toEqual([false, true, true])
+  await removeAbandoned(services, Date.now() + 30 * day)
   expect(left()).toEqual([false, false, true])
   expect(await services.db.Images.get(unclaimed)).toBeUndefined()
   expect((await fetchFile('visitor', `Images/${finished}`)).status).toBe(200)

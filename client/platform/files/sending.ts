@@ -1,0 +1,149 @@
+import type { DetailedError } from 'tus-js-client'
+import { watch } from 'vue'
+import { userId } from '../accounts/accounts'
+import { toast } from '../dialogs/toasts'
+import { takesTime } from '../line/calls'
+import { CallError } from '../line/connection'
+import { online } from '../line/online'
+import { isKeptCall } from '../line/outbox'
+import { currentLogin } from '../line/page'
+import { reasonOf } from '../reason'
+import { sender } from './fileKey'
+import { dropFile, forgetFiles, hidePicture, keepFile, takeUpFiles, waitingFiles } from './waiting'
+
+type OnProgress = (percent: number) => void
+
+const chunkSize = 1_000_000
+/** The waits before an upload that broke off goes on; they begin anew whenever something has arrived. */
+const retryDelays = [500, 1000, 2000, 5000, 10_000, 20_000, 30_000]
+
+class UploadRefused extends CallError {
+  constructor(reason: string, readonly status: number) {
+    super(reason)
+  }
+}
+
+/** Sends the bytes of an announced file, for as long as this page lives and is the same person's. */
+export async function sendBytes(id: string, file: File, onProgress?: OnProgress): Promise<void> {
+  const owner = currentLogin()?.accountId
+  do {
+    await until(() => online.value)
+    // Whoever is here now is told nothing of it.
+    if (currentLogin()?.accountId !== owner) return new Promise(() => {})
+  } while (!await sendRest(id, file, onProgress))
+}
+
+/**
+ * Goes on from the piece where the file broke off, and says whether all is there now. It ends with the line: a browser
+ * would wait for minutes on a dead one.
+ */
+async function sendRest(id: string, file: File, onProgress?: OnProgress): Promise<boolean> {
+  const { Upload } = await import('tus-js-client')
+  let stop = () => {}
+  try {
+    return await new Promise<boolean>((resolve, reject) => {
+      const upload = new Upload(file, {
+        uploadUrl: `/files/uploads/${id}`,
+        chunkSize,
+        retryDelays,
+        storeFingerprintForResuming: false,
+        onShouldRetry: (error) => !isRefusal(statusOf(error)),
+        onProgress: (sent, total) => onProgress?.(Math.round((100 * sent) / total)),
+        onSuccess: () => resolve(true),
+        onError: (error) => reject(new UploadRefused(reasonOf(answerTo(error)), statusOf(error))),
+      })
+      upload.start()
+      stop = watch(online, () => void upload.abort().then(() => resolve(false)))
+    })
+  } finally {
+    stop()
+  }
+}
+
+/** What a page knows of a new document before the server has answered. */
+export interface Announced {
+  id: string
+  answer: Promise<unknown>
+}
+
+/**
+ * Sends a photo that stays on the device until it is there, whatever happens to the page. Settles when it has arrived,
+ * or takes its time: a record may name it by then, and a refusal is told later.
+ */
+export async function sendKept(file: File, { id, answer }: Announced, onProgress?: OnProgress): Promise<void> {
+  const accountId = currentLogin()?.accountId ?? ''
+  const stored = keepFile(id, file, accountId)
+  const arrival = deliver(id, file, accountId, Promise.allSettled([answer, stored]).then(() => answer), onProgress)
+  if (!await stored || !await takesTime(arrival)) return arrival
+  waitingFiles.add(id)
+  arrival.catch(tellRefusal)
+}
+
+/** The page belongs to its account, and so do the photos that an earlier one has left behind. */
+watch(userId, async (accountId) => {
+  if (!accountId) return forgetFiles()
+  for (const [id, file] of await takeUpFiles(accountId)) {
+    await deliver(id, file, accountId, callEnded(id)).catch(tellRefusal)
+  }
+}, { immediate: true })
+
+async function deliver(
+  id: string, file: File, accountId: string, announced: Promise<unknown>, onProgress?: OnProgress,
+): Promise<void> {
+  try {
+    await announced
+    await sendAsOwner(id, file, accountId, onProgress)
+  } catch (error) {
+    hidePicture(id)
+    throw error
+  } finally {
+    dropFile(id)
+  }
+}
+
+/** Whatever is no refusal of the photo itself passes: a server in trouble, or another tab's key in the browser. */
+async function sendAsOwner(id: string, file: File, accountId: string, onProgress?: OnProgress): Promise<void> {
+  for (;;) {
+    await until(() => online.value && sender.value === accountId)
+    try {
+      if (await sendRest(id, file, onProgress)) return
+    } catch (error) {
+      if (error instanceof UploadRefused && isRefusal(error.status) && error.status !== 403) throw error
+      await pause(5000)
+    }
+  }
+}
+
+/** Until then the server does not know of the file. Another tab may be sending the call. */
+async function callEnded(id: string): Promise<void> {
+  while (await isKeptCall(id)) {
+    await pause(500)
+    await until(() => online.value)
+  }
+}
+
+const tellRefusal = (error: unknown) => toast(`No se ha podido subir una foto: ${reasonOf(error)}`, { kind: 'error' })
+
+const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
+
+const until = (condition: () => boolean) => new Promise<void>((resolve) => {
+  if (condition()) resolve()
+  else watch(condition, () => resolve(), { once: true })
+})
+
+/** What the server says when another tab sends the same file, or an earlier try has not ended yet. */
+const passing = [400, 409, 423]
+
+/** Whether trying again at once is of no use. */
+const isRefusal = (status: number) => status >= 400 && status < 500 && !passing.includes(status)
+
+const statusOf = (error: Error | DetailedError) =>
+  ('originalResponse' in error && error.originalResponse?.getStatus()) || 0
+
+function answerTo(error: Error | DetailedError): unknown {
+  try {
+    return 'originalResponse' in error && JSON.parse(error.originalResponse?.getBody() ?? '')
+  } catch {
+    return undefined
+  }
+}
