@@ -8,6 +8,7 @@ import { ask, sendLeftCalls } from '@/client/platform/line/calls'
 import { endLeftLogins } from '@/client/platform/line/leftLogins'
 import { online } from '@/client/platform/line/online'
 import { connection } from '@/client/platform/line/page'
+import { takeBodies } from '@/client/platform/line/provisional'
 import { mindMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
 import { router } from '@/imports/startup/client/router'
@@ -31,6 +32,7 @@ function goTo(data: unknown): void {
 }
 
 onLogin(() => addPlayerId(currentPlayerId))
+onLogin(() => void import('@/client/platform/line/bodies').then(({ bodies }) => takeBodies(bodies)).catch(console.warn))
 // While there is a line: a member's first question or refusal may come when there is none.
 onLogin(() => void loadAlerts().catch(console.warn))
 

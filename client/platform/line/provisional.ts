@@ -6,13 +6,15 @@ import type { Cache } from './cache'
 import { CallError, type Connection, type Login } from './connection'
 import type { KeptCall, Outbox } from './outbox'
 
-type AnyBody = (body: Body<Trainer | Trainee>, ...args: readonly unknown[]) => Promise<unknown>
+export type AnyBody = (body: Body<Trainer | Trainee>, ...args: readonly unknown[]) => Promise<unknown>
 
-/** The bodies that run on the server and at once on the page, by the name of their method. */
-const bodies = new Map(
-  Object.values(import.meta.glob<Record<string, AnyBody>>('/both/*/bodies.ts', { eager: true, import: 'bodies' }))
-    .flatMap((ofArea) => Object.entries(ofArea)),
-)
+let bodies: ReadonlyMap<string, AnyBody> = new Map()
+
+/** Visitors need none, so they come with a login (`bodies.ts`). Calls that were quicker show from now on. */
+export function takeBodies(found: typeof bodies): void {
+  bodies = found
+  void tryAgain()
+}
 
 interface Page {
   cache: Cache
