@@ -19,6 +19,9 @@ interface Look {
   lasting?: boolean
 }
 
+/** What browsers say of a line that is gone, for `expected`. */
+export const lineFaults = /ERR_|fetch|CLOSING or CLOSED/
+
 const demo = inject('address')
 /** Everybody's in the demonstration, whose people are in server/demo/people.ts. */
 export const password = inject('password')

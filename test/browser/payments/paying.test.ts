@@ -6,7 +6,7 @@ import { testCards, testStripe } from '../../server/payments/stripe'
 import { unique } from '../../server/support'
 import { answer, fillAccount } from '../clients/wizard'
 import { press } from '../gestures'
-import { browserTeam } from '../support'
+import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
 import { applyCode, payWith, typeCard } from './cardPage'
 
@@ -156,7 +156,7 @@ it('A client buys a product with a code, once his bank has his word', async () =
 
 it('Without a line the ways to and from a card page say so and stay open', async () => {
   const { owner } = await newShop()
-  const page = await open(await newClient('Ana', [], {}, owner), '/productos-cliente', { expected: /ERR_INTERNET/ })
+  const page = await open(await newClient('Ana', [], {}, owner), '/productos-cliente', { expected: lineFaults })
   const product = page.getByRole('link', { name: 'Lo quiero' })
   // The browser keeps the files of a page that it has shown once.
   await product.click()

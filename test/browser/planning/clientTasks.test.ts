@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
 import { memberPassword } from '../../server/support'
-import { browserTeam, signIn } from '../support'
+import { browserTeam, lineFaults, signIn } from '../support'
 
 const { db, owner, newClient, open } = await browserTeam()
 /** Still to come, should it strike midnight meanwhile. */
@@ -13,9 +13,7 @@ it('A client logs a cardio task, and finds his result there to correct', async (
     clientId: client.id, type: 'cardio', title: 'Correr', date: tomorrow.toISOString(), activity: 'Running',
     cardioText: '5 km',
   })
-  const page = await open(client, '/dashboard-cliente', {
-    expected: /ERR_INTERNET_DISCONNECTED|ERR_FAILED|CLOSING or CLOSED/,
-  })
+  const page = await open(client, '/dashboard-cliente', { expected: lineFaults })
   let isHeard = true
   await page.routeWebSocket('**/socket', (line) => {
     const server = line.connectToServer()

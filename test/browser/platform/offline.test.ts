@@ -6,7 +6,7 @@ import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
 import { crash } from '../gestures'
-import { browserTeam, openAs, openPage, signIn } from '../support'
+import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
 
@@ -22,7 +22,7 @@ async function training(name: string) {
   await client.call('addMessage', '¿Qué toca hoy?', owner.id)
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
-  const page = await openAs(client, { address, path: '/dashboard-cliente', expected: /ERR_|Failed to fetch|CLOS/ })
+  const page = await openAs(client, { address, path: '/dashboard-cliente', expected: lineFaults })
   await page.getByText('Sentadilla').waitFor()
   await page.goto('/chat')
   await row(page).click()
@@ -143,7 +143,7 @@ test('a client\'s app opens without a line after her first visit, and with what 
 
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
-  const first = await openPage({ address, path: '/login-clientes', expected: /ERR_|Failed to fetch|CLOS/ })
+  const first = await openPage({ address, path: '/login-clientes', expected: lineFaults })
   await signIn(first, client.email, memberPassword)
   const isKept = (path: string) =>
     first.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), path)

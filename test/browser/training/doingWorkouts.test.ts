@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { midnight } from '@/server/demo/days'
 import { block, rest, simple, superset } from '@/server/demo/training/items'
-import { browserTeam } from '../support'
+import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const { db, owner, newClient, insert, open } = await browserTeam()
@@ -76,7 +76,7 @@ test('letters twice as large leave room to type a set, and push nothing out of t
 test('no set is lost to a reload, to a line cut while training, or to one cut during the save', async () => {
   const client = await newClient('Ana')
   const [eventId, laterId] = [await plan(client.id, 0, 'Pierna'), await plan(client.id, 7, 'Torso')]
-  const page = await open(client, '/', { expected: /ERR_INTERNET_DISCONNECTED|CLOSING or CLOSED/ })
+  const page = await open(client, '/', { expected: lineFaults })
   const line = await lineOf(page)
 
   await press(page, 'Pierna')

@@ -4,7 +4,7 @@ import type { WorkoutItem } from '@/collections/workouts'
 import { midnight } from '@/server/demo/days'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
-import { browserTeam, openAs } from '../support'
+import { browserTeam, lineFaults, openAs } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
 
@@ -26,7 +26,7 @@ async function training(name: string) {
   })
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
-  const page = await openAs(client, { address, path: '/dashboard-cliente', expected: /ERR_|Failed to fetch|CLOS/ })
+  const page = await openAs(client, { address, path: '/dashboard-cliente', expected: lineFaults })
   await press(page, 'Pierna')
   await press(page, 'Entrenar ya')
   await page.getByText('Insertar pesos').first().click()

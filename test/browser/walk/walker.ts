@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { App } from 'vue'
-import { joiner } from '@/both/pieces'
+import { unpacker } from '@/client/platform/line/unpacker'
 import { demoLogin, openPage } from '../support'
 
 declare global {
@@ -67,12 +67,13 @@ function followQuestions(page: Page): Map<unknown, string> {
       if (kind === 'open' || kind === 'call') open.set(id, name)
       if (kind === 'close') open.delete(id)
     })
-    const whole = joiner()
-    socket.on('framereceived', ({ payload }) => {
-      for (const [kind, id] of JSON.parse(whole(String(payload)) ?? '[]') as Message[]) {
+    const receive = unpacker((message) => {
+      for (const [kind, id] of JSON.parse(message) as Message[]) {
         if (['ready', 'answer', 'refused'].includes(kind)) open.delete(id)
       }
     })
+    socket.on('framereceived', ({ payload }) =>
+      receive(typeof payload === 'string' ? payload : new Uint8Array(payload).buffer))
   })
   page.on('request', (request) => {
     const isCode = ['script', 'stylesheet', 'font'].includes(request.resourceType())
