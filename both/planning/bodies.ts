@@ -1,4 +1,5 @@
-import type { ResultCardio, ResultGeneral } from '@/collections/calEvents'
+import type { FreeActivityEvent, ResultCardio, ResultGeneral } from '@/collections/calEvents'
+import { now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 import type { Body } from '../body'
 import type { Trainee } from '../caller'
@@ -6,6 +7,13 @@ import { logWorkout } from './results'
 
 /** Only for the page: what a result changes in the client's own agenda. The server's methods check and do more. */
 export const bodies = {
+  /** A trainer's tasks show once they are stored: most are of many days. */
+  async addEventToClient({ db, caller, newId }: Body<Trainee>, given: FreeActivityEvent): Promise<void> {
+    if (given.type !== 'registerActivity') return
+    const common = { removed: false, createdAt: now(), professionalId: caller.teamId }
+    await db.calEvents.insert({ ...given, ...common, _id: newId(), text: '', completed: true })
+  },
+
   async setWorkoutResults(
     { db }: Body<Trainee>, eventId: string, items: WorkoutItem[], general: ResultGeneral, photos: string[],
   ): Promise<void> {

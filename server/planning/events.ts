@@ -42,7 +42,7 @@ export const eventMethods = {
         const { timeHour, timeMinute, timeSecond, distance, calories } = given.payload
         expectFigures([timeHour, timeMinute, timeSecond], distance, calories)
         const activity = { ...given, ...common, professionalId: caller.teamId, text: '', completed: true } as const
-        const event = await db.calEvents.insert(activity)
+        const event = await db.calEvents.insert({ ...activity, _id: context.newId() })
         await insertRecentTask(context, await changeClient(context, given.clientId, markActive), event)
         return event._id
       }

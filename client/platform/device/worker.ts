@@ -9,8 +9,9 @@ async function tell(message: 'keep' | { pictures: string[] }): Promise<void> {
   // The browser itself looks for a newer worker; without a line, asking for one is told as a fault.
   if (!workers || !online.value) return
   // The one that `ready` names may have ended with an earlier login of this page.
-  const { installing, active } = await workers.getRegistration() ?? await workers.register('/worker.js')
-  const worker = installing ?? active
+  const { installing, waiting, active } = await workers.getRegistration() ?? await workers.register('/worker.js')
+  // A new one is between the two for a moment.
+  const worker = installing ?? waiting ?? active
   worker?.postMessage(message)
 }
 

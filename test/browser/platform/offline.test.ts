@@ -214,6 +214,12 @@ test('nothing of a client stays on the device after her, and nothing of a traine
   expect(await page.evaluate(() => !!navigator.serviceWorker.controller)).toBe(false)
 })
 
+/** Of each version that the device has, or is fetching, whether it is whole. */
+const wholeVersions = (page: Page) => page.evaluate(async () => {
+  const names = (await caches.keys()).filter((each) => each.startsWith('version'))
+  return Promise.all(names.map(async (name) => !!await (await caches.open(name)).match('/dashboard-cliente')))
+})
+
 /** Makes the device's version an older one, which was last the newest so many days ago. */
 const makeOlder = (page: Page, days: number) => page.evaluate(async (since) => {
   const name = (await caches.keys()).findLast((each) => each.startsWith('version'))!
@@ -239,7 +245,7 @@ test('an update is there at the next opening, at once after a week, and when nob
   await line.mend()
   expect(await openAgain(), 'after a week').toBe(false)
 
-  await expect.poll(async () => (await cachesOf(page)).length).toBeGreaterThan(2)
+  await expect.poll(() => wholeVersions(page)).toEqual([true, true])
   await makeOlder(page, 1)
   expect(await openAgain(), 'a day later').toBe(true)
   await page.evaluate(() => {

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startLine } from '../../line'
@@ -12,7 +13,7 @@ const { server, db, owner, newClient } = await browserTeam()
 async function onLine(name: string, path: string) {
   const client = await newClient(name, [owner])
   const line = await startLine(Number(new URL(server.address).port))
-  const expected = /ERR_|Failed to fetch|CLOS|demasiado largo/
+  const expected = /ERR_|fetch|CLOS|demasiado largo/
   const page = await openAs(client, { address: `http://localhost:${line.port}`, path, expected })
   return { client, line, page }
 }
@@ -26,14 +27,16 @@ async function reopen(page: Page, path: string): Promise<Page> {
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s holds nobody up', async (how) => {
-  const { client, line, page } = await onLine(`Ana ${how}`, '/registrar-actividad-fisica')
+  const { client, line, page } = await onLine(`Ana ${how}`, '/dashboard-cliente')
+  await page.getByLabel('Registrar actividad física').click()
   await page.getByLabel('Título').fill('Pádel')
-  await page.getByLabel('Fecha').fill('2026-01-10')
+  await page.getByLabel('Fecha').fill(dayjs().add(1, 'day').format('YYYY-MM-DD'))
   await line[how]()
   await press(page, 'Guardar')
   await page.getByText('está a salvo en este dispositivo').waitFor({ timeout: 4000 })
   expect(await page.getByText('con éxito').count()).toBe(0)
   await page.waitForURL('**/dashboard-cliente')
+  await page.getByRole('button', { name: 'Pádel' }).waitFor()
   await page.getByText('1 cambio por enviar').waitFor()
   expect(await page.evaluate(() => document.body.inert)).toBe(false)
   await crash(page)
