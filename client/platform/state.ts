@@ -22,15 +22,6 @@ export function declareState<Keys extends Record<string, Key<unknown>>>(keys: Ke
     if (key?.isPersistent) store(name, key.belongsTo, text)
   }
 
-  /** What another tab of the page has written. */
-  function follow({ key: entry, newValue }: StorageEvent): void {
-    const name = entry?.startsWith(valuePrefix) ? entry.slice(valuePrefix.length) : ''
-    if (!keyOf(keys, name)?.isInAllTabs) return
-    if (newValue === null) values.delete(name)
-    else values.set(name, JSON.parse(newValue))
-  }
-  if (Object.values(keys).some(({ isInAllTabs }) => isInAllTabs)) addEventListener('storage', follow)
-
   forgetters.push(() => {
     for (const name of [...values.keys()]) if (keyOf(keys, name)?.belongsTo === 'account') write(name, undefined)
   })
@@ -51,7 +42,6 @@ type Owner = 'account' | 'device'
 interface Key<Value> {
   isPersistent: boolean
   belongsTo: Owner
-  isInAllTabs?: boolean
   /** Never set: carries the type of the value. */
   holds?: Value
 }
@@ -60,9 +50,6 @@ export const temporary = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({
 
 /** Survives a reload. */
 export const persistent = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({ isPersistent: true, belongsTo })
-
-/** Persistent, and at any moment the same in all tabs of the page: none undoes what another has written. */
-export const inAllTabs = <Value>(belongsTo: Owner): Key<Value> => ({ isPersistent: true, belongsTo, isInAllTabs: true })
 
 type Names<Declared> = Declared extends `${infer Start}*` ? `${Start}${string}` : Declared
 type State<Keys extends Record<string, Key<unknown>>> = { [K in keyof Keys as Names<K>]?: Keys[K]['holds'] }

@@ -1,7 +1,3 @@
-import { midnight } from '@/server/demo/days'
-import { loggedWorkout } from '@/server/demo/planning/results'
-import { simple } from '@/server/demo/training/items'
-import { catalogue } from '@/server/training/catalogue'
 import { startLine } from '../line'
 import { startBrowser, timeToShow } from './browser'
 import { median, tell } from './figures'
@@ -9,20 +5,9 @@ import { startStudio } from './studio'
 
 /** From a further opening to today's workout, of a client with two years behind her: on a good line and on bad ones. */
 
-const { server, db, authored, newClient, close } = await startStudio({ idle: false })
+const { server, newClient, addTwoYears, close } = await startStudio({ idle: false })
 const client = await newClient()
-const workouts = await Promise.all([0, 1, 2, 3].map((index) =>
-  db.workouts.insert({
-    ...authored, name: `Día ${index + 1}`, description: '',
-    exercises: catalogue.slice(8 * index, 8 * index + 8).map(({ name }) => simple(name, 4, '10 reps', 60, 'Despacio.')),
-  })))
-for (let day = -750; day < 84; day++) {
-  const workout = workouts[Math.abs(day) % 4]!
-  await db.calEvents.insert({
-    clientId: client.id, type: 'workout', title: workout.name, date: midnight(day), completed: day < 0, removed: false,
-    workout: day < 0 ? loggedWorkout(workout, -day % 100) : workout, createdAt: midnight(day),
-  })
-}
+await addTwoYears(client.id)
 
 const line = await startLine(Number(new URL(server.address).port))
 const browser = await startBrowser({ address: `http://localhost:${line.port}` })

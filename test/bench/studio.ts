@@ -1,4 +1,4 @@
-import { daysFromNow } from '@/server/demo/days'
+import { daysFromNow, midnight } from '@/server/demo/days'
 import { loggedWorkout } from '@/server/demo/planning/results'
 import { simple } from '@/server/demo/training/items'
 import { catalogue } from '@/server/training/catalogue'
@@ -44,10 +44,27 @@ export async function startStudio({ idle = true } = {}) {
     return workout
   }
 
+  /** The client has trained every day for two years, in a cycle of four workouts of eight exercises, and goes on. */
+  async function addTwoYears(clientId: string): Promise<void> {
+    const workouts = await Promise.all([0, 1, 2, 3].map((index) =>
+      db.workouts.insert({
+        ...authored, name: `Día ${index + 1}`, description: '',
+        exercises: catalogue.slice(8 * index, 8 * index + 8)
+          .map(({ name }) => simple(name, 4, '10 reps', 60, 'Despacio.')),
+      })))
+    for (let day = -750; day < 84; day++) {
+      const workout = workouts[Math.abs(day) % 4]!
+      await db.calEvents.insert({
+        clientId, type: 'workout', title: workout.name, date: midnight(day), completed: day < 0, removed: false,
+        workout: day < 0 ? loggedWorkout(workout, -day % 100) : workout, createdAt: midnight(day),
+      })
+    }
+  }
+
   async function close(): Promise<void> {
     for (const member of members) member.close()
     await server.close()
   }
 
-  return { server, db, trainer, authored, newClient, addExercises, addHistory, close }
+  return { server, db, trainer, authored, newClient, addExercises, addHistory, addTwoYears, close }
 }

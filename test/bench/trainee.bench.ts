@@ -1,6 +1,3 @@
-import { midnight } from '@/server/demo/days'
-import { loggedWorkout } from '@/server/demo/planning/results'
-import { simple } from '@/server/demo/training/items'
 import { catalogue } from '@/server/training/catalogue'
 import { scriptAndStyle, startBrowser, timeToShow } from './browser'
 import { median, tell } from './figures'
@@ -8,22 +5,9 @@ import { startStudio } from './studio'
 
 /** What a client waits for who has trained every day for two years, in a cycle of four workouts of eight exercises. */
 
-const { server, db, authored, newClient, close } = await startStudio({ idle: false })
+const { server, newClient, addTwoYears, close } = await startStudio({ idle: false })
 const client = await newClient()
-
-const workouts = await Promise.all([0, 1, 2, 3].map((index) =>
-  db.workouts.insert({
-    ...authored, name: `Día ${index + 1}`, description: '',
-    exercises: catalogue.slice(8 * index, 8 * index + 8).map(({ name }) => simple(name, 4, '10 reps', 60, 'Despacio.')),
-  })))
-
-for (let day = -750; day < 84; day++) {
-  const workout = workouts[Math.abs(day) % 4]!
-  await db.calEvents.insert({
-    clientId: client.id, type: 'workout', title: workout.name, date: midnight(day), completed: day < 0, removed: false,
-    workout: day < 0 ? loggedWorkout(workout, -day % 100) : workout, createdAt: midnight(day),
-  })
-}
+await addTwoYears(client.id)
 
 await agenda()
 await history()
