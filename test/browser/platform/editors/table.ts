@@ -1,16 +1,14 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
 import { now } from '@/collections/types'
-import { testStripe } from '../../server/payments/stripe'
-import { button, crash, follow, press } from '../gestures'
-import { browserTeam } from '../support'
+import { testStripe } from '../../../server/payments/stripe'
+import { button, follow, press } from '../../gestures'
+import { browserTeam } from '../../support'
 
-/** Whatever somebody enters, and whichever way he is kept from saving it, he finds it again or has been asked. */
+/** Wherever somebody enters something, and the way there: each fate that can befall it takes them all. */
 
 const stripe = await testStripe()
-const { db, owner, client, insert, open } = await browserTeam({}, stripe.environment)
+export const team = await browserTeam({}, stripe.environment)
+const { db, owner, client, insert } = team
 
 interface Editor {
   /** That of the `useDraft`. */
@@ -35,7 +33,7 @@ const by = (...names: (string | RegExp)[]) => async (page: Page) => {
 }
 
 /** A link of the screen's menus, whether they are open or not. */
-const to = (place: string) => (page: Page) => page.locator(`a[href="${place}"]`).first().dispatchEvent('click')
+export const to = (place: string) => (page: Page) => page.locator(`a[href="${place}"]`).first().dispatchEvent('click')
 
 async function unfold(page: Page, section: string): Promise<void> {
   const head = button(page, section)
@@ -61,7 +59,7 @@ await owner.call('sendInitialForm', client.id, { name: 'Salud', questions: [{ qu
 const waiting = { completed: false, removed: false }
 await insert('calEvents', { clientId: client.id, date, type: 'cardio', title: 'Correr', ...waiting })
 
-const editors: Editor[] = [
+export const editors: Editor[] = [
   {
     file: 'ExerciseForm.vue', path: '/libreria/ejercicios', open: by('Añadir ejercicio'),
     field: '#viewExerciseModal #name',
@@ -217,66 +215,3 @@ const editors: Editor[] = [
   { file: 'NewColumn.vue', path: '/landing-personalizacion', field: '#planName', isPart: true, open: editPage },
   { file: 'completeProfileProfessionals.vue', path: '/completar-perfil-profesional', field: '#name', leave: false },
 ]
-
-test.each(editors)('$file', async (editor) => {
-  const { by = owner, path, open: begin = async () => {}, field, text = 'A medias' } = editor
-  const { leave, keeps, isPart } = editor
-  const lost = await open(by, path, { width: 1280 })
-  await begin(lost)
-  const before = await lost.locator(field).inputValue()
-  await lost.locator(field).fill(text)
-  // The rhythm of writing to the device.
-  await lost.waitForTimeout(400)
-  await crash(lost)
-
-  const page = await lost.context().newPage()
-  const typed = page.locator(field)
-  await page.goto(path)
-  await begin(page)
-  await page.getByText('Aquí tienes lo que dejaste sin guardar.').waitFor()
-  expect(await typed.inputValue()).toBe(text)
-  if (leave === false) {
-    await press(page, 'Empezar de nuevo')
-    return expect(await typed.inputValue()).toBe(before)
-  }
-
-  const goBack = () => page.evaluate(() => history.back())
-  const leaveScreen = () => to(path === '/chat' ? '/clientes' : '/chat')(page)
-  await (isPart ? leaveScreen() : goBack())
-  await (keeps ? begin(page) : press(page, 'Seguir editando'))
-  expect(await typed.inputValue()).toBe(text)
-
-  const dialog = page.locator('.modal.show').last()
-  if (!isPart) await (leave ? button(page, leave) : button(dialog, 'Cerrar')).click()
-  if (isPart || keeps) await leaveScreen()
-  await press(page, 'Descartar')
-  await typed.waitFor({ state: 'hidden' })
-  if (isPart || keeps) await goBack()
-  await begin(page)
-  expect(await typed.inputValue()).toBe(before)
-})
-
-// Nothing is typed into this one.
-test('PicturesForm.vue', async () => {
-  const path = '/editar-perfil-profesional'
-  const lost = await open(owner, path, { width: 1280 })
-  await lost.setInputFiles('#fileInputPhoto', 'public/img/tansformation5_2.jpg')
-  await lost.getByRole('progressbar', { name: 'Subiendo' }).waitFor({ state: 'detached' })
-  await lost.waitForTimeout(400)
-  await crash(lost)
-
-  const page = await lost.context().newPage()
-  await page.goto(path)
-  await page.getByText('Aquí tienes lo que dejaste sin guardar.').waitFor()
-  await to('/chat')(page)
-  await press(page, 'Descartar')
-  await page.waitForURL('**/chat')
-})
-
-test('every editor is in the table', () => {
-  const files = readdirSync('client', { recursive: true, encoding: 'utf8' }).filter((file) => /\.(ts|vue)$/.test(file))
-  const users = files.filter((file) =>
-    /import \{[^}]*\buseDraft\b[^}]*\} from '[^']*drafts\/useDraft'/.test(readFileSync(join('client', file), 'utf8')))
-  const tried = [...editors.map(({ file }) => file), 'PicturesForm.vue']
-  expect(tried.sort()).toEqual(users.map((file) => basename(file)).sort())
-})
