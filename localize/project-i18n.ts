@@ -1,3 +1,5 @@
+/** Only the layout in `imports/templates/classic/` uses this, and it is not built: screens hold their own texts. */
+
 import en from './i18n/en.json'
 import es from './i18n/es.json'
 

@@ -1,4 +1,5 @@
 import { inEuros } from '@/both/numbers'
+import { periodText } from '@/both/payments/periods'
 import type { Order } from '@/collections/orders'
 import type { SubscriptionPlan } from '@/collections/payments'
 import type { Brand } from '@/server/platform/mail/brand'
@@ -10,8 +11,7 @@ export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, 
     subject: `${brand.name} te propone un plan`,
     greeting: `¡Hola, ${proper(name)}!`,
     paragraphs: [
-      `Te proponemos el plan «${plan.name}», por ${inEuros(plan.price)} ${
-        plan.frecuency === '1' ? 'al mes' : `cada ${plan.frecuency} meses`}.`,
+      `Te proponemos el plan «${plan.name}», por ${inEuros(plan.price)} ${periodText(plan.frecuency)}.`,
       plan.description,
     ],
     button: { label: 'Ver el plan', link },

@@ -1,3 +1,5 @@
+/** Only the layout in `imports/templates/classic/` uses this, and it is not built: screens hold their own texts. */
+
 import { shallowReactive, watch } from 'vue'
 import { catalogues, fallbackLanguage, filesRoute, type Texts } from '@/localize/project-i18n'
 import { language } from './localize'

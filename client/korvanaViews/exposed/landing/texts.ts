@@ -1,9 +1,10 @@
 import { isProduct } from '@/both/landing/record'
+import { periodText } from '@/both/payments/periods'
 import type { PricingColumn } from '@/collections/landing'
 
 type Sold = Pick<PricingColumn['plan'], 'frecuency'>
 
-const months = ({ frecuency }: Sold) => `${frecuency} ${Number(frecuency) === 1 ? 'mes' : 'meses'}`
+const months = ({ frecuency }: Sold) => periodText(frecuency, '1 mes')
 
 /** What the price of a column pays for. */
 export const monthsText = (plan: Sold): string => (isProduct(plan) ? 'PAGO ÚNICO' : `POR ${months(plan).toUpperCase()}`)

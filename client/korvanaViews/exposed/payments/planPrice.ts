@@ -1,5 +1,5 @@
+import { discountedCharges, periodText } from '@/both/payments/periods'
 import { planCents } from '@/both/payments/prices'
-import { discountedCharges, periodText } from '@/client/korvanaViews/exposed/clients/shared/plans'
 import type { Coupon, SubscriptionPlan } from '@/collections/payments'
 
 /** A price with a coupon: the amount, what stands beside it, and what is charged once the coupon is spent. */
@@ -10,7 +10,7 @@ export interface CouponPrice {
 }
 
 export function planCouponPrice(plan: Pick<SubscriptionPlan, 'price' | 'frecuency'>, coupon: Coupon): CouponPrice {
-  const period = periodText(plan)
+  const period = periodText(plan.frecuency)
   const lasting = {
     once: ' la primera cuota',
     repeating: ` durante ${discountedCharges(coupon, plan.frecuency)}`,

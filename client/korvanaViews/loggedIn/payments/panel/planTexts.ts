@@ -1,5 +1,5 @@
+import { periodText, planLabel } from '@/both/payments/periods'
 import type { StatusLine } from '@/client/korvanaViews/common/people/clientStatus'
-import { periodText } from '@/client/korvanaViews/exposed/clients/shared/plans'
 import type { ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { formatShortMonth } from '@/imports/startup/client/helpers/template/date-time'
@@ -23,14 +23,13 @@ export function statusHelper({ status, cancel_at_period_end, current_period_end 
   return trouble ? { text: trouble, style: 'subscriptionStatus2' } : { text: status ?? '' }
 }
 
-export const priceText = ({ plan_price, plan_frecuency }: Held): string =>
-  `${plan_price} € ${Number(plan_frecuency) === 1 ? '/ mes' : `cada ${plan_frecuency} meses`}`
+export const priceText = ({ plan_price, plan_frecuency = '1' }: Held): string =>
+  `${plan_price} € ${periodText(plan_frecuency, '/ mes')}`
 
 /** A plan that was offered, also if it is no longer sold. */
 export function offerText(plans: readonly SubscriptionPlan[], planId: string): string {
   const plan = plans.findLast(({ id }) => id === planId)
-  if (!plan) return ''
-  return `${plan.name} -- ${plan.price}€ cada ${Number(plan.frecuency) === 1 ? 'mes' : `${plan.frecuency} meses`}`
+  return plan ? planLabel(plan, 'cada mes') : ''
 }
 
 /** The plans on sale but his own, as the options of a list. His record names his plan only by name and price. */
@@ -41,5 +40,5 @@ export function planOfferChange(plans: readonly SubscriptionPlan[], { plan_name,
     : onSale.findLast(({ name, price }) => name === plan_name && Number(price) === Number(plan_price))
   return onSale
     .filter((plan) => plan !== own)
-    .map((plan) => ({ value: plan.id, label: `${plan.name} -- ${plan.price}€ ${periodText(plan)}` }))
+    .map((plan) => ({ value: plan.id, label: planLabel(plan) }))
 }

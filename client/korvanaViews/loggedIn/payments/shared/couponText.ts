@@ -1,4 +1,4 @@
-import { discountedCharges } from '@/client/korvanaViews/exposed/clients/shared/plans'
+import { discountedCharges } from '@/both/payments/periods'
 import type { Coupon } from '@/collections/payments'
 
 /** What a coupon takes off, and for how long: "10% durante 3 cuotas". Without a plan's period these are monthly. */

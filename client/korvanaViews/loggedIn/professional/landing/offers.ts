@@ -1,4 +1,5 @@
 import { isProduct } from '@/both/landing/record'
+import { periodText } from '@/both/payments/periods'
 import type { Option } from '@/client/korvanaViews/common/fields/form'
 import type { PricingColumn, ProductAddon } from '@/collections/landing'
 import type { Addon } from '@/collections/payments'
@@ -8,10 +9,7 @@ export type Offer = PricingColumn['plan']
 export const productAddon = ({ _id, name, description, price }: Addon): ProductAddon =>
   ({ id: _id, name, description, price, frecuency: '-1', stripePlan: '', stripeProduct: '' })
 
-function rhythmOf(offer: Offer): string {
-  if (isProduct(offer)) return 'puntual'
-  return Number(offer.frecuency) === 1 ? 'cada mes' : `cada ${offer.frecuency} meses`
-}
+const rhythmOf = (offer: Offer): string => (isProduct(offer) ? 'puntual' : periodText(offer.frecuency, 'cada mes'))
 
 /** The plans and then the products, each under their heading. */
 export function optionsOf(offers: readonly Offer[]): Option[] {
