@@ -1,4 +1,4 @@
-import { effectScope, watch } from 'vue'
+import { effectScope } from 'vue'
 import { areCurrent, keepUpcoming } from '@/client/korvanaViews/loggedIn/client/planning/upcoming'
 import { Images } from '@/client/modules/Images'
 import { userId } from '@/client/platform/accounts/accounts'
@@ -7,6 +7,7 @@ import { Conversations, Exercises, Professionals, Recipes } from '@/client/platf
 import { keepPictures } from '@/client/platform/device/worker'
 import { tidyFeeds } from '@/client/platform/line/feeds'
 import { subscribe } from '@/client/platform/line/subscriptions'
+import { until } from '@/client/platform/until'
 
 /**
  * What a client may want to read without a line is fetched while there is one, also if she has only signed in: her
@@ -57,11 +58,3 @@ function pictures(): string[] {
   const ids = new Set([ownClient.value?.imgId, ...people, ...ofExercises, ...ofRecipes])
   return [...ids].flatMap((id) => Images.link(id) ?? []).slice(0, most.pictures)
 }
-
-const until = (holds: () => boolean) => new Promise<void>((resolve) => {
-  const stop = watch(holds, (now) => {
-    if (!now) return
-    resolve()
-    queueMicrotask(() => stop())
-  }, { immediate: true })
-})

@@ -43,8 +43,8 @@ let deviceKeptAt = 0
 function keepOnDevice(): void {
   if (!hasRole('client') || !online.value || document.hidden || Date.now() < deviceKeptAt + hour) return
   deviceKeptAt = Date.now()
-  void keepPage()
-  import('./ahead').then(({ fetchAhead }) => fetchAhead()).catch(console.warn)
+  // The worker keeps pictures only beside a page.
+  keepPage().then(() => import('./ahead')).then(({ fetchAhead }) => fetchAhead()).catch(console.warn)
 }
 // After the first screen, which needs the line more.
 const keepSoon = () => void setTimeout(keepOnDevice, 3000)

@@ -1,13 +1,18 @@
+import { hasRole } from '../accounts/accounts'
 import { isBusy } from '../dialogs/busy'
 import { online } from '../line/online'
+import { until } from '../until'
 
 /** The service worker that opens a client's app without a line (`public/worker.js`). */
 
 const workers = import.meta.env.PROD ? navigator.serviceWorker : undefined
 
 async function tell(message: 'keep' | { pictures: string[] }): Promise<void> {
-  // The browser itself looks for a newer worker; without a line, asking for one is told as a fault.
-  if (!workers || !online.value) return
+  if (!workers) return
+  // Without a line, asking for a worker is told as a fault.
+  await until(() => online.value)
+  // She may have signed out meanwhile.
+  if (!hasRole('client')) return
   // The one that `ready` names may have ended with an earlier login of this page.
   const { installing, waiting, active } = await workers.getRegistration() ?? await workers.register('/worker.js')
   // A new one is between the two for a moment.

@@ -8,6 +8,7 @@ import { online } from '../line/online'
 import { isKeptCall } from '../line/outbox'
 import { currentLogin } from '../line/page'
 import { reasonOf } from '../reason'
+import { until } from '../until'
 import { sender } from './fileKey'
 import { dropFile, forgetFiles, hidePicture, keepFile, takeUpFiles, waitingFiles } from './waiting'
 
@@ -125,11 +126,6 @@ async function callEnded(id: string): Promise<void> {
 const tellRefusal = (error: unknown) => toast(`No se ha podido subir una foto: ${reasonOf(error)}`, { kind: 'error' })
 
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
-
-const until = (condition: () => boolean) => new Promise<void>((resolve) => {
-  if (condition()) resolve()
-  else watch(condition, () => resolve(), { once: true })
-})
 
 /** What the server says when another tab sends the same file, or an earlier try has not ended yet. */
 const passing = [400, 409, 423]
