@@ -42,6 +42,11 @@ function note(key: string, draft?: KeptDraft): void {
   else drafts.delete(key)
 }
 
+/** Those that the device has refused, as a full one does: they go with their page. */
+const unkept = shallowReactive(new Set<string>())
+
+export const isOnDevice = (key: string): boolean => drafts.has(key) && !unkept.has(key)
+
 export const draftKey = (accountId: string | undefined, purpose: string): string => `${accountId} ${purpose}`
 
 export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
@@ -54,7 +59,7 @@ export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>, isEnding = 
   const dated = plain({ ...draft, at: Date.now() })
   note(key, dated)
   if (isEnding) keepAtOnce('drafts', key, dated)
-  void keep('drafts', key, dated)
+  void keep('drafts', key, dated).then((isTaken) => (isTaken ? unkept.delete(key) : unkept.add(key)))
   otherTabs.postMessage([key, dated])
 }
 

@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { now } from '@/collections/types'
 import { crash } from '../gestures'
 import { browserTeam } from '../support'
 
-const { db, owner, newClient, open } = await browserTeam()
+const { db, owner, newClient, insert, open } = await browserTeam()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 
@@ -30,6 +31,30 @@ test('a recipe that is being written outlasts its page, and no way out loses it 
   expect(await name(again).inputValue()).toBe('')
   await again.locator('#viewRecipeModal').getByLabel('Cerrar').click()
   await name(again).waitFor({ state: 'detached' })
+})
+
+test('a workout that was to go into the library too still is after its page has ended', async () => {
+  const client = await newClient('Eva')
+  const workout = { name: 'Pierna', description: '', exercises: [] }
+  const waiting = { completed: false, removed: false }
+  await insert('calEvents', { clientId: client.id, type: 'workout', title: 'Pierna', date: now(), workout, ...waiting })
+  const path = `/clientes/${client.id}/planificacion`
+  const edit = async (page: Page) => {
+    await page.locator('.calendar-entry', { hasText: 'Pierna' }).click()
+    await page.locator('#editWorkoutCalEvent').click()
+  }
+  const page = await open(owner, path, { width: 1280 })
+  await edit(page)
+  await page.locator('#nameWorkout').fill('Pierna dura')
+  await page.locator('#saveWorkoutWithVariations').check()
+  await page.waitForTimeout(500)
+  await crash(page)
+
+  const again = await page.context().newPage()
+  await again.goto(path)
+  await edit(again)
+  await again.locator('#editBtn').click()
+  await expect.poll(() => db.workouts.count({ name: 'Pierna dura' })).toBe(1)
 })
 
 test('a trainer\'s device keeps nothing of his clients', async () => {

@@ -2,12 +2,14 @@ import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { now } from '@/collections/types'
+import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
 import { crash } from '../gestures'
 import { browserTeam, openAs, openPage, signIn } from '../support'
 
-const { server, db, owner, newClient } = await browserTeam()
+const { server, db, owner, newClient, insert } = await browserTeam()
 
 /** A client's page on a line of its own. */
 async function onLine(name: string, path: string) {
@@ -74,6 +76,14 @@ test('on a device that can keep nothing the app works, and does not call safe wh
   await line.mend()
   await page.getByText('con éxito').waitFor()
   expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
+
+  const workout = { name: 'Pierna', description: '', exercises: [simple('Sentadilla', 2, '8', 60)] }
+  await insert('calEvents', { clientId: client.id, type: 'workout', title: 'Pierna', date: now(), workout })
+  await press(page, 'Pierna')
+  await press(page, 'Entrenar ya')
+  await press(page, 'Terminar entrenamiento')
+  await line.cut()
+  await page.getByText('este dispositivo no puede guardar tus series').waitFor()
 })
 
 const photo = readFileSync('server/demo/pictures/marta.jpg')

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { button, crash, press } from '../../gestures'
 import { editors, team, to } from './table'
@@ -63,10 +64,33 @@ test('PicturesForm.vue', async () => {
   await page.waitForURL('**/chat')
 })
 
+// Nor does a field hold what was typed into this one.
+test('addTagsMultiModal.vue', async () => {
+  const begin = async (page: Page) => {
+    await press(page, 'Etiquetar clientes')
+    await page.locator('#grid-basic tbody input').first().check()
+    await press(page, 'Añadir etiquetas 1')
+  }
+  const lost = await open(owner, '/clientes', { width: 1280 })
+  await begin(lost)
+  await lost.locator('#inputTagsClient').fill('Verano,')
+  await lost.waitForTimeout(400)
+  await crash(lost)
+
+  const page = await lost.context().newPage()
+  await page.goto('/clientes')
+  await begin(page)
+  await page.getByText('Aquí tienes lo que dejaste sin guardar.').waitFor()
+  await button(page, 'Quitar Verano').waitFor()
+  await to('/chat')(page)
+  await press(page, 'Descartar')
+  await page.waitForURL('**/chat')
+})
+
 test('every editor is in the table', () => {
   const files = readdirSync('client', { recursive: true, encoding: 'utf8' }).filter((file) => /\.(ts|vue)$/.test(file))
   const users = files.filter((file) =>
     /import \{[^}]*\buseDraft\b[^}]*\} from '[^']*drafts\/useDraft'/.test(readFileSync(join('client', file), 'utf8')))
-  const tried = [...editors.map(({ file }) => file), 'PicturesForm.vue']
+  const tried = [...editors.map(({ file }) => file), 'PicturesForm.vue', 'addTagsMultiModal.vue']
   expect(tried.sort()).toEqual(users.map((file) => basename(file)).sort())
 })

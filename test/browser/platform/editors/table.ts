@@ -50,6 +50,8 @@ const openSettings = (page: Page) => page.getByRole('tab', { name: 'Configuraci�
 const calendar = `/clientes/${client.id}/planificacion`
 const file = `/clientes/${client.id}/informacion`
 const evolution = `/clientes/${client.id}/evolucion`
+const weight = { id: 'weight', name: 'Peso', unit: 'kg' }
+await db.clients.update(client.id, ({ evolution }) => void evolution.metrics.push(weight))
 await stripe.connect({ db, owner })
 await owner.call('addAddonProduct', { name: 'Consulta', description: '', price: '30', visibleAllClients: 'true' })
 await owner.call('addFormQuestions', { name: 'Hábitos', automatic: false, questions: [{ question: '¿Fumas?' }] })
@@ -168,6 +170,10 @@ export const editors: Editor[] = [
     },
   },
   {
+    file: 'GoalForm.vue', path: evolution, field: '#metricGoal', text: '70', isPart: true,
+    open: (page) => press(page.locator('.metric-panel'), 'Editar'),
+  },
+  {
     file: 'FormTemplateEditor.vue', path: '/libreria/formulario-inicial', open: by('Añadir formulario'),
     field: '#formName',
   },
@@ -201,7 +207,19 @@ export const editors: Editor[] = [
     file: 'newCouponModal.vue', path: '/cupones', open: by('Crear cupón'), field: '#newCouponModal input >> nth=0',
     keeps: true,
   },
+  {
+    file: 'PlacesForm.vue', path: '/pagos', field: '#maxActiveClients', text: '25', isPart: true,
+    open: by('Modificar límite de plazas'),
+  },
   { file: 'PublicProfileForm.vue', path: '/editar-perfil-profesional', field: '#description', isPart: true },
+  {
+    file: 'ThemeForm.vue', path: '/editar-perfil-profesional', field: '#colorText', text: '#112233', isPart: true,
+    open: (page) => page.getByText('Crea tu propio tema').click(),
+  },
+  {
+    file: 'PixelSettings.vue', path: '/editar-perfil-profesional', field: '#inputPixelAds', isPart: true,
+    open: (page) => page.getByRole('tab', { name: 'Mis plataformas' }).click(),
+  },
   {
     file: 'PreferenceSettings.vue', path: '/editar-perfil-profesional', field: '#welcomeMsginput', isPart: true,
     open: openSettings,

@@ -1,10 +1,8 @@
 import { declareState, temporary } from '@/client/platform/state'
 import type { Professional } from '@/collections/professionals'
 
-/** The look that a trainer is choosing, until he saves it. */
+/** The pictures that a person is choosing, until they are saved. */
 export const profileState = declareState({
-  priColor: temporary<string>(),
-  secColor: temporary<string>(),
   profilePhotoImgId: temporary<string>(),
   logoImgId: temporary<string>(),
 })

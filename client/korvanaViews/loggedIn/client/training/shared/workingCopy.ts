@@ -1,9 +1,9 @@
 import { isSame } from '@/both/edits'
 import { withIds, withLogged } from '@/both/training/logged'
 import { userId } from '@/client/platform/accounts/accounts'
-import { draftKey, dropDraft, keepDraft, keptDraft } from '@/client/platform/drafts/kept'
+import { draftKey, dropDraft, isOnDevice, keepDraft, keptDraft } from '@/client/platform/drafts/kept'
 import { sentFrom } from '@/client/platform/line/outbox'
-import type { ResultGeneral, ResultTime, WorkoutEvent } from '@/collections/calEvents'
+import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 import { withAllSets } from '../logging'
@@ -16,16 +16,17 @@ interface WorkingCopy {
   startDate?: Instant
   /** The items of which something was logged, and no others: the plan is the event's, which the trainer may correct. */
   logged: WorkoutItem[]
-  /** What stands unsent in the dialog at the workout's end. */
-  lastWords?: Pick<ResultGeneral, 'rpe' | 'comments'>
-  /** How long it took, once it has been sent and was refused: the clock has run on since. */
-  time?: ResultTime
+  /** What stands unsent in the dialog at the workout's end. Its time holds until the client goes on training. */
+  lastWords?: Partial<ResultGeneral>
 }
 
 const keyOf = (eventId: string) => draftKey(userId.value, `workout ${eventId}`)
 
 export const workingCopy = (eventId: string): WorkingCopy | undefined =>
   keptDraft(keyOf(eventId))?.value as WorkingCopy | undefined
+
+/** Whether what was logged outlasts the page. */
+export const isSafe = (eventId: string): boolean => isOnDevice(keyOf(eventId))
 
 export const dropWorkingCopy = (eventId: string): void => dropDraft(keyOf(eventId))
 
@@ -58,7 +59,16 @@ export function saveProgressWorkout(event: WorkoutEvent, change: (items: Workout
   if (!copy) return
   const planned = itemsOf(event, [])
   const logged = change(itemsOf(event)).filter((item) => !planned.some((each) => isSame(each, item)))
-  keep({ ...copy, event, logged, time: undefined })
+  keep({ ...timedAnew(copy), event, logged })
+}
+
+/** Correcting a completed workout is not timed, so what was typed there stays. */
+const timedAnew = (copy: WorkingCopy): WorkingCopy =>
+  (copy.startDate ? { ...copy, lastWords: { ...copy.lastWords, time: undefined } } : copy)
+
+export function goOnTraining(eventId: string): void {
+  const copy = workingCopy(eventId)
+  if (copy) keep(timedAnew(copy))
 }
 
 export function keepLastWords(eventId: string, lastWords: WorkingCopy['lastWords']): void {
@@ -69,11 +79,11 @@ export function keepLastWords(eventId: string, lastWords: WorkingCopy['lastWords
 /** From the press on it lies in the call, which the device keeps by itself. What is refused is a working copy again. */
 export async function sendOff<Answer>(
   event: WorkoutEvent,
-  { rpe, comments, time }: ResultGeneral,
+  lastWords: ResultGeneral,
   send: (items: WorkoutItem[]) => Promise<Answer>,
 ): Promise<Answer> {
   const items = itemsOf(event)
-  const copy = { logged: [], ...workingCopy(event._id), event, lastWords: { rpe, comments }, time }
+  const copy = { logged: [], ...workingCopy(event._id), event, lastWords }
   const from = { draft: keyOf(event._id), ...draftOf(copy) }
   try {
     return await sentFrom(from, () => send(items), () => dropWorkingCopy(event._id))

@@ -1,5 +1,4 @@
 import type { Professional } from '@/collections/professionals'
-import { profileState } from '../state'
 
 /** A pair of colours that trainers can choose for their brand. */
 export interface ThemePreset {
@@ -31,10 +30,4 @@ export function coloursOf({ personalData: { colorBackground = '', colorText = ''
   const isChosen = [colorBackground, colorText].every((colour) => /^#[\da-f]{6}$/i.test(colour))
   const { main, text } = isChosen ? { main: colorBackground, text: colorText } : presets[0]!
   return { main: main.toUpperCase(), text: text.toUpperCase() }
-}
-
-/** The colours being chosen wait in the state for whoever saves them. */
-export function choose({ main, text }: Colours): void {
-  profileState.priColor = main
-  profileState.secColor = text
 }

@@ -18,6 +18,10 @@ export interface WorkoutDraft {
   name: string
   description: string
   rows: Row[]
+  /** Of a task's workout: the trainer wants it in his library too. */
+  keepsAsNew?: boolean
+  /** There it is already. The task may be refused after that, and the next try must not make a second one. */
+  keptId?: string
 }
 
 export const rowOf = (item: WorkoutItem): Row => ({ key: randomId(), item, isSelected: false })

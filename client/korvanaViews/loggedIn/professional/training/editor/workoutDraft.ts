@@ -6,13 +6,16 @@ interface Opened {
   source?: WorkoutCopy
   version?: string
   isReadOnly?: boolean
+  keepsAsNew?: boolean
 }
 
 /** One of the library is the same draft in the dialog and on its own page. */
-export const useWorkoutDraft = (purpose: string, { source, version, isReadOnly }: Opened): Draft<WorkoutDraft> =>
-  useDraft(`workout ${purpose}`, () => draftOf(source), {
+export function useWorkoutDraft(purpose: string, opened: Opened): Draft<WorkoutDraft> {
+  const { source, version, isReadOnly, keepsAsNew } = opened
+  return useDraft(`workout ${purpose}`, () => ({ ...draftOf(source), keepsAsNew }), {
     what: 'este workout', version, isReadOnly, entered: workoutOf,
   })
+}
 
 /** What the editor gives to be stored. */
 export interface Written {
