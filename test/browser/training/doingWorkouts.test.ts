@@ -164,14 +164,17 @@ test('what was said of a workout outlasts a page that ends for the camera, and t
   await plan(client.id, 0, 'Fuerza')
   const page = await open(client, '/dashboard-cliente')
   const comments = page.getByLabel('Comentarios y notas:')
+  const minutes = page.getByLabel('Minutos')
 
   await press(page, 'Fuerza')
   await press(page, 'Entrenar ya')
   await page.click('#save')
   await page.getByRole('radio', { name: '7' }).check()
   await comments.fill('Dura')
+  await minutes.fill('55')
   await page.reload()
   await expect.poll(() => comments.inputValue()).toBe('Dura')
+  expect(await minutes.inputValue()).toBe('55')
   for (const [answer, effort, words] of [['Continuar', 1, 'Dura'], ['Comenzar de nuevo', 0, '']] as const) {
     await press(page, 'Atrás')
     await press(page, 'Volver')
@@ -180,6 +183,8 @@ test('what was said of a workout outlasts a page that ends for the camera, and t
     await press(page, 'Entrenar ya')
     await page.click('#save')
     await expect.poll(() => comments.inputValue()).toBe(words)
+    // Who went on training is timed by the clock again.
+    expect(await minutes.inputValue()).toBe('0')
     expect(await page.locator('#myModal :checked').count()).toBe(effort)
   }
 })

@@ -78,23 +78,6 @@ test('an app that is opened anew after its page has ended goes on at the same se
   expect(await reached.inputValue()).toBe('12')
 })
 
-test('what stands in the dialog at a workout\'s end outlasts its page, and who goes on is timed again', async () => {
-  const { page } = await training('Luz')
-  await press(page, 'Terminar entrenamiento')
-  await page.getByLabel('Minutos').fill('55')
-  await page.waitForTimeout(200)
-  await end(page)
-  const again = await page.context().newPage()
-  await again.goto('/')
-  const minutes = again.getByLabel('Minutos')
-  await minutes.waitFor()
-  expect(await minutes.inputValue()).toBe('55')
-  await press(again, 'Atrás')
-  await press(again, 'Entrenar ya')
-  await press(again, 'Terminar entrenamiento')
-  await expect.poll(() => minutes.inputValue()).toBe('0')
-})
-
 test('a workout saved without a line is over for the client, and its photo follows at the next opening', async () => {
   const { client, eventId, line, page } = await training('Sol')
   await press(page, 'Terminar entrenamiento')
