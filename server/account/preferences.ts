@@ -2,7 +2,8 @@ import { z } from 'zod'
 import { bodies } from '@/both/account/bodies'
 import { Refusal } from '@/both/caller'
 import { mostMetrics } from '@/both/evolution/metrics'
-import { flag, id, instant, text } from '@/server/platform/arguments'
+import type { CustomMetric } from '@/collections/evolution'
+import { flag, id, instant, shapeOf, text } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'
 import { expectOwn, method } from '@/server/platform/declare'
 import { transaction } from '@/server/platform/transaction'
@@ -12,7 +13,7 @@ import { transaction } from '@/server/platform/transaction'
 /** So many clients are changed in one transaction; between two, everybody else has his turn. */
 const atOnce = 40
 
-const metric = z.object({ id, name: text(200), unit: text(50), date: instant })
+const metric = shapeOf<CustomMetric>()({ id, name: text(200), unit: text(50), date: instant })
 
 export const preferenceMethods = {
   newCustomMetricForProfessional: forTrainers([metric], bodies.newCustomMetricForProfessional),

@@ -31,7 +31,7 @@ function formOf(
   return {
     title, details, date, day, duration, timeZone: zone, participants, joinURL: url.trim(), sessionType, source,
     public: isPublic, limit, tags: forTags,
-  }
+  } satisfies Record<keyof SessionForm, unknown>
 }
 
 const fields = sessionParts.flat()

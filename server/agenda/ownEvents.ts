@@ -1,14 +1,14 @@
 import { z } from 'zod'
-import { bodies } from '@/both/agenda/bodies'
+import { type AgendaEntry, bodies } from '@/both/agenda/bodies'
 import { mostWeeks } from '@/both/planning/repetition'
 import { allDay } from '@/collections/calEvents'
-import { count, flag, id, instant, optional, text } from '@/server/platform/arguments'
+import { count, flag, id, instant, optional, shapeOf, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
 
 /** What trainers note in their own agenda. */
 
-const agendaEntry = z.object({
+const agendaEntry = shapeOf<AgendaEntry>()({
   title: text(500),
   details: text(),
   date: instant,

@@ -17,7 +17,7 @@ const voucher = shapeOf<VoucherForm>()({
   sessions: z.string().regex(/^[1-9]\d{0,3}$/),
   expirationDate: z.union([z.literal(''), z.iso.date()]),
 })
-const session = z.object({ sessionDate: instant, comment: text(), professionalId: id })
+const session = shapeOf<SessionForm>()({ sessionDate: instant, comment: text(), professionalId: id })
 
 export const purchaseMethods = {
   offerPrivateAddonToClient: forTrainers([id, id], bodies.offerPrivateAddonToClient),

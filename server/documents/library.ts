@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
-import { library } from '@/both/library'
+import { type Content, library } from '@/both/library'
 import { containing, missing } from '@/both/selector'
 import type { FileForClients } from '@/collections/files'
-import { flag, id, itemName, optional, text } from '@/server/platform/arguments'
+import { flag, id, itemName, optional, shapeOf, text } from '@/server/platform/arguments'
 import { runBody } from '@/server/platform/bodies'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
@@ -14,7 +14,9 @@ import { NtfGeneric } from '@/server/platform/notices'
 
 const entries = library<FileForClients>((db) => db.filesForClients)
 
-const described = z.object({ name: itemName, description: text(), visibleAllClients: flag })
+const described = shapeOf<Omit<Content<FileForClients>, 'docId'>>()({
+  name: itemName, description: text(), visibleAllClients: flag,
+})
 
 /** Any text asks for a notice. What the notice says is not for the page to choose. */
 const wantsNotice = optional(z.union([z.literal(false), text(1000)])).transform(Boolean)

@@ -1,13 +1,14 @@
 import { z } from 'zod'
 import { bodies } from '@/both/evolution/bodies'
 import { mostMetrics } from '@/both/evolution/metrics'
-import { id, instant, map, optional } from '@/server/platform/arguments'
+import type { MeasurementCheck } from '@/collections/evolution'
+import { id, instant, map, optional, shapeOf } from '@/server/platform/arguments'
 import { forMembers } from '@/server/platform/bodies'
 import { figure } from './figure'
 
 /** Checks and photo sets, which trainers and clients enter alike. */
 
-const bodyStats = z.object({
+const bodyStats = shapeOf<Omit<MeasurementCheck, 'date'>>()({
   chest: figure, neck: figure, shoulders: figure, waist: figure, hips: figure,
   leftBiceps: figure, rightBiceps: figure, leftForearm: figure, rightForearm: figure,
   leftThigh: figure, rightThigh: figure, leftCalf: figure, rightCalf: figure,

@@ -5,7 +5,7 @@ import { expectUnchanged } from '@/both/versions'
 import type { ClientMetric, Evolution } from '@/collections/evolution'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
-import { id, optional, text } from '@/server/platform/arguments'
+import { id, optional, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { figure } from './figure'
 
@@ -18,14 +18,15 @@ function metricOf({ metrics }: Evolution, metricId: string): ClientMetric {
 }
 
 const notes = text(20_000)
-const newMetric = z.object({ name: text(200), goal: figure, unit: text(50), current: figure })
+const newMetric = shapeOf<Omit<ClientMetric, 'id' | 'data' | 'updatedAt'>>()({
+  name: text(200), goal: figure, unit: text(50), current: figure,
+})
 
 export const metricMethods = {
   newMetricForClient: method('trainer', [id, newMetric], async (context, clientId, given) => {
-    const { name, unit, current, goal } = given
-    if (!name.trim()) throw new Refusal('Escribe el nombre de la métrica.')
-    const start = current ? { data: [{ t: now(), y: current }], updatedAt: now() } : {}
-    const metric = { name, id: context.newId(), unit, current, goal, ...start }
+    if (!given.name.trim()) throw new Refusal('Escribe el nombre de la métrica.')
+    const start = given.current ? { data: [{ t: now(), y: given.current }], updatedAt: now() } : {}
+    const metric = { ...given, id: context.newId(), ...start }
 
     await changeClient(context, clientId, ({ evolution: { metrics } }) => {
       if (metrics.length >= mostMetrics) throw new Refusal(`Un cliente puede tener hasta ${mostMetrics} métricas.`)

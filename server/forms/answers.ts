@@ -5,14 +5,14 @@ import type { AnsweredQuestion, FormQuestion } from '@/collections/forms'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
-import { id, text } from '@/server/platform/arguments'
+import { id, shapeOf, text } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { sendForm, type SentForm } from './shared/sendForm'
 
 /** Forms that trainers send and clients answer. An answer that was given stays as it is. */
 
-const question = z.object({ question: text() })
-const answered = z.object({ question: text(), answer: text(100_000) })
+const question = shapeOf<FormQuestion>()({ question: text() })
+const answered = shapeOf<AnsweredQuestion>()({ question: text(), answer: text(100_000) })
 const questions = z.array(question).max(500)
 const answers = z.array(answered).max(500)
 const name = text(500)
@@ -33,10 +33,11 @@ const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQ
 
 const notPending = () => new Refusal('Este formulario ya no está pendiente.')
 
-const filledInForm = z.object({ name, questions: answers.min(1) })
+const sentForm = shapeOf<SentForm>()({ name, questions })
+const filledInForm = shapeOf<SentForm>()({ name, questions: answers.min(1) })
 
 export const formMethods = {
-  sendInitialForm: method('trainer', [id, z.object({ name, questions })], async (context, clientId, form) => {
+  sendInitialForm: method('trainer', [id, sentForm], async (context, clientId, form) => {
     if (!form.questions.length) throw new Refusal('Este formulario todavía no tiene preguntas.')
     await changeClient(context, clientId, ({ personalData }) => {
       if (isAwaited(personalData, form)) {

@@ -1,14 +1,15 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { changeOwnRecord } from '@/both/ownRecord'
-import type { FormTemplate } from '@/collections/forms'
-import { count, flag, text } from '@/server/platform/arguments'
+import type { FormQuestion, FormTemplate } from '@/collections/forms'
+import { count, flag, shapeOf, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 
 /** The form templates in a trainer's own record. Their names tell them apart, so no two have the same. */
 
 const name = text(500)
-const template = z.object({ name, automatic: flag, questions: z.array(z.object({ question: text() })).max(500) })
+const question = shapeOf<FormQuestion>()({ question: text() })
+const template = shapeOf<FormTemplate>()({ name, automatic: flag, questions: z.array(question).max(500) })
 
 const changeForms = <Args extends unknown[]>(change: (forms: FormTemplate[], ...args: Args) => FormTemplate[]) =>
   changeOwnRecord<Args>((trainer, ...args) => void (trainer.forms = change(trainer.forms ?? [], ...args)))

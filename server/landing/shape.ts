@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import { each, faqPairs, featureLines, mostColumns, photoSlots } from '@/both/landing/record'
-import { flag, id, instant, optional, text, videoUrl } from '@/server/platform/arguments'
+import type { LandingInfo, PricingColumn, PricingLine, ProductAddon } from '@/collections/landing'
+import type { SubscriptionPlan } from '@/collections/payments'
+import { flag, id, instant, optional, shapeOf, text, videoUrl } from '@/server/platform/arguments'
 
 const sold = { id, name: text(500), description: text() }
 
-const plan = z.object({
+const plan = shapeOf<SubscriptionPlan>()({
   ...sold,
   price: z.number(),
   frecuency: text(10),
@@ -14,7 +16,7 @@ const plan = z.object({
   updateAt: optional(instant),
 })
 
-const product = z.object({
+const product = shapeOf<ProductAddon>()({
   ...sold,
   price: text(20),
   frecuency: z.literal('-1'),
@@ -22,15 +24,16 @@ const product = z.object({
   stripeProduct: z.literal(''),
 })
 
-const column = z.object({
+const line = shapeOf<PricingLine>()({ checked: flag.nullish(), description: text() })
+const column = shapeOf<PricingColumn>()({
   plan: z.union([product, plan]),
   name: text(),
   oldPrice: text(30),
   recommended: flag,
-  ...each(featureLines, () => z.object({ checked: flag.nullish(), description: text() })),
+  ...each(featureLines, () => line),
 })
 
-export const landingInfo = z.object({
+export const landingInfo = shapeOf<LandingInfo>()({
   h1: text(),
   h2: text(),
   h3: text(),

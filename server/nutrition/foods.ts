@@ -3,8 +3,8 @@ import { Refusal } from '@/both/caller'
 import { library, usable } from '@/both/library'
 import { foodProblem, foodTypes, mostOptions } from '@/both/nutrition/foodRules'
 import { searching } from '@/both/selector'
-import type { Food } from '@/collections/nutrition'
-import { count, flag, id, itemName, optional, text } from '@/server/platform/arguments'
+import type { Food, FoodOption } from '@/collections/nutrition'
+import { count, flag, id, itemName, optional, shapeOf, text } from '@/server/platform/arguments'
 import { runBody } from '@/server/platform/bodies'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -15,7 +15,7 @@ const foods = library<Food>((db) => db.food)
 
 const amount = text(30)
 const foodType = z.enum(foodTypes)
-const equivalences = z.array(z.object({ optionName: itemName, optionValue: amount })).max(mostOptions)
+const equivalences = z.array(shapeOf<FoodOption>()({ optionName: itemName, optionValue: amount })).max(mostOptions)
 const written = [itemName, amount, amount, amount, amount, amount, foodType, equivalences] as const
 
 type Written = z.output<z.ZodTuple<typeof written, null>>

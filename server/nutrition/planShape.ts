@@ -1,47 +1,51 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
+import type { Content } from '@/both/library'
 import { isUpTo, mostFoodsInMeal, mostGrams, mostMeals, mostPer100g, mostTarget } from '@/both/nutrition/bounds'
 import { foodTypes, mostOptions } from '@/both/nutrition/foodRules'
 import { noTotals, portionOf, refigured, valuesFor } from '@/both/nutrition/planFigures'
-import type { MealFood } from '@/collections/nutrition'
-import { description, id, itemName, optional, text } from '@/server/platform/arguments'
+import type { Food, FoodOption, Meal, MealFood, NutritionPlan, ValuesTarget } from '@/collections/nutrition'
+import { description, id, itemName, optional, shapeOf, text } from '@/server/platform/arguments'
 
 /** A plan as a page sends it, and what is stored of it. Whose it is and what it adds up to, the server says. */
 
 const figure = z.union([z.number(), text(30)])
 
-const entry = z.object({
-  _id: id,
+const option = shapeOf<FoodOption>()({ optionName: itemName, optionValue: text(30) })
+const entry = shapeOf<Content<Food>>()({
   name: itemName,
   type: z.enum(foodTypes),
   energy: figure, fat: figure, carbs: figure, protein: figure, fiber: optional(figure),
-  options: optional(z.array(z.object({ optionName: itemName, optionValue: text(30) })).max(mostOptions)),
+  options: optional(z.array(option).max(mostOptions)),
+}).extend({
+  _id: id,
   valuesQuantity: z.object({ quantity: figure }),
 })
 
-const meal = z.object({
+const meal = shapeOf<Omit<Meal, 'foodInTheMeal'>>()({
   mealId: z.number().int(),
   mealName: itemName,
   mealDescription: optional(description),
-  foodInTheMeal: z.array(entry).max(mostFoodsInMeal),
-})
+}).extend({ foodInTheMeal: z.array(entry).max(mostFoodsInMeal) })
 
-export const writtenPlan = z.object({
+export const writtenPlan = shapeOf<Omit<Content<NutritionPlan>, 'valuesTarget' | 'valuesPlan' | 'meals'>>()({
   name: itemName,
   description,
-  valuesTarget: z.object({ fat: z.number(), carbs: z.number(), protein: z.number(), fiber: z.number() }),
+}).extend({
+  valuesTarget: shapeOf<Omit<ValuesTarget, 'energy'>>()({
+    fat: z.number(), carbs: z.number(), protein: z.number(), fiber: z.number(),
+  }),
   valuesPlan: z.object({ currentEnergy: figure }),
   meals: z.array(meal).max(mostMeals),
 })
 
-export function settled({ name, description, valuesTarget, valuesPlan, meals }: z.output<typeof writtenPlan>) {
-  if (!name) throw new Refusal('El nombre está vacío')
+export function settled({ valuesTarget, valuesPlan, meals, ...written }: z.output<typeof writtenPlan>) {
+  if (!written.name) throw new Refusal('El nombre está vacío')
   if (!Object.values(valuesTarget).every((grams) => Number.isInteger(grams) && isUpTo(mostTarget, grams))) {
     throw new Refusal(`Los objetivos tienen que ser gramos enteros entre 0 y ${mostTarget}.`)
   }
   return refigured({
-    name,
-    description,
+    ...written,
     valuesTarget: { ...valuesTarget, energy: 0 },
     valuesPlan: { ...noTotals, ...valuesPlan },
     meals: meals.map((each) => ({ ...each, foodInTheMeal: each.foodInTheMeal.map(weighed) })),

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { Refusal } from '@/both/caller'
 import { isPrice, longestPeriod } from '@/both/payments/prices'
 import type { SubscriptionPlan } from '@/collections/payments'
-import { id, text } from '@/server/platform/arguments'
+import { id, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import type { Services } from '@/server/platform/services'
 import { sellerOf } from './sellers'
@@ -21,6 +21,8 @@ export async function planOnSale(services: Pick<Services, 'db'>, teamId: string,
   return plan
 }
 
+type PlanForm = Omit<SubscriptionPlan, 'id' | 'stripePlan' | 'stripeProduct' | 'removed' | 'updateAt'>
+
 const wording = { name: text(250), description: text() }
 
 function expectWording({ name, description }: Pick<SubscriptionPlan, 'name' | 'description'>): void {
@@ -30,7 +32,7 @@ function expectWording({ name, description }: Pick<SubscriptionPlan, 'name' | 'd
 export const planMethods = {
   addSubscriptionPlan: method(
     'owner',
-    [z.object({ ...wording, price: z.number(), frecuency: text(10) })],
+    [shapeOf<PlanForm>()({ ...wording, price: z.number(), frecuency: text(10) })],
     async (context, form): Promise<SubscriptionPlan> => {
       const { db, caller, newId } = context
       const months = Number(form.frecuency)

@@ -1,5 +1,8 @@
 import { z } from 'zod'
-import { id, instant, text } from '@/server/platform/arguments'
+import type {
+  CalEvent, FreeActivityPayload, ResultCardio, ResultGeneral, ResultTime,
+} from '@/collections/calEvents'
+import { id, instant, shapeOf, text } from '@/server/platform/arguments'
 import { cardioGoal, workoutCopy } from '@/server/training/shared/shapes'
 
 /** Events and results as pages send them. Who planned an event and whether it is completed, the server says. */
@@ -7,36 +10,44 @@ import { cardioGoal, workoutCopy } from '@/server/training/shared/shapes'
 const title = text(500)
 const figure = text(100)
 const effort = z.string().max(2).regex(/^([1-9]|10)?$/).nullish().transform((chosen) => chosen || undefined)
-const time = z.object({ hours: figure, minutes: figure, seconds: figure })
+const time = shapeOf<ResultTime>()({ hours: figure, minutes: figure, seconds: figure })
+
+/** What the server says of an event, and what a result adds to it. */
+type Added =
+  | '_id' | 'professionalId' | 'completed' | 'removed' | 'createdAt' | 'updatedAt' | 'programOrigin'
+  | 'text' | 'commented' | 'resultCardio'
+
+type Written<Type extends CalEvent['type']> = Omit<Extract<CalEvent, { type: Type }>, Added>
 
 const task = { clientId: id, title, date: instant }
 
 export const newEvent = z.discriminatedUnion('type', [
-  z.object({ ...task, type: z.literal('workout'), workout: workoutCopy }),
-  z.object({ ...task, type: z.literal('cardio'), ...cardioGoal }),
-  z.object({ ...task, type: z.enum(['bodyStats', 'bodyPhoto']) }),
-  z.object({
+  shapeOf<Written<'workout'>>()({ ...task, type: z.literal('workout'), workout: workoutCopy }),
+  shapeOf<Written<'cardio'>>()({ ...task, type: z.literal('cardio'), ...cardioGoal }),
+  shapeOf<Written<'bodyStats' | 'bodyPhoto'>>()({ ...task, type: z.enum(['bodyStats', 'bodyPhoto']) }),
+  shapeOf<Written<'registerActivity'>>()({
     ...task,
     type: z.literal('registerActivity'),
-    payload: z.object({
+    payload: shapeOf<FreeActivityPayload>()({
       details: text(), distance: figure, timeHour: figure, timeMinute: figure, timeSecond: figure, calories: figure,
       effort,
     }),
   }),
 ])
 
-export const eventChange = z.object({
+export const eventChange = shapeOf<Omit<Written<'workout'>, 'clientId' | 'type'>>()({
   date: instant,
   title,
   workout: workoutCopy,
+}).extend({
   /** The new start of a live session. */
   payload: z.object({ date: instant }),
 }).partial()
 
-export const resultGeneral = z.object({ comments: text(), rpe: effort, time })
+export const resultGeneral = shapeOf<Omit<ResultGeneral, 'compliance'>>()({ comments: text(), rpe: effort, time })
 
-export const resultCardio = z.object({
-  target: z.object({ distance: figure.optional(), calories: figure, time }),
+export const resultCardio = shapeOf<ResultCardio>()({
+  target: shapeOf<ResultCardio['target']>()({ distance: figure.optional(), calories: figure, time }),
   comments: text(),
   rpe: effort,
 })

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { type Content, listed, usable } from '@/both/library'
 import { bodies } from '@/both/programs/bodies'
-import type { Program } from '@/collections/programs'
+import type { Program, ProgramDay, ProgramTask, ProgramWeek } from '@/collections/programs'
 import {
   count, description, flag, id, instant, itemName, opened, shapeOf, text, videoUrl,
 } from '@/server/platform/arguments'
@@ -12,15 +12,17 @@ import { cardioGoal, workoutCopy } from '@/server/training/shared/shapes'
 
 /** Programs of weeks and days, as trainers write them: nothing but the known fields is taken. */
 
+type Task<Type extends ProgramTask['type']> = Extract<ProgramTask, { type: Type }>
+
 const task = { id, title: text(500) }
 const programTask = z.discriminatedUnion('type', [
-  z.object({ ...task, type: z.literal('workout'), workout: workoutCopy }),
-  z.object({ ...task, type: z.enum(['bodyStats', 'bodyPhoto']) }),
-  z.object({ ...task, type: z.literal('cardio'), ...cardioGoal }),
-  z.object({
+  shapeOf<Task<'workout'>>()({ ...task, type: z.literal('workout'), workout: workoutCopy }),
+  shapeOf<Task<'bodyStats' | 'bodyPhoto'>>()({ ...task, type: z.enum(['bodyStats', 'bodyPhoto']) }),
+  shapeOf<Task<'cardio'>>()({ ...task, type: z.literal('cardio'), ...cardioGoal }),
+  shapeOf<Task<'liveSession'>>()({
     ...task,
     type: z.literal('liveSession'),
-    session: z.object({
+    session: shapeOf<Task<'liveSession'>['session']>()({
       title: text(500),
       details: description,
       duration: count,
@@ -36,13 +38,13 @@ const programTask = z.discriminatedUnion('type', [
   }),
 ])
 
-const programDay = z.object({ dayNumber: count, dayTasks: z.array(programTask).max(100) })
-const programWeek = z.object({ weekNumber: count, weekDays: z.array(programDay).max(7) })
+const programDay = shapeOf<ProgramDay>()({ dayNumber: count, dayTasks: z.array(programTask).max(100) })
+const programWeek = shapeOf<ProgramWeek>()({ weekNumber: count, weekDays: z.array(programDay).max(7) })
 const program = shapeOf<Content<Program>>()({
   name: itemName,
   description,
   weeksCounter: count,
-  program: z.object({ weeks: z.array(programWeek).max(520) }),
+  program: shapeOf<Program['program']>()({ weeks: z.array(programWeek).max(520) }),
 })
 
 export const programMethods = {

@@ -6,7 +6,7 @@ import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
 import { askToConfirm, confirmBy } from '@/server/account/shared/confirmation'
 import { accept, openInvitations } from '@/server/account/shared/invitations'
-import { day, id, optional, text } from '@/server/platform/arguments'
+import { day, id, optional, shapeOf, text } from '@/server/platform/arguments'
 import { runBody } from '@/server/platform/bodies'
 import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
@@ -24,7 +24,7 @@ const number = text(20).refine((typed) => Number(typed) > 0)
 const health = z.enum(['si', 'no'])
 
 /** What the sign-up asks. */
-export const signUpAnswers = z.object({
+export const signUpAnswers = shapeOf<FirstAnswers>()({
   invitation: optional(id),
   proof: optional(text(100)),
   name: personName,

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { Content } from '@/both/library'
+import type { CardioGoal } from '@/collections/calEvents'
 import type {
-  BlockItem, RestItem, SimpleItem, SupersetItem, SupersetMember, Workout, WorkoutCopy,
+  BlockItem, ItemResult, RestItem, SetResult, SimpleItem, SupersetItem, SupersetMember, Workout, WorkoutCopy,
 } from '@/collections/workouts'
 import { description, flag, id, instant, itemName, shapeOf, text, videoUrl } from '@/server/platform/arguments'
 
@@ -18,7 +19,8 @@ export const media = {
   images: z.union([z.array(id).max(20), z.literal(false)]),
 }
 const status = z.enum(['pending', 'completed', 'missed'])
-const result = z.object({ sets: z.array(z.object({ reps: text(100), weight: text(100) })).max(1000) }).optional()
+const set = shapeOf<SetResult>()({ reps: text(100), weight: text(100) })
+const result = shapeOf<ItemResult>()({ sets: z.array(set).max(1000) }).optional()
 
 const workoutItem = z.discriminatedUnion('type', [
   shapeOf<SimpleItem>()({
@@ -75,9 +77,9 @@ export const workoutCopy = shapeOf<WorkoutCopy>()({
   updatedAt: instant.optional(),
 })
 
-export const cardioGoal = {
+export const cardioGoal = shapeOf<CardioGoal>()({
   activity: z.enum([
     'Running', 'Walking', 'Cycling', 'Elliptical', 'Rower', 'Swimming', 'Stairclimber', 'Series', 'General', 'Otro',
   ]),
   cardioText: text(),
-}
+}).shape

@@ -14,9 +14,7 @@ export interface Row {
   isSelected: boolean
 }
 
-export interface WorkoutDraft {
-  name: string
-  description: string
+export interface WorkoutDraft extends Omit<WorkoutCopy, '_id' | 'exercises'> {
   rows: Row[]
   /** Of a task's workout: the trainer wants it in his library too. */
   keepsAsNew?: boolean
@@ -26,17 +24,18 @@ export interface WorkoutDraft {
 
 export const rowOf = (item: WorkoutItem): Row => ({ key: randomId(), item, isSelected: false })
 
-/** Of a workout, which stays as it is; without one, an empty draft. */
+/** Not `structuredClone`: it may be part of something reactive. */
+const copyOf = <T>(value: T): T => JSON.parse(JSON.stringify(value))
+
+/** Of a workout, which stays as it is; without one, an empty draft. What is written may be saved as another. */
 export function draftOf(workout?: WorkoutCopy): WorkoutDraft {
-  const { name = '', description = '', exercises = [] } = workout ?? {}
-  // Not `structuredClone`: the workout may be part of something reactive.
-  const items: WorkoutItem[] = JSON.parse(JSON.stringify(exercises))
+  const { _id, exercises, ...written } = copyOf({ name: '', description: '', exercises: [], ...workout })
   // A client may be doing it: what he has logged stays with its exercise, wherever that is moved.
-  return { name, description, rows: withIds(items).map(rowOf) }
+  return { ...written, rows: withIds(exercises).map(rowOf) }
 }
 
-export const workoutOf = ({ name, description, rows }: WorkoutDraft): WorkoutCopy =>
-  ({ name, description, exercises: withNeededIds(JSON.parse(JSON.stringify(rows.map(({ item }) => item)))) })
+export const workoutOf = ({ rows, ...written }: WorkoutDraft): WorkoutCopy =>
+  ({ ...written, exercises: withNeededIds(copyOf(rows.map(({ item }) => item))) })
 
 // New items
 
