@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { activityFigures } from '@/client/korvanaViews/common/results/activityFigures'
 import { recordedSets, resultTime } from '@/client/korvanaViews/common/results/results'
-import { activityFacts } from '@/client/korvanaViews/loggedIn/professional/planning/detail/activityFacts'
 
 test.each([
   [{ hours: '', minutes: '45', seconds: '7' }, '00:45:07'],
@@ -21,5 +21,5 @@ test.each([
   [{ timeHour: '1', timeMinute: '30', distance: '' }, ['1 h 30 min']],
   [{ distance: '5.2', calories: '300', timeMinute: '25', timeSecond: '3' }, ['5,2 Km', '300 Cal', '25 min 3 sec']],
 ])('the free activity %o tells %o', (payload, values) => {
-  expect(activityFacts(payload).map(({ value }) => value)).toEqual(values)
+  expect(activityFigures(payload, ' ').map(({ value }) => value)).toEqual(values)
 })
