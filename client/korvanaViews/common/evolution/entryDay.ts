@@ -1,6 +1,16 @@
+import type { Client } from '@/collections/clients'
 import type { Instant } from '@/collections/types'
 
 /** Checks and photo sets are dated at midnight UTC of their day, wherever they are entered and read. */
+
+/** What the forms for them are given. */
+export interface EntryProps {
+  client: Client
+  /** The id of the event that the entry completes. */
+  task?: string
+  /** The day that it begins with; today unless given. */
+  firstDay?: string
+}
 
 /** From the "YYYY-MM-DD" of a date field. */
 export const entryDate = (day: string): Instant => `${day}T00:00:00.000Z`
