@@ -2,7 +2,6 @@ import { watch } from 'vue'
 import { hasRole, onLogin, onLogout } from '@/client/platform/accounts/accounts'
 import { reportActivity } from '@/client/platform/accounts/activity'
 import { forgetPage, keepPage } from '@/client/platform/device/worker'
-import { loadAlerts } from '@/client/platform/dialogs/alerts'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
 import { ask, sendLeftCalls } from '@/client/platform/line/calls'
 import { endLeftLogins } from '@/client/platform/line/leftLogins'
@@ -33,8 +32,6 @@ function goTo(data: unknown): void {
 
 onLogin(() => addPlayerId(currentPlayerId))
 onLogin(() => void import('@/client/platform/line/bodies').then(({ bodies }) => takeBodies(bodies)).catch(console.warn))
-// While there is a line: a member's first question or refusal may come when there is none.
-onLogin(() => void loadAlerts().catch(console.warn))
 
 const hour = 3_600_000
 let deviceKeptAt = 0

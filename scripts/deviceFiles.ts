@@ -10,7 +10,7 @@ const kept = [
   new RegExp(`/(${[...new Set(screens)].join('|')})\\.vue$`),
   /\/client\/(ahead|platform\/line\/bodies)\.ts$/,
   /\/LineChart\.vue$/,
-  /\/sweetalert2|\/icons\.scss$|\/alerts?\//,
+  /\/icons\.scss$/,
 ]
 
 /**

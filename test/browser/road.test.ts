@@ -97,7 +97,7 @@ async function makesAPlan(hugo: Page) {
 
 async function offersItOnHisPage(hugo: Page): Promise<string> {
   await press(hugo, 'Hugo')
-  await follow(hugo, 'Mi página web')
+  await hugo.getByRole('menuitem', { name: 'Mi página web' }).click()
   await press(hugo, 'Personalizar página')
   await hugo.getByLabel('Selecciona un plan').selectOption('Online -- 49€ cada mes')
   await fill(hugo, { 'Titular': 'Fuerte todo el año', 'Nombre del plan': 'Online', 'Característica 1': 'Chat diario' })
@@ -255,7 +255,8 @@ async function writesToHim(nora: Page, hugo: Page) {
 /** Somebody new, who waves every "well done" away instead of waiting for it to go. */
 async function arrive(path: string, width: number): Promise<Page> {
   const page = await openPage({ address: server.address, path, width })
-  await page.addLocatorHandler(page.locator('.swal2-show .swal2-success'), () => page.keyboard.press('Escape'))
+  const timed = page.getByRole('alertdialog').filter({ hasNot: page.getByRole('button') })
+  await page.addLocatorHandler(timed, () => page.keyboard.press('Escape'))
   return page
 }
 

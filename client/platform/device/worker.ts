@@ -44,6 +44,6 @@ function reloadUnseen(): void {
 
 /** A field may hold something typed, and whoever else has something to lose objects to the page's end. */
 function isInUse(): boolean {
-  if (isBusy.value || document.querySelector('input, textarea, .modal.show, [role=dialog]:not(.modal)')) return true
+  if (isBusy.value || document.querySelector('input, textarea, .modal.show')) return true
   return !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 }

@@ -1,18 +1,20 @@
-import type { default as SweetAlert, SweetAlertIcon, SweetAlertOptions, SweetAlertResult } from 'sweetalert2'
+import { shallowReactive, shallowRef } from 'vue'
 import { waitingCalls } from '../line/outbox'
 import { addLayer } from './layers'
 import { dismissErrors, toastError, toastSuccess } from './toasts'
 
-interface Message {
+export interface Message {
   title?: string
   text?: string
-  icon?: SweetAlertIcon
+  icon?: 'success' | 'info' | 'warning' | 'error'
+  /** Somebody has achieved something, not merely changed it: that calls for sparks. */
+  isFeat?: boolean
 }
 
 interface Question extends Message {
   confirmText?: string
   cancelText?: string
-  /** Marks a step that cannot be taken back. */
+  /** Marks a step that cannot be taken back. It is never one Enter away. */
   danger?: boolean
 }
 
@@ -22,12 +24,34 @@ interface Choice extends Question {
   denyText: string
 }
 
-/** Their code is fetched when the first is shown. What must be able to speak without a line asks earlier. */
-export const loadAlerts = async () => (await import('sweetalert2')).default
+type Answer = 'confirm' | 'deny'
+
+/** It has a button for each answer that it gives a text. */
+interface Content extends Question {
+  denyText?: string
+  /** The milliseconds after which it goes by itself. */
+  closeAfter?: number
+  /** What the confirming button does before it closes the question, if that has worked. */
+  act?(): Promise<boolean>
+}
+
+interface Alert extends Content {
+  id: number
+  isActing: boolean
+  /** Takes it away with the answer of a button, or with none. Nothing does while it acts. */
+  press(answer?: Answer): Promise<void>
+  /** Takes it away in any case. */
+  end(): void
+}
+
+/** The alert on screen; `AppAlert` shows it. */
+export const shownAlert = shallowRef<Alert>()
+
+let count = 0
 
 /** Says something and waits for the person to press the button. */
 export async function alertMessage(message: string | Message): Promise<void> {
-  await show(typeof message === 'string' ? { text: message } : message)
+  await show({ confirmText: 'OK', ...(typeof message === 'string' ? { text: message } : message) })
 }
 
 /** Says something that went well, or not, and goes by itself. */
@@ -36,30 +60,19 @@ export async function alertTimed({ closeAfter = 1500, ...message }: Message & { 
     if (waitingCalls.value) return toastSuccess('')
     dismissErrors()
   }
-  await show({ icon: 'success', ...message }, { showConfirmButton: false, timer: closeAfter })
+  await show({ icon: 'success', ...message, closeAfter })
 }
 
 /** `if (!await confirm({ text: '…' })) return` */
 export async function confirm(question: Question): Promise<boolean> {
-  const { isConfirmed = false } = await ask(question)
-  return isConfirmed
+  return await ask(question) === 'confirm'
 }
 
 /**
  * A question with two answers that both act: "¿Solo este evento, o todos?". Only a pressed button gives one; Escape,
  * Back, the cross and a press beside it give nothing. A `cancelText` adds a button for that.
  */
-export async function choose({ denyText, ...question }: Choice): Promise<'confirm' | 'deny' | undefined> {
-  const { isConfirmed, isDenied } = await ask(question, {
-    denyButtonText: asMarkup(denyText),
-    showDenyButton: true,
-    showCancelButton: question.cancelText !== undefined,
-    showCloseButton: question.cancelText === undefined,
-    closeButtonAriaLabel: 'Cerrar',
-  })
-  if (isConfirmed) return 'confirm'
-  return isDenied ? 'deny' : undefined
-}
+export const choose = (choice: Choice): Promise<Answer | undefined> => ask({ cancelText: undefined, ...choice })
 
 /**
  * Asks, and does what was asked for while the question stays with its button busy. Tells whether it was done: after
@@ -79,72 +92,44 @@ export async function confirmWhile(question: Question, action: () => Promise<unk
   }
 
   // The question may be gone before the action has ended, which then still decides.
-  const { isConfirmed } = await ask(question, { preConfirm: () => (done = act()), showLoaderOnConfirm: true })
-  return isConfirmed || done
+  return await ask({ ...question, act: () => (done = act()) }) === 'confirm' || done
 }
 
-function ask(question: Question, options?: SweetAlertOptions) {
-  const { confirmText = 'Aceptar', cancelText = 'No, cancelar', danger, ...message } = question
-  return show({ title: '¿Estás seguro?', icon: 'warning', ...message }, {
-    confirmButtonText: asMarkup(confirmText),
-    cancelButtonText: asMarkup(cancelText),
-    showCancelButton: true,
-    reverseButtons: true,
-    customClass: {
-      confirmButton: danger ? 'btn btn-danger' : 'btn btn-primary',
-      denyButton: 'btn btn-outline-primary',
-      cancelButton: 'btn btn-secondary',
-    },
-    ...options,
-  })
-}
+const ask = (question: Content) =>
+  show({ title: '¿Estás seguro?', icon: 'warning', confirmText: 'Aceptar', cancelText: 'No, cancelar', ...question })
 
 /**
  * One alert at a time: a new one takes the place of the one on screen. A question ends with its screen, unanswered;
  * what only tells something stays, and what goes by itself is not in the way of Back.
  */
-async function show(message: Message, options: SweetAlertOptions = {}): Promise<Partial<SweetAlertResult>> {
-  let isWanted = true
-  let Swal: typeof SweetAlert | undefined
+function show(content: Content): Promise<Answer | undefined> {
+  const { closeAfter, cancelText, denyText, act } = content
+  shownAlert.value?.end()
 
-  function close(): void {
-    isWanted = false
-    Swal?.close()
-  }
+  return new Promise((resolve) => {
+    function close(answer?: Answer): void {
+      clearTimeout(timer)
+      removeLayer?.()
+      if (shownAlert.value === alert) shownAlert.value = undefined
+      resolve(answer)
+    }
 
-  const isQuestion = options.showCancelButton || options.showDenyButton
-  const layer = { dismiss: () => Swal?.isLoading() || close(), end: isQuestion ? close : undefined }
-  const removeLayer = options.timer ? undefined : addLayer(layer)
-  try {
-    Swal = await loadAlerts()
-    return isWanted ? await draw(Swal, message, options) : {}
-  } finally {
-    removeLayer?.()
-  }
-}
+    async function press(answer?: Answer): Promise<void> {
+      if (alert.isActing) return
+      if (answer === 'confirm' && act) {
+        alert.isActing = true
+        const isDone = await act()
+        alert.isActing = false
+        if (!isDone) return
+      }
+      close(answer)
+    }
 
-function draw(Swal: typeof SweetAlert, { title, text, icon }: Message, options: SweetAlertOptions) {
-  return Swal.fire({
-    titleText: title,
-    html: text && asMarkup(text),
-    icon,
-    confirmButtonText: 'OK',
-    customClass: { confirmButton: 'btn btn-primary' },
-    buttonsStyling: false,
-    heightAuto: false,
-    // `keepFocus` does that, also when the button that asked is gone.
-    returnFocus: false,
-    allowOutsideClick: () => !Swal.isLoading(),
-    allowEscapeKey: () => !Swal.isLoading(),
-    didRender(popup) {
-      // Without a title its text is its name.
-      if (!title) popup.setAttribute('aria-labelledby', 'swal2-html-container')
-    },
-    ...options,
+    const end = () => close()
+    const alert: Alert = shallowReactive({ ...content, id: ++count, isActing: false, press, end })
+    const timer = closeAfter ? setTimeout(end, closeAfter) : undefined
+    const isQuestion = cancelText ?? denyText
+    const removeLayer = closeAfter ? undefined : addLayer({ dismiss: () => press(), end: isQuestion ? end : undefined })
+    shownAlert.value = alert
   })
-}
-
-/** Texts stay what they are, with their line breaks: a name that looks like markup does not become some. */
-function asMarkup(text: string): string {
-  return new Option(text).innerHTML.replaceAll('\n', '<br>')
 }

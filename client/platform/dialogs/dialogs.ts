@@ -1,4 +1,5 @@
 import { type InjectionKey, nextTick, onScopeDispose, shallowReactive, watch } from 'vue'
+import { shownAlert } from './alerts'
 import type { DialogId } from './dialogIds'
 import { settleFocus } from './focus'
 import { addLayer } from './layers'
@@ -29,7 +30,6 @@ export async function openDialog(id: DialogId): Promise<void> {
   if (!dialog) throw new Error(`There is no dialog "${id}" on this page`)
   if (open.includes(dialog)) return
 
-  if (!open.length) keepRoomOfScrollBar()
   open.push(dialog)
   await nextTick()
   if (open.at(-1) === dialog) dialog.takeFocus()
@@ -61,21 +61,26 @@ export function useDialog(dialog: Dialog): { depth(): number; isCovered(): boole
     if (isOpen) onCleanup(addLayer({ dismiss: dialog.dismiss, end: () => close(dialog) }))
   }, { flush: 'sync' })
 
-  return { depth: () => open.indexOf(dialog), isCovered: () => open.includes(dialog) && open.at(-1) !== dialog }
+  return {
+    depth: () => open.indexOf(dialog),
+    isCovered: () => open.includes(dialog) && (isAsked() || open.at(-1) !== dialog),
+  }
 }
 
 function close(dialog: Dialog | undefined): void {
   if (dialog && open.includes(dialog)) open.splice(open.indexOf(dialog), 1)
 }
 
-// The page can be used only while no dialog is open.
-watch(() => open.length > 0, (isCovered) => {
+/** An alert waits for a press. Under one that goes by itself the screen may change already. */
+const isAsked = () => shownAlert.value !== undefined && !shownAlert.value.closeAfter
+
+watch(() => open.length > 0 || isAsked(), (isCovered) => {
   document.getElementById('app')?.toggleAttribute('inert', isCovered)
-  document.body.classList.toggle('modal-open', isCovered)
 })
 
 /** The page behind does not scroll, and does not jump when its scroll bar goes. */
-function keepRoomOfScrollBar(): void {
+watch(() => open.length > 0 || shownAlert.value !== undefined, (isCovered) => {
   const width = window.innerWidth - document.documentElement.clientWidth
-  document.body.style.setProperty('--scroll-bar', `${width}px`)
-}
+  if (isCovered) document.body.style.setProperty('--scroll-bar', `${width}px`)
+  document.body.classList.toggle('modal-open', isCovered)
+})

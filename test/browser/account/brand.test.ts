@@ -31,7 +31,7 @@ it.each([
   await page.getByRole('button', { name: 'Laura' }).click()
   await expect.poll(look).toEqual(own)
 
-  await page.getByRole('button', { name: 'Cerrar sesión' }).click()
+  await page.getByRole('menuitem', { name: 'Cerrar sesión' }).click()
   await page.waitForURL('**/login')
   await expect.poll(look).toEqual(korvana)
 

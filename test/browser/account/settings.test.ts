@@ -21,7 +21,7 @@ const brandOf = (page: Page) =>
 async function told(page: Page, text: string): Promise<void> {
   await page.getByText(text).waitFor()
   await page.keyboard.press('Escape')
-  await page.locator('.swal2-container').waitFor({ state: 'detached' })
+  await page.getByRole('alertdialog').waitFor({ state: 'hidden' })
 }
 
 it('An owner makes the app his own, and his client sees it at once', async () => {

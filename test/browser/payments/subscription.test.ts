@@ -23,7 +23,7 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
     await press(trainer, 'Enviar plan de pago')
     await trainer.getByText('Plan de pago enviado con éxito').waitFor()
     await trainer.keyboard.press('Escape')
-    await trainer.getByRole('dialog').waitFor({ state: 'hidden' })
+    await trainer.getByRole('alertdialog').waitFor({ state: 'hidden' })
   }
   const phone = await open(client, '/planes-cliente')
   await phone.getByText('150€ cada 3 meses').waitFor()

@@ -89,7 +89,7 @@ test('dragged days are deleted only by the buttons of both questions, and no day
 
   const page = await openNextMonth(id, 1280)
   async function dragAndAsk(): Promise<void> {
-    await page.locator('.swal2-container').waitFor({ state: 'detached' })
+    await page.getByRole('alertdialog').waitFor({ state: 'hidden' })
     expect(await page.locator('#calendarDelete').isDisabled()).toBe(true)
     await cell(page, 10).hover({ position: { x: 10, y: 10 } })
     await page.mouse.down()

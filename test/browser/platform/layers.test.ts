@@ -21,7 +21,7 @@ async function openHome(width: number, archived = 3, height = 640): Promise<Page
       },
     } as never)
   }
-  const expected = /ERR_INTERNET_DISCONNECTED/
+  const expected = /ERR_INTERNET_DISCONNECTED|Archiva primero/
   return openAs(owner, { address: server.address, path: '/home-profesional', width, height, expected })
 }
 
@@ -197,6 +197,45 @@ it('A quick press counts though the dialog or the question that it hits is still
   await page.keyboard.press('Escape')
   await pressWhileItComes(button(page, 'Descartar'))
   await page.getByText('Cambios descartados').waitFor()
+})
+
+it('A question keeps the focus, and what it would delete is never one Enter away', async () => {
+  const page = await openList(1280)
+  await tab(page).click()
+  const opener = button(page, 'Eliminar').first()
+  await opener.press('Enter')
+  const question = page.getByRole('alertdialog', { name: '¿Estás seguro?' })
+  await expect.poll(() => holdsFocus(button(question, 'No, cancelar'))).toBe(true)
+  for (const next of ['Si, eliminar', 'No, cancelar']) {
+    await page.keyboard.press('Tab')
+    expect(await holdsFocus(button(question, next))).toBe(true)
+  }
+  await page.keyboard.press('Enter')
+  await question.waitFor({ state: 'hidden' })
+  await expect.poll(() => holdsFocus(opener)).toBe(true)
+  expect(await page.locator('tbody tr').count()).toBe(3)
+})
+
+it('A question stays while the server refuses what it asks for, and can be answered again', async () => {
+  const page = await openList(1280)
+  await tab(page).click()
+  const address = await page.locator('.grid-link').first().getAttribute('href')
+  const isArchived = (archived: boolean) =>
+    server.services.db.clients.update(address!.split('/')[2]!, ({ subscriptionData }) =>
+      void Object.assign(subscriptionData, { archived }))
+  await button(page, 'Eliminar').first().click()
+  const question = page.getByRole('alertdialog', { name: '¿Estás seguro?' })
+  await question.waitFor()
+
+  await isArchived(false)
+  await button(question, 'Si, eliminar').click()
+  await page.getByText('Archiva primero a este cliente.').waitFor()
+  await isArchived(true)
+  await button(question, 'Si, eliminar').click()
+  const done = page.getByRole('alertdialog', { name: '¡Eliminado!' })
+  await done.waitFor()
+  await done.waitFor({ state: 'hidden', timeout: 2500 })
+  await expect.poll(() => page.locator('tbody tr').count()).toBe(2)
 })
 
 it('After a row is deleted the focus is in the next one', async () => {

@@ -44,7 +44,7 @@ const trainersMenus: Record<number, Menu[]> = {
   [desk]: [
     { list: '.headerNavbar', entries: trainerSections, at: 'dashboardProfessional' },
     {
-      list: '.topnavbar .dropdown-menu',
+      list: '.topnavbar .row-menu',
       entries: trainerAccount,
       at: 'dashboardProfessional',
       behind: '.topnavbar-account',
@@ -78,11 +78,17 @@ const pathOf = (route: RouteName, clientId: string) => paths[route]!.replace(':c
 async function walk(page: Page, { list, at, behind }: Menu, role: Role, clientId: string): Promise<string[]> {
   const links = page.locator(`${list} a`)
   const places: string[] = []
-  await page.goto(pathOf(at, clientId))
-  await links.first().waitFor({ state: 'attached' })
 
-  for (let index = 0; index < (await links.count()); index++) {
-    if (behind) await page.locator(behind).click()
+  /** Some menus have no entries before they are opened. */
+  async function open(): Promise<void> {
+    if (behind && !await links.first().isVisible()) await page.locator(behind).click()
+    await links.first().waitFor()
+  }
+
+  await page.goto(pathOf(at, clientId))
+  await open()
+  for (let index = 0, { length } = await links.all(); index < length; index++) {
+    await open()
     const way = (await links.nth(index).getAttribute('href'))!
     await links.nth(index).click()
     places.push(way)
@@ -91,19 +97,18 @@ async function walk(page: Page, { list, at, behind }: Menu, role: Role, clientId
     if (role === 'collaborator' && way === paths.paymentsHome) {
       await page.waitForURL(paths.dashboardProfessional!)
       await page.goto(pathOf(at, clientId))
-      await links.first().waitFor({ state: 'attached' })
       continue
     }
     await page.waitForURL((url) => decodeURI(url.pathname) === way)
 
     // The menu goes on, or the head of another section's screen does.
     const fillsPhone = way === paths.Chat && page.viewportSize()?.width === phone
-    if (!fillsPhone && (await links.count())) {
+    if (!fillsPhone && (await page.locator(behind ?? list).count())) {
+      await open()
       expect(await page.locator(`${list} [aria-current]`).getAttribute('href')).toBe(way)
     } else {
       await page.locator('header:visible').first().waitFor()
       await page.goBack()
-      await links.first().waitFor({ state: 'attached' })
     }
   }
   return places

@@ -1,7 +1,7 @@
 import type { Stripe, StripeCardElement } from '@stripe/stripe-js'
 import { onMounted, onUnmounted, type Ref, ref } from 'vue'
 import { outcomeUnknown } from '@/both/messages'
-import { alertMessage, loadAlerts } from '@/client/platform/dialogs/alerts'
+import { alertMessage } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import { busyAsk } from '@/client/platform/line/calls'
 import { reasonOf } from '@/client/platform/reason'
@@ -46,9 +46,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
   async function start(): Promise<void> {
     state.value = 'loading'
     if (!secret) openSetup().catch(toastError)
-    const alerts = loadAlerts().catch(console.warn)
     const service = await openCardService(account).catch(console.warn)
-    await alerts
     if (!service) return void (state.value = 'unreachable')
     if (!place.value) return
     const card = service.elements().create('card', { style })
