@@ -172,6 +172,9 @@ test('what was said of a workout outlasts a page that ends for the camera, and t
   await page.getByRole('radio', { name: '7' }).check()
   await comments.fill('Dura')
   await minutes.fill('55')
+  await page.getByLabel('Añadir foto').setInputFiles('public/img/no_video.jpg')
+  await page.getByAltText('foto de workout').waitFor()
+  await page.waitForTimeout(200)
   await page.reload()
   await expect.poll(() => comments.inputValue()).toBe('Dura')
   expect(await minutes.inputValue()).toBe('55')
@@ -186,6 +189,7 @@ test('what was said of a workout outlasts a page that ends for the camera, and t
     // Who went on training is timed by the clock again.
     expect(await minutes.inputValue()).toBe('0')
     expect(await page.locator('#myModal :checked').count()).toBe(effort)
+    expect(await page.locator('#myModal img[src^="blob:"]').count()).toBe(effort)
   }
 })
 

@@ -28,11 +28,24 @@ export const workingCopy = (eventId: string): WorkingCopy | undefined =>
 /** Whether what was logged outlasts the page. */
 export const isSafe = (eventId: string): boolean => isOnDevice(keyOf(eventId))
 
-export const dropWorkingCopy = (eventId: string): void => dropDraft(keyOf(eventId))
+/** The photo that is chosen at its end, kept apart: the copy is written anew with every letter. */
+const photoKeyOf = (eventId: string) => draftKey(userId.value, `photo of workout ${eventId}`)
+export const keepPhoto = (eventId: string, photo: File): void => keepDraft(photoKeyOf(eventId), { value: photo })
+
+/** A device that refuses files may have kept the shell of one. */
+export function keptPhoto(eventId: string): File | undefined {
+  const photo = keptDraft(photoKeyOf(eventId))?.value
+  return photo instanceof File ? photo : undefined
+}
+
+export function dropWorkingCopy(eventId: string): void {
+  dropDraft(keyOf(eventId))
+  dropDraft(photoKeyOf(eventId))
+}
 
 /** One that was merely looked at is no begun workout. */
-const isBegun = ({ logged, lastWords }: WorkingCopy): boolean =>
-  logged.length > 0 || !!(lastWords?.rpe || lastWords?.comments)
+const isBegun = ({ event, logged, lastWords }: WorkingCopy): boolean =>
+  logged.length > 0 || !!(lastWords?.rpe || lastWords?.comments || keptPhoto(event._id))
 
 const draftOf = (copy: WorkingCopy) => ({ value: copy, what: isBegun(copy) ? 'tu entrenamiento' : undefined })
 const keep = (copy: WorkingCopy) => keepDraft(keyOf(copy.event._id), draftOf(copy))
