@@ -9,6 +9,8 @@ export interface StoredFile<Meta = ImageMeta | DocumentMeta | VoiceNoteMeta> ext
   /** Media type, such as "image/png". */
   type: string
   meta: Meta
+  /** Of a picture that is still on its way: the one whose place it takes, and which shows until it is there. */
+  standIn?: string
 }
 
 export interface ImageMeta {

@@ -1,18 +1,12 @@
 import { FileCollection } from '@/client/platform/files/uploads'
-import { ask, callForAnswer, callForId, type Input } from '@/client/platform/line/calls'
+import { ask, callForId, type Input } from '@/client/platform/line/calls'
 import { subscribe } from '@/client/platform/line/subscriptions'
 
 /** `{ guestId }` is for the photo of somebody who accepts an invitation, and is not signed in yet. */
 type Meta = Input<'uploadImage'>[1] | { guestId: string }
 
-/** They take the place of others, or visitors see them: no record names one that has not arrived. */
-const namedWhenThere: readonly Input<'uploadImage'>[1]['type'][] = ['profilePhoto', 'logo', 'landingPhoto']
-
-export const Images = new FileCollection('Images', (file, meta: Meta) => {
-  if ('guestId' in meta) return ask('uploadGuestPhoto', file, meta.guestId)
-  if (namedWhenThere.includes(meta.type)) return callForAnswer('uploadImage', file, meta)
-  return callForId('uploadImage', file, meta)
-})
+export const Images = new FileCollection('Images', (file, meta: Meta) =>
+  'guestId' in meta ? ask('uploadGuestPhoto', file, meta.guestId) : callForId('uploadImage', file, meta))
 
 /** For a file input. Safari makes one of these of a photo in the phone's own format, unless any picture would do. */
 export const pictureTypes = 'image/jpeg,image/png,image/webp,image/gif'

@@ -1,13 +1,14 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/caller'
+import { expectPictures } from '@/both/namedFiles'
 import { fullName } from '@/both/people'
-import { before } from '@/both/selector'
-import type { ImageMeta } from '@/collections/files'
+import { before, missing } from '@/both/selector'
 import type { Professional } from '@/collections/professionals'
 import { updateConversations } from '@/server/chat/shared/conversations'
 import { day, id, optional, text } from '@/server/platform/arguments'
 import { type Context, expectOwn, method } from '@/server/platform/declare'
-import { removeFile } from '@/server/platform/files/folder'
+import { removeFiles } from '@/server/platform/files/folder'
+import { replacePicture } from '@/server/platform/files/standIns'
 
 /** What trainers tell about themselves, and the look of them and of their brand. */
 
@@ -40,25 +41,24 @@ async function changeOwn(
   pictures: Pictures = {},
 ): Promise<void> {
   const { db, caller: { trainerId } } = context
-  const uploads: ImageMeta[] = []
-  for (const [place, type] of places) {
-    if (!pictures[place]) continue
-    const meta = (await db.Images.get(pictures[place]))?.meta
-    const isRight = meta?.professionalId === trainerId && meta.type === type
-    if (!isRight) throw new Refusal('No encontramos la imagen. Vuelve a subirla.')
-    uploads.push(meta)
-  }
+  for (const [place, type] of places) await expectPictures(context, type, [pictures[place]])
 
+  let former: Pictures = {}
   const trainer = await db.professionals.update(trainerId, (stored) => {
     change(stored)
-    stored.personalData.images = { ...stored.personalData.images, ...sent(pictures) }
+    former = stored.personalData.images ?? {}
+    stored.personalData.images = { ...former, ...sent(pictures) }
   })
   if (!trainer) throw new Refusal('No encontramos tu perfil.')
 
-  // The former picture goes, and so does whatever was tried on the way to this one.
-  for (const { type, createdAt } of uploads) {
-    const former = { 'meta.professionalId': trainerId, 'meta.type': type, 'meta.createdAt': before(createdAt) }
-    for (const { _id } of await db.Images.find(former)) await removeFile(context, 'Images', _id)
+  for (const [place, type] of places) {
+    await replacePicture(context, pictures[place], former[place])
+    const present = pictures[place] && await db.Images.get(pictures[place])
+    // The former picture goes, and so does whatever was tried on the way to one that is there.
+    if (!present || present.standIn) continue
+    const own = { 'meta.professionalId': trainerId, 'meta.type': type, 'standIn': missing }
+    const earlier = await db.Images.find({ ...own, 'meta.createdAt': before(present.meta.createdAt) }, [])
+    await removeFiles(context, 'Images', earlier.map(({ _id }) => _id))
   }
   const partner = { Name: fullName(trainer), Image: trainer.personalData.images?.profileId }
   await updateConversations(context, trainerId, partner)

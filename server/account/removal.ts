@@ -4,7 +4,7 @@ import type { LibraryItem } from '@/collections/library'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
-import { removeFile } from '@/server/platform/files/folder'
+import { removeFiles } from '@/server/platform/files/folder'
 
 /** A collaborator leaves the team. What he has made for it stays: libraries, plans, sessions, products, invitations. */
 
@@ -27,8 +27,8 @@ export const removalMethods = {
     await inheritLibraries(context, memberId)
 
     await endConversationsOf(context, memberId)
-    const photoId = member.personalData.images?.profileId
-    if (photoId) await removeFile(context, 'Images', photoId)
+    const photos = await db.Images.find({ 'meta.professionalId': memberId, 'meta.type': 'profilePhoto' }, [])
+    await removeFiles(context, 'Images', photos.map(({ _id }) => _id))
   }),
 }
 

@@ -1,11 +1,13 @@
 import { z } from 'zod'
-import { notAllowed, Refusal } from '@/both/caller'
+import { notAllowed } from '@/both/caller'
 import { bodies } from '@/both/clients/bodies'
+import { expectPictures } from '@/both/namedFiles'
 import { followEach } from '@/both/versions'
 import { now } from '@/collections/types'
 import { id, optional, tags, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
+import { replacePicture } from '@/server/platform/files/standIns'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'
 import { gatherClientTags } from './shared/teamClients'
@@ -30,21 +32,21 @@ export const clientProfileMethods = {
     'member',
     [profile, optional(z.union([id, z.literal(false)])), optional(tags), optional(tags)],
     async (context, { _id, height, mode, ...personal }, photoId, tags, knownTags) => {
-      const photo = photoId ? await context.db.Images.get(photoId) : undefined
-      const isOwn = photo?.meta.clientId === _id && photo.meta.type === 'profilePhoto'
-      if (photoId && !isOwn) throw new Refusal('Esta foto no es de este cliente.')
-
+      await expectPictures(context, 'profilePhoto', [photoId], { clientId: _id })
+      let former: string | undefined
       const changed = await changeClient(context, _id, (client) => {
         const { name, surname } = Object.assign(client.personalData, personal)
         Object.assign(client.personalData, { name: name.toUpperCase(), surname: surname.toUpperCase() })
         client.evolution.height = height ?? client.evolution.height
-        if (photo) client.imgId = photo._id
+        former = client.imgId
+        client.imgId = photoId || former
         if (context.caller.kind === 'trainer') {
           if (mode) client.subscriptionData.mode = mode
           if (tags) client.tags = followEach(tags, knownTags ?? client.tags ?? [], client.tags ?? [])
         }
         client.updatedAt = now()
       })
+      await replacePicture(context, changed.imgId, former)
       await updateClientConversations(context, changed)
     },
   ),

@@ -1,3 +1,4 @@
+import { photoSlots } from '@/both/landing/record'
 import { expectPictures } from '@/both/namedFiles'
 import { oneOf } from '@/both/selector'
 import type { LandingInfo } from '@/collections/landing'
@@ -6,6 +7,7 @@ import type { Area } from '@/server/platform/area'
 import { id, optional, text } from '@/server/platform/arguments'
 import { expectOwn, method, publication } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
+import { replacePicture } from '@/server/platform/files/standIns'
 import { query } from '@/server/platform/live/liveQuery'
 import { landingInfo } from './shape'
 
@@ -22,6 +24,9 @@ export const landing = {
       const before = await db.professionals.get(trainerId, ['landingInfo'])
       await expectPictures(context, 'landingPhoto', photosOf(info), { kept: photosOf(before?.landingInfo) })
       await db.professionals.update(trainerId, (trainer) => void (trainer.landingInfo = info))
+      for (const slot of photoSlots) {
+        await replacePicture(context, info.transformations[slot], before?.landingInfo?.transformations?.[slot])
+      }
     }),
   },
   publications: {

@@ -33,7 +33,10 @@ export class FileCollection<K extends FileCollectionName, Meta> {
   /** The address of a file, for `src` and `href`; nothing while the page lacks its record, and the file itself. */
   link(id: string | undefined): string | undefined {
     if (!id) return undefined
-    return this.get(id) ? this.stored(id) : addressHere(id)
+    const record = this.get(id)
+    if (record && !record.standIn) return this.stored(id)
+    // What shows until it is there has an address of its own: the picture has to change with the record.
+    return addressHere(id) ?? (record && this.stored(`${id}?before`))
   }
 
   /** The same for a file that this person has just sent, whose record no subscription brings. */

@@ -1,6 +1,7 @@
 import { open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
+import type { Caller } from '@/both/caller'
 import type { StoredFile } from '@/collections/files'
 import { isShown, servedType } from './types'
 
@@ -9,6 +10,9 @@ interface Sent {
   path: string
   /** Everybody may have it. */
   isPublic: boolean
+  /** Another one is on its way to this address. */
+  isForNow: boolean
+  reader: Caller['kind']
   /** The file is to be saved, not shown. */
   save: boolean
 }
@@ -47,11 +51,18 @@ function rangeOf(asked: string | undefined, size: number): { start: number; end:
   return { start: Number(from), end: to ? Math.min(Number(to), size - 1) : size - 1 }
 }
 
-function headersOf({ file, isPublic, save }: Sent): Record<string, string> {
+function headersOf({ file, isPublic, isForNow, reader, save }: Sent): Record<string, string> {
   const disposition = save || !isShown(file.type) ? 'attachment' : 'inline'
   // A client's photo that is taken off a landing page has to leave the caches on the way too.
   const isOfLanding = 'type' in file.meta && file.meta.type === 'landingPhoto'
   const lasting = isOfLanding ? 'max-age=3600' : 'max-age=31536000, immutable'
+  const personal = {
+    'Cache-Control': isForNow ? 'no-cache' : 'private, max-age=3600',
+    'Vary': 'Cookie',
+    'Cross-Origin-Resource-Policy': 'same-origin',
+    // For the client's device, which keeps nothing that a trainer sees in another tab (`public/worker.js`).
+    ...(reader === 'trainer' && { 'X-Reader': reader }),
+  }
   return {
     'Content-Type': servedType(file.type),
     'Content-Disposition': `${disposition}; filename*=UTF-8''${encodeName(file.name)}`,
@@ -59,9 +70,7 @@ function headersOf({ file, isPublic, save }: Sent): Record<string, string> {
     // What people upload must never act in their name, however a browser opens it.
     'X-Content-Type-Options': 'nosniff',
     'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
-    ...(isPublic
-      ? { 'Cache-Control': `public, ${lasting}` }
-      : { 'Cache-Control': 'private, max-age=3600', 'Vary': 'Cookie', 'Cross-Origin-Resource-Policy': 'same-origin' }),
+    ...(isPublic ? { 'Cache-Control': isForNow ? 'no-cache' : `public, ${lasting}` } : personal),
   }
 }
 

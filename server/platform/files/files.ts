@@ -5,6 +5,7 @@ import { FileCallers } from './callers'
 import { sendFile } from './download'
 import { pathOf, publicPathOf } from './folder'
 import { isPublic, mayRead } from './rights'
+import { shownFile } from './standIns'
 import { receiveUploads, removeAbandoned, uploadPath } from './uploads'
 
 export interface Files {
@@ -35,9 +36,12 @@ export function openFiles(services: Services): Files {
     const isMember = caller.kind === 'trainer' || caller.kind === 'client'
     // Whoever may not have a file does not learn that it exists.
     if (!forAll && !(isMember && (await mayRead(db, caller, collection, file)))) return refuse(response, 404)
+    const shown = await shownFile(services, file)
+    if (!shown) return refuse(response, 404)
     const save = url.searchParams.has('download')
-    const path = forAll ? await publicPathOf(services, file) : pathOf(services, id)
-    await sendFile(request, response, { file, path, isPublic: forAll, save })
+    const path = forAll ? await publicPathOf(services, shown) : pathOf(services, shown._id)
+    const isForNow = shown !== file
+    await sendFile(request, response, { file: shown, path, isPublic: forAll, isForNow, reader: caller.kind, save })
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -139,7 +139,7 @@ export async function takeGuestPhoto(
   return photo?._id
 }
 
-const published = ['name', 'size', 'type', 'meta'] as const
+const published = ['name', 'size', 'type', 'meta', 'standIn'] as const
 
 /** The records of pictures, as pages receive them. */
 export const pictures = (selector: Selector<StoredFile<ImageMeta>>): Query => query('Images', selector, published)

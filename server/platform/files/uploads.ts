@@ -1,11 +1,11 @@
-import { open, readFile, statfs } from 'node:fs/promises'
+import { open, readFile, rm, statfs } from 'node:fs/promises'
 import { Server } from '@tus/server'
 import { type Caller, Refusal } from '@/both/caller'
 import { before, present } from '@/both/selector'
-import { type FileCollectionName, fileCollectionNames } from '@/collections/files'
+import { type FileCollectionName, fileCollectionNames, type StoredFile } from '@/collections/files'
 import { now } from '@/collections/types'
 import type { Upload } from '../database/documents'
-import { newId, Taken } from '../database/store'
+import { newId, type ServerStored, Taken } from '../database/store'
 import type { Context } from '../declare'
 import { limit } from '../limits'
 import type { Services } from '../services'
@@ -96,14 +96,22 @@ async function finish<K extends FileCollectionName>(services: Services, upload: 
   const type = typeOf(await startOf(path), file.type)
   const problem = collection === 'Images' && pictureProblem(type, await readFile(path))
   if (problem) {
-    await removeFile(services, collection, _id)
+    await forgetUpload(services, _id)
     throw new Refused(415, problem)
   }
   try {
     await services.db[collection].insert({ ...file, _id, type })
   } catch (error) {
     if (!(error instanceof Taken)) throw error
+    const records: Pick<ServerStored<StoredFile>, 'update'> = services.db[collection]
+    await records.update(_id, (stored) => void Object.assign(stored, { type, standIn: undefined }))
   }
+}
+
+/** For one that never arrives. Where another picture stands in for it, that goes on. */
+async function forgetUpload(services: Services, id: string): Promise<void> {
+  await rm(pathOf(services, id), { force: true })
+  await services.db.uploads.remove(id)
 }
 
 async function startOf(path: string): Promise<Buffer> {
@@ -125,7 +133,9 @@ export async function removeAbandoned(services: Services, at = Date.now()): Prom
   })
   for (const { _id, collection } of old) {
     const isTakenUp = collection !== 'Images' || (await db.Images.count({ _id, 'meta.type': present })) > 0
-    if (isTakenUp && (await db[collection].get(_id))) await db.uploads.remove(_id)
-    else await removeFile(services, collection, _id)
+    const record = isTakenUp && (await db[collection].get(_id))
+    if (!record) await removeFile(services, collection, _id)
+    else if (record.standIn) await forgetUpload(services, _id)
+    else await db.uploads.remove(_id)
   }
 }

@@ -3,6 +3,7 @@ import type { ImageMeta } from '@/collections/files'
 import type { Context } from '@/server/platform/declare'
 import { publicPathOf } from '@/server/platform/files/folder'
 import { isPublic, mayRead } from '@/server/platform/files/rights'
+import { shownFile } from '@/server/platform/files/standIns'
 import type { Mail } from '@/server/platform/mail/mailer'
 
 /** A mail program has no login: uploaded pictures travel with the mail, and only what is public is linked. */
@@ -39,10 +40,11 @@ export async function picturesForMail(
     if (ownPicture.test(path)) sources.set(address, settings.ROOT_URL + path)
 
     const [, fileId] = uploaded.exec(path) ?? []
-    const file = fileId ? await db.Images.get(fileId) : undefined
+    const named = fileId ? await db.Images.get(fileId) : undefined
+    const file = named && await shownFile(context, named)
     if (!file || weight + file.size > heaviest) continue
-    if (isPrivate(file.meta, clientId)) continue
-    if (!(await isPublic(context, file)) && !(await mayRead(db, caller, 'Images', file))) continue
+    if (isPrivate(named.meta, clientId)) continue
+    if (!(await isPublic(context, named)) && !(await mayRead(db, caller, 'Images', named))) continue
     const cid = `${attachments.length}@korvana`
     const content = await readFile(await publicPathOf(context, file))
     attachments.push({ cid, filename: file.name, contentType: file.type, content })

@@ -2,12 +2,13 @@ import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
 import { crash } from '../gestures'
-import { browserTeam, openAs, openPage, signIn } from '../support'
+import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
 
@@ -87,6 +88,7 @@ test('on a device that can keep nothing the app works, and does not call safe wh
 })
 
 const photo = readFileSync('server/demo/pictures/marta.jpg')
+const otherPhoto = readFileSync('server/demo/pictures/laura.jpg')
 const choose = (page: Page, view: string, buffer: Buffer) =>
   page.locator(`#fileInput${view}`).setInputFiles({ name: 'yo.jpg', mimeType: 'image/jpeg', buffer })
 const widthOf = (page: Page, name: string) =>
@@ -144,6 +146,59 @@ test('an upload that was cut off goes on from the piece where it stopped, also i
   expect(await again.getByText('No se ha podido').count()).toBe(0)
   const stored = await (await again.request.get(`/files/Images/${set!.side}`)).body()
   expect(stored.equals(large)).toBe(true)
+})
+
+test('a new profile photo is safe once it is saved, and others see the old one until it is there', async () => {
+  const { client, page } = await onLine('Luz', '/editar-perfil')
+  const trainer = await openAs(owner, { address: server.address, path: '/clientes', width: 1280 })
+  const sizeSeen = async () => {
+    const src = await trainer.getByRole('row', { name: /Luz/i }).locator('img').first().getAttribute('src')
+    return (await (await trainer.request.get(src!)).body()).length
+  }
+  const change = async (buffer: Buffer) => {
+    const file = { name: 'yo.jpg', mimeType: 'image/jpeg', buffer }
+    await page.getByLabel('Seleccionar foto de perfil').setInputFiles(file)
+    await press(page, 'Actualizar perfil')
+    await page.getByText(/actualizado con éxito|está a salvo/).waitFor()
+  }
+  await page.getByLabel('teléfono').fill('600')
+  await change(photo)
+  await expect.poll(sizeSeen).toBe(photo.length)
+
+  await page.route('**/files/uploads/*', () => {})
+  await change(otherPhoto)
+  const { imgId } = (await db.clients.get(client.id))!
+  await trainer.locator(`img[src*="${imgId}"]`).waitFor()
+  expect(await sizeSeen()).toBe(photo.length)
+  await page.goto('/opciones-cliente')
+  await page.getByText('1 cambio por enviar').waitFor()
+  expect(await page.locator('img[src^="blob:"]').count()).toBe(1)
+  await crash(page)
+
+  await reopen(page, '/opciones-cliente')
+  await expect.poll(sizeSeen, { timeout: 20_000 }).toBe(otherPhoto.length)
+})
+
+test.each([
+  ['logo', '/editar-perfil-profesional', '#fileInputLogo', (trainer?: Professional) =>
+    trainer?.personalData.images?.logoId],
+  ['landingPhoto', '/landing-personalizacion', '#currentUpload1', (trainer?: Professional) =>
+    trainer?.landingInfo?.transformations?.transformation1],
+] as const)('a %s that is saved without a line arrives at the next opening', async (type, path, input, named) => {
+  const line = await startLine(Number(new URL(server.address).port))
+  const page = await openAs(owner, { address: `http://localhost:${line.port}`, path, expected: lineFaults })
+  if (path.startsWith('/landing')) await press(page, 'Personalizar página')
+  await page.locator(input).waitFor({ state: 'attached' })
+  await line.cut()
+  await page.locator(input).setInputFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: photo })
+  await page.locator('form', { has: page.locator(input) }).getByRole('button', { name: 'Guardar' }).click()
+  await page.getByText('2 cambios por enviar').waitFor()
+  await crash(page)
+
+  await line.mend()
+  await reopen(page, '/clientes')
+  const saved = async () => db.Images.get(named(await db.professionals.get(owner.id)) ?? '')
+  await expect.poll(saved, { timeout: 20_000 }).toMatchObject({ size: photo.length, meta: { type } })
 })
 
 test('photos that have not arrived are gone with their owner, who is told', async () => {

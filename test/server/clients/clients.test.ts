@@ -345,7 +345,7 @@ describe('A profile', () => {
     await collaborator.call('updateClientAccount', { ...typed, mode: 'hybrid' }, false, ['b', 'b'])
     expect(await after()).toEqual({ tags: ['b'], mode: 'hybrid' })
     await expect(client.call('updateClientAccount', typed, foreign))
-      .rejects.toMatchObject(refused('no es de este cliente'))
+      .rejects.toMatchObject(refused('No encontramos la imagen'))
     await client.call('updateClientAccount', { ...typed, mode: 'remote' }, own, ['vip'])
     expect(await after()).toEqual({ tags: ['b'], mode: 'hybrid', imgId: own })
     await owner.call('updateClientAccount', typed, undefined, [])

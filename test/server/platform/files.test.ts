@@ -36,7 +36,8 @@ async function signUp(name: Name, role: Role, subscriptionData: object): Promise
   const email = `${ids[name].toLowerCase()}@example.com`
   const known = { email, emailKey: email, password: await hashPassword(password) }
   const account = await db.accounts.insert({ ...known, roles: [role], logins: [], createdAt })
-  const record = { _id: ids[name], userId: account._id, personalData: { email }, subscriptionData, createdAt }
+  const personal = { userId: account._id, personalData: { email }, evolution: {} }
+  const record = { _id: ids[name], ...personal, subscriptionData, createdAt }
   await db[role === 'client' ? 'clients' : 'professionals'].insert(record as never)
   await pages[name].signIn(email, password)
   cookies[name] = `files=${(await pages[name].call('fileKey')).key}`
@@ -286,6 +287,37 @@ it('keeps from visitors where a public picture was taken, and leaves no copy beh
   expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).toString('hex')).toBe('ffd8ffd9')
   await removeFile(server.services, 'Images', id)
   expect(readdirSync(server.services.files.directory).filter((name) => name.startsWith(id))).toEqual([])
+})
+
+type Replaced = 'profilePhoto' | 'logo' | 'landingPhoto'
+it.each<[what: string, by: Name, type: Replaced, save: (id: string) => Promise<unknown>]>([
+  ["a client's photo", 'client', 'profilePhoto', (id) =>
+    pages.client.call('updateClientAccount', { _id: ids.client, name: 'Ana', surname: 'Gil' }, id)],
+  ["a trainer's photo", 'owner', 'profilePhoto', (id) => pages.owner.call('updateLogoOrImage', ids.owner, id)],
+  ['a logo', 'owner', 'logo', (id) => pages.owner.call('updateLogoOrImage', ids.owner, undefined, id)],
+  ['a picture of the landing page', 'owner', 'landingPhoto', (transformation1) =>
+    pages.owner.call('updateLandingPage', { ...firstLanding(), transformations: { transformation1 } })],
+])('shows %s until the one that is saved in its place has arrived', async (_, by, type, save) => {
+  const pictures = ['first', 'second', 'third'].map((text) => Buffer.from(`GIF89a${'\0'.repeat(20)}${text}`))
+  const seen = async (id: string) => {
+    const answer = await fetchFile(type === 'profilePhoto' ? 'collaborator' : 'visitor', `Images/${id}`)
+    return [(await answer.text()).slice(-5), answer.headers.get('cache-control') === 'no-cache']
+  }
+  await save(await sendImage(by, { type }, pictures[0]))
+  const refused = await uploadImage(by, { type }, markup)
+  await save(refused)
+  expect(await seen(refused)).toEqual(['first', true])
+  await expect(send(by, refused, markup)).rejects.toThrow('La foto debe ser una imagen')
+  expect(await seen(refused)).toEqual(['first', true])
+
+  const [late, last] = [await uploadImage(by, { type }, pictures[1]), await uploadImage(by, { type }, pictures[2])]
+  await save(late)
+  await save(last)
+  expect(await seen(last)).toEqual(['first', true])
+  await send(by, late, pictures[1]!)
+  expect(await seen(last)).toEqual(['first', true])
+  await send(by, last, pictures[2]!)
+  expect(await seen(last)).toEqual(['third', false])
 })
 
 it.each<[what: string, send: () => Promise<string>, caching: string, vary: string | null]>([
