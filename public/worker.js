@@ -97,8 +97,10 @@ async function picture(request) {
   const kept = await caches.match(request, { ignoreVary: true })
   if (kept) return kept
   const answer = await fetch(request)
+  // Another tab may be a trainer's: what he sees of his clients is not for this device.
+  const isForTrainer = answer.headers.get('x-reader') === 'trainer'
   // After a sign-out this worker serves the open page to its end, and keeps nothing more.
-  if (answer.status === 200 && (await versions()).length) {
+  if (answer.status === 200 && !isForTrainer && (await versions()).length) {
     await (await caches.open('pictures')).put(request, answer.clone())
   }
   return answer

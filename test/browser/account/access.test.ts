@@ -211,6 +211,14 @@ it('Two tabs of a browser may be of different people, and the one in use gets it
   await photo.waitFor()
   const fetchAnew = async (image: HTMLImageElement) => (await fetch(image.src, { cache: 'reload' })).status
   expect(await photo.evaluate(fetchAnew)).toBe(200)
+
+  // The worker of the client's app keeps what she sees, and is asked for the trainer's pictures too.
+  const isKept = (address: string) =>
+    client.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), address)
+  await expect.poll(() => isKept('/dashboard-cliente'), { timeout: 20_000 }).toBe(true)
+  expect(await trainer.evaluate(() => !!navigator.serviceWorker.controller)).toBe(true)
+  expect(await photo.evaluate(fetchAnew)).toBe(200)
+  expect(await isKept((await photo.getAttribute('src'))!)).toBe(false)
 })
 
 it('What a page kept of an account is gone when its login has ended while the page was closed', async () => {
