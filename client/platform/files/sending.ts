@@ -76,7 +76,8 @@ export async function sendKept(file: File, { id, answer }: Announced, onProgress
   const stored = keepFile(id, file, accountId)
   const arrival = deliver(id, file, accountId, Promise.allSettled([answer, stored]).then(() => answer), onProgress)
   if (!await stored || !await takesTime(arrival)) return arrival
-  waitingFiles.add(id)
+  // Whoever is here now has nothing to wait for.
+  if (currentLogin()?.accountId === accountId) waitingFiles.add(id)
   arrival.catch(tellRefusal)
 }
 
