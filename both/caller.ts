@@ -1,3 +1,5 @@
+import type { Role } from '@/collections/people'
+
 /** Who is calling, as the login says; never taken from an argument. */
 export type Caller = Visitor | Newcomer | Trainer | Trainee
 
@@ -31,6 +33,27 @@ export interface Trainee {
   teamId: string
   /** The trainers of the team who are assigned to this client. */
   trainerIds: string[]
+}
+
+/**
+ * Who somebody is, by the roles of the account and the record that is tied to it. The server knows both, and the page
+ * as much as it has been given.
+ */
+export function callerOf(
+  { _id: accountId, roles }: { _id: string; roles: readonly Role[] },
+  { professional, client }: {
+    professional?: { _id: string; subscriptionData?: { teamProfessional?: string } }
+    client?: { _id: string; subscriptionData?: { professionalId: string; collaboratorId?: string[] } }
+  },
+): Newcomer | Trainer | Trainee {
+  const role = (['professional', 'collaborator'] as const).find((trainerRole) => roles.includes(trainerRole))
+  const teamId = role === 'professional' ? professional?._id : professional?.subscriptionData?.teamProfessional
+  if (role && professional && teamId) return { kind: 'trainer', accountId, role, trainerId: professional._id, teamId }
+  if (roles.includes('client') && client?.subscriptionData) {
+    const { professionalId, collaboratorId = [] } = client.subscriptionData
+    return { kind: 'client', accountId, clientId: client._id, teamId: professionalId, trainerIds: collaboratorId }
+  }
+  return { kind: 'newcomer', accountId }
 }
 
 /** A call that is refused. People read the reason, so it is Spanish. */

@@ -165,7 +165,7 @@ export const invitationPublications = {
 
   /** The brand of the trainer who invites. */
   profesionalExposedForGuest: publication('anyone', [id], async (context, guestId) => {
-    const [guest] = await context.follow<Pick<Guest, 'professionalId'>>(
+    const [guest] = await context.follow(
       query('guests', { _id: guestId, type: 'collaborator' }, ['professionalId']),
     )
     if (!guest) return []

@@ -1,5 +1,4 @@
 import { oneOf } from '@/both/selector'
-import type { Client } from '@/collections/clients'
 import { clientCounts, meanCompliance } from '@/server/clients/shared/teamClients'
 import { id, optional, text } from '@/server/platform/arguments'
 import { pick } from '@/server/platform/database/changes'
@@ -59,7 +58,7 @@ export const trainerPublications = {
 
   singleProfessionalForClient: publication('client', [], async ({ caller, follow }) => {
     const own = query('clients', { _id: caller.clientId }, ['subscriptionData.offeredPlans'])
-    const [client] = await follow<Partial<Pick<Client, 'subscriptionData'>>>(own)
+    const [client] = await follow(own)
     const offered = client?.subscriptionData?.offeredPlans?.map(({ plan }) => plan) ?? []
     return [query('professionals', { _id: caller.teamId }, clientsTrainerFields(offered))]
   }),

@@ -2,8 +2,6 @@ import { bookingProblem, isBookable, meantFor, withinHorizon } from '@/both/agen
 import { Refusal } from '@/both/caller'
 import { clientOf } from '@/both/rights'
 import { containing, from, not, type Selector } from '@/both/selector'
-import type { Client } from '@/collections/clients'
-import type { Professional } from '@/collections/professionals'
 import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
 import { followOpenDays } from '@/server/clients/shared/archived'
@@ -54,10 +52,10 @@ const longestOffer = 500
 
 /** The sessions that the client may book, full or not, and those to come that he has booked. */
 async function offered({ caller, follow }: PublicationContext<'client'>): Promise<Selector<LiveSession> | undefined> {
-  const [client] = await follow<Pick<Client, 'tags' | 'subscriptionData'>>(
+  const [client] = await follow(
     query('clients', { _id: caller.clientId }, ['tags', 'subscriptionData.archived']),
   )
-  const [owner] = await follow<Pick<Professional, 'bookingPreferences'>>(
+  const [owner] = await follow(
     query('professionals', { _id: caller.teamId }, ['bookingPreferences']),
   )
   if (!client || client.subscriptionData.archived) return undefined

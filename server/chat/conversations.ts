@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import { recordOf } from '@/both/namedFiles'
 import { containing, oneOf } from '@/both/selector'
-import type { Document } from '@/collections/types'
 import { id, optional } from '@/server/platform/arguments'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -23,7 +22,7 @@ export const conversationPublications = {
       const own = { professionalId: caller.trainerId }
       if (which === 'all' && caller.role === 'professional') return [query('conversations', own)]
 
-      const assigned = await follow<Document>(query('clients', {
+      const assigned = await follow(query('clients', {
         'subscriptionData.professionalId': caller.teamId,
         'subscriptionData.collaboratorId': containing(caller.trainerId),
       }, []))

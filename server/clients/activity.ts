@@ -3,7 +3,6 @@ import { markActive } from '@/both/people'
 import { clientOf, reachable } from '@/both/rights'
 import { type Condition, from, missing, oneOf, type Selector } from '@/both/selector'
 import type { RecentTask } from '@/collections/calEvents'
-import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
 import { id, instant, text } from '@/server/platform/arguments'
 import type { ServerStore } from '@/server/platform/database/store'
@@ -57,7 +56,7 @@ export const activityPublications = {
   allRecentTasks: publication('trainer', [], async ({ db, caller, follow }) => {
     const ofCaller = async (): Promise<Selector<RecentTask>> => {
       if (caller.role === 'professional') return { professionalId: caller.teamId }
-      const clients = await follow<Pick<Client, '_id'>>(query('clients', reachable(caller), ['userId']))
+      const clients = await follow(query('clients', reachable(caller), ['userId']))
       return { clientId: oneOf(clients.map(({ _id }) => _id)) }
     }
     const his = await ofCaller()

@@ -1,6 +1,5 @@
 import { Refusal, type Trainee, type Trainer } from '@/both/caller'
 import { missing, not, oneOf, type Selector } from '@/both/selector'
-import type { Client } from '@/collections/clients'
 import type { FileForClients } from '@/collections/files'
 import { changeClient } from '@/server/clients/shared/change'
 import { id, optional } from '@/server/platform/arguments'
@@ -42,7 +41,7 @@ const ofTeam = (team: string): Selector<FileForClients> => ({ team, removed: not
 /** None while he is archived. */
 async function readable({ caller, follow }: PublicationContext<'client'>): Promise<Selector<FileForClients>> {
   const active = { '_id': caller.clientId, 'subscriptionData.archived': missing }
-  const [own] = await follow<Pick<Client, 'documents'>>(query('clients', active, ['documents']))
+  const [own] = await follow(query('clients', active, ['documents']))
   const given = own ? [{ visibleAllClients: true }, { _id: oneOf(own.documents ?? []) }] : []
   return { ...ofTeam(caller.teamId), anyOf: given }
 }
@@ -52,7 +51,7 @@ async function filesOf(
   { caller, follow }: Pick<PublicationContext, 'follow'> & { caller: Trainer | Trainee },
   entries: Selector<FileForClients>,
 ) {
-  const named = await follow<Pick<FileForClients, 'docId'>>(query('filesForClients', entries, ['docId']))
+  const named = await follow(query('filesForClients', entries, ['docId']))
   return [query('Documents', { '_id': oneOf(named.map(({ docId }) => docId)), 'meta.team': caller.teamId }, fileFields)]
 }
 

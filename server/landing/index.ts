@@ -2,7 +2,6 @@ import { photoSlots } from '@/both/landing/record'
 import { expectPictures } from '@/both/namedFiles'
 import { oneOf } from '@/both/selector'
 import type { LandingInfo } from '@/collections/landing'
-import type { Professional } from '@/collections/professionals'
 import type { Area } from '@/server/platform/area'
 import { id, optional, text } from '@/server/platform/arguments'
 import { expectOwn, method, publication } from '@/server/platform/declare'
@@ -32,7 +31,7 @@ export const landing = {
   publications: {
     /** Whatever the slots name, only what he has uploaded for this page is shown. */
     transformationImg: publication('anyone', [text(100)], async ({ follow }, subdomain) => {
-      const [trainer] = await follow<Pick<Professional, '_id' | 'landingInfo'>>(
+      const [trainer] = await follow(
         query('professionals', { 'personalData.subdomain': subdomain }, ['landingInfo.transformations']),
       )
       const named = photosOf(trainer?.landingInfo)

@@ -60,7 +60,7 @@ export const recipePublications = {
 
   allRecipesImages: publication('member', [], async ({ caller, follow }) => {
     const book = await readable(caller, follow)
-    const found = book ? await follow<Pick<Recipe, 'images'>>(query('recipes', book, ['images'])) : []
+    const found = book ? await follow(query('recipes', book, ['images'])) : []
     const ids = found.flatMap(({ images }) => images || [])
     // Those of the shared catalogue belong to no team.
     const anyOf = [{ 'meta.team': caller.teamId }, { 'meta.team': missing }]

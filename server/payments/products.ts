@@ -1,6 +1,5 @@
 import { bodies, type ProductForm } from '@/both/payments/bodies'
 import { not, oneOf } from '@/both/selector'
-import type { Client } from '@/collections/clients'
 import { id, optional, shapeOf, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
@@ -26,7 +25,7 @@ export const productPublications = {
 
   /** What the client may buy: what his trainers sell to everybody, and what was offered to him alone. */
   allActiveAddonsForClient: publication('client', [], async ({ caller, follow }) => {
-    const [client] = await follow<Partial<Pick<Client, 'subscriptionData'>>>(
+    const [client] = await follow(
       query('clients', { _id: caller.clientId }, ['subscriptionData.privateAddonsOffered']),
     )
     const offered = client?.subscriptionData?.privateAddonsOffered?.map(({ addon }) => addon) ?? []

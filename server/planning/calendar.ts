@@ -2,7 +2,6 @@ import { reachable } from '@/both/rights'
 import { not, oneOf } from '@/both/selector'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
-import type { Client } from '@/collections/clients'
 import type { ProgressPhotoSet } from '@/collections/evolution'
 import { followOpenDays } from '@/server/clients/shared/archived'
 import { id } from '@/server/platform/arguments'
@@ -40,7 +39,7 @@ export const calendarPublications = {
   getCalWorkout: publication('member', [id], async (context, _id) => {
     const days = await followOpenDays(context.caller, context.follow)
     const whole = query('calEvents', { _id, removed: not(true), ...days })
-    const [event] = await context.follow<CalEvent>(whole)
+    const [event] = await context.follow(whole)
     if (!event || !(await reaches(context, event.clientId))) return []
     const readable = [
       { 'meta.clientId': event.clientId },
@@ -53,11 +52,12 @@ export const calendarPublications = {
   /** Those of his sets and of his tasks. A photo that he picked and did not save is not for his trainers to see. */
   clientBodyPhotos: publication('member', [id], async (context, clientId) => {
     if (!(await reaches(context, clientId))) return []
-    const [client] = await context.follow<Partial<Client>>(query('clients', { _id: clientId }, ['evolution.photos']))
-    const tasks = await context.follow<{ photo?: ProgressPhotoSet }>(
+    const [client] = await context.follow(query('clients', { _id: clientId }, ['evolution.photos']))
+    const tasks = await context.follow(
       query('calEvents', { clientId, type: 'bodyPhoto', removed: not(true) }, ['photo']),
     )
-    const ids = [...(client?.evolution?.photos ?? []), ...tasks.map(({ photo }) => photo)].flatMap(viewsOf)
+    const ofTasks = tasks.map((task) => ('photo' in task ? task.photo : undefined))
+    const ids = [...(client?.evolution?.photos ?? []), ...ofTasks].flatMap(viewsOf)
     return [pictures({ '_id': oneOf(ids), 'meta.clientId': clientId, 'meta.type': 'bodyPhoto' })]
   }),
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { comingWeek } from '@/both/planning/comingWeek'
 import { before, between, from, not, oneOf, type Selector } from '@/both/selector'
 import { exercisesOf } from '@/both/training/planned'
-import type { CalEvent, WorkoutEvent } from '@/collections/calEvents'
+import type { CalEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 import { followOpenDays } from '@/server/clients/shared/archived'
 import { id, instant, optional } from '@/server/platform/arguments'
@@ -71,8 +71,9 @@ export const ownAgendaPublications = {
 
 /** A client writes the items of what he completes, so that an id in them proves no right to an exercise. */
 async function exercisesIn({ caller, follow }: ClientContext, workouts: Selector<CalEvent>): Promise<Query> {
-  const events = await follow<WorkoutEvent>(query('calEvents', workouts, ['workout.exercises']))
-  const ids = events.flatMap(({ workout }) => workout.exercises.flatMap(exercisesOf)).map((each) => each.exerciseId)
+  const events = await follow(query('calEvents', workouts, ['workout.exercises']))
+  const items = events.flatMap((event) => ('workout' in event ? event.workout.exercises : []))
+  const ids = items.flatMap(exercisesOf).map((each) => each.exerciseId)
   const readable = [{ team: caller.teamId }, { public: true }]
   return query('exercises', { _id: oneOf([...new Set(ids)].toSorted()), anyOf: readable },
     ['name', 'description', 'url', 'images'])

@@ -3,7 +3,9 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/caller'
-import { longestMessage, longestOfVisitor, longestUsual, tooLong } from '@/both/messages'
+import {
+  fromServer, idsFrom, longestMessage, longestOfVisitor, longestUsual, tooLong,
+} from '@/both/platform/protocol'
 import type { Account } from './database/documents'
 import { newId, Taken } from './database/store'
 import { admits, type Method, type Publication } from './declare'
@@ -103,13 +105,13 @@ export class Connection {
   private admit(data: Buffer): void {
     if (this.isFinishing) return
     const { kind, id, name } = headingOf(data)
-    if (kind === 'ping') return this.post('["pong"]')
+    if (kind === 'ping') return this.post(fromServer.pong())
     if (id === undefined) return
     if (kind === 'close') return this.closeSubscription(id)
     const isCall = kind === 'call'
     if (!isCall && kind !== 'open') return
     const method = isCall ? own(this.declarations.methods, name) : undefined
-    const refuse = (refusal: Refused) => this.post(isCall ? messageOf(id, refusal) : `["ready",${id},[]]`)
+    const refuse = (refusal: Refused) => this.post(isCall ? messageOf(id, refusal) : fromServer.ready(id, []))
     const longest = this.kind === 'visitor' ? longestOfVisitor : method?.long ? longestMessage : longestUsual
     if (data.length > longest) return refuse({ refused: tooLong })
     if (this.waitingBytes + data.length > mostWaitingBytes[this.kind]) {
@@ -161,7 +163,7 @@ export class Connection {
       if (!method) throw new Refusal('Esta operación no existe.')
       if (!admits(method.who, caller)) throw notAllowed()
       if (typeof method.unordered === 'string') usage.ask(method.unordered)
-      const context = Object.assign(whole, { caller, connection: this, newId: ids(seed) })
+      const context = Object.assign(whole, { caller, connection: this, newId: seed ? idsFrom(seed) : newId })
       return method.run(context, ...(check(method.args, args) as never[]))
     }
     const account = caller.kind === 'visitor' ? '' : caller.accountId
@@ -184,7 +186,7 @@ export class Connection {
       checked = undefined
     }
     if (!publication || !checked || this.subscriptions.size >= mostSubscriptions || this.subscriptions.has(id)) {
-      return this.post(`["ready",${id},[]]`)
+      return this.post(fromServer.ready(id, []))
     }
     const subscription = new Subscription(id, publication, checked, this.services, {
       post: (message) => this.post(message),
@@ -237,11 +239,9 @@ function check(schemas: z.ZodType[], args: unknown[]): unknown[] {
 }
 
 function messageOf(id: number, outcome: Outcome): string {
-  if ('refused' in outcome) {
-    const { refused, isPassing, wait } = outcome
-    return JSON.stringify(['refused', id, refused, ...(isPassing ? [true] : []), ...(wait ? [wait] : [])])
-  }
-  return outcome.answer === undefined ? `["answer",${id}]` : `["answer",${id},${outcome.answer}]`
+  if (!('refused' in outcome)) return fromServer.answer(id, outcome.answer)
+  const { refused, isPassing, wait } = outcome
+  return fromServer.refused(id, refused, isPassing, wait)
 }
 
 function refusalOf(error: unknown, name: string): Refused {
@@ -251,11 +251,4 @@ function refusalOf(error: unknown, name: string): Refused {
   if (error instanceof Taken) return { refused: 'Ya existe.' }
   console.error(`${name}:`, error)
   return { refused: 'Algo ha ido mal. Inténtalo de nuevo.', isPassing: true }
-}
-
-/** The page and the server count the same ids from one seed. */
-function ids(seed?: string): () => string {
-  if (!seed) return newId
-  let count = 0
-  return () => `${seed}${count++ || ''}`
 }

@@ -56,7 +56,7 @@ export interface PublicationContext<W extends Who = 'anyone'> extends Services {
    * Reads documents that decide what is published. When one of them changes, the publication is worked out again:
    * name the fields that matter.
    */
-  follow<T>(query: Query): Promise<T[]>
+  follow<T>(query: Query<T>): Promise<T[]>
 }
 
 type Output<A extends readonly z.ZodType[]> = { [I in keyof A]: z.output<A[I]> }

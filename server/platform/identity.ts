@@ -1,6 +1,4 @@
-import { type Caller, visitor } from '@/both/caller'
-import type { Client } from '@/collections/clients'
-import type { Professional } from '@/collections/professionals'
+import { type Caller, callerOf, visitor } from '@/both/caller'
 import type { Account } from './database/documents'
 import { LiveQuery, type Query, query } from './live/liveQuery'
 import { isAlive } from './logins'
@@ -15,13 +13,20 @@ interface Audience {
   lost(): void
 }
 
+const accountOf = (_id: string) => query('accounts', { _id }, ['roles', 'logins'])
+const trainerOf = (userId: string) => query('professionals', { userId }, ['subscriptionData.teamProfessional'])
+const clientOf = (userId: string) =>
+  query('clients', { userId }, ['subscriptionData.professionalId', 'subscriptionData.collaboratorId'])
+
+type Given<Asked extends (id: string) => Query> = NonNullable<ReturnType<Asked>['gives']>
+
 /** Who is signed in on a connection. It follows the account and its record, so that a right that ends, ends at once. */
 export class Identity {
   caller: Caller = visitor
   private live: LiveQuery[] = []
-  private account?: Pick<Account, '_id' | 'logins' | 'roles'>
-  private professional?: Pick<Professional, '_id' | 'subscriptionData'>
-  private client?: Pick<Client, '_id' | 'subscriptionData'>
+  private account?: Given<typeof accountOf>
+  private professional?: Given<typeof trainerOf>
+  private client?: Given<typeof clientOf>
   /** The hash of the login that this connection uses. */
   login?: string
   private closed = false
@@ -36,21 +41,9 @@ export class Identity {
     this.forget()
     this.login = login
     const followed = Promise.all([
-      this.follow(query('accounts', { _id: accountId }, ['roles', 'logins']), (account?: typeof this.account) => {
-        this.account = account
-      }),
-      this.follow(
-        query('professionals', { userId: accountId }, ['subscriptionData.teamProfessional']),
-        (professional?: typeof this.professional) => {
-          this.professional = professional
-        },
-      ),
-      this.follow(
-        query('clients', { userId: accountId }, ['subscriptionData.professionalId', 'subscriptionData.collaboratorId']),
-        (client?: typeof this.client) => {
-          this.client = client
-        },
-      ),
+      this.follow(accountOf(accountId), (account) => void (this.account = account)),
+      this.follow(trainerOf(accountId), (professional) => void (this.professional = professional)),
+      this.follow(clientOf(accountId), (client) => void (this.client = client)),
     ])
     await followed.catch((error: unknown) => {
       this.forget()
@@ -83,7 +76,7 @@ export class Identity {
     this.account = this.professional = this.client = this.login = undefined
   }
 
-  private async follow<T>(followed: Query, keep: (document?: T) => void): Promise<void> {
+  private async follow<T>(followed: Query<T>, keep: (document?: T) => void): Promise<void> {
     const { database, changes } = this.services
     let hasChanged = false
     const change = (document?: T) => {
@@ -111,17 +104,6 @@ export class Identity {
 
   private current(): Caller {
     const { account, professional, client } = this
-    if (!account || !this.ownLogin()) return visitor
-    const accountId = account._id
-    const role = (['professional', 'collaborator'] as const).find((trainerRole) => account.roles.includes(trainerRole))
-    if (role && professional) {
-      const teamId = role === 'professional' ? professional._id : professional.subscriptionData.teamProfessional
-      if (teamId) return { kind: 'trainer', accountId, role, trainerId: professional._id, teamId }
-    }
-    if (account.roles.includes('client') && client) {
-      const { professionalId, collaboratorId = [] } = client.subscriptionData
-      return { kind: 'client', accountId, clientId: client._id, teamId: professionalId, trainerIds: collaboratorId }
-    }
-    return { kind: 'newcomer', accountId }
+    return account && this.ownLogin() ? callerOf(account, { professional, client }) : visitor
   }
 }

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { outcomeUnknown } from '@/both/messages'
+import { outcomeUnknown } from '@/both/platform/protocol'
 import type { Database } from './database/database'
 import type { Session } from './database/session'
 import type { Job } from './jobs'

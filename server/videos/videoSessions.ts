@@ -2,7 +2,6 @@ import { z } from 'zod'
 import { type Content, listed, usable } from '@/both/library'
 import { containingAny, missing, not, searching, tagged } from '@/both/selector'
 import { bodies } from '@/both/videos/bodies'
-import type { Client } from '@/collections/clients'
 import type { VideoSession } from '@/collections/sessions'
 import { count, description, id, itemName, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
@@ -48,7 +47,7 @@ export const videoSessionPublications = {
   /** The classes of the client's team that are for everybody, or for one of his tags. None while he is archived. */
   videoSessionsClient: publication('client', [], async ({ caller, follow }) => {
     const active = { '_id': caller.clientId, 'subscriptionData.archived': missing }
-    const [client] = await follow<Pick<Client, 'tags'>>(query('clients', active, ['tags']))
+    const [client] = await follow(query('clients', active, ['tags']))
     if (!client) return []
     const anyOf = [{ visibility: -1 } as const, { visibility: containingAny(client.tags ?? []) }]
     const watchable = { team: caller.teamId, removed: not(true), anyOf }

@@ -1,5 +1,6 @@
 import { shallowReactive, toRaw } from 'vue'
 import { type Edit, edited, sharing } from '@/both/edits'
+import type { Sets } from '@/both/platform/protocol'
 import { isRecord, matcher, type Selector } from '@/both/selector'
 import type { New, Store, Stored } from '@/both/store'
 import type { CollectionName, Documents } from '@/collections/documents'
@@ -124,8 +125,6 @@ function merge(older: unknown, newer: unknown): unknown {
   for (const [key, value] of Object.entries(newer)) merged[key] = merge(older[key], value)
   return merged
 }
-
-export type Sets = [collection: CachedName, documents: Document[]][]
 
 interface Retried {
   handle: object

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { outcomeUnknown } from '@/both/messages'
+import { outcomeUnknown } from '@/both/platform/protocol'
 import type { Methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
 import { busy } from '../dialogs/busy'

@@ -1,7 +1,7 @@
-import type { Edit } from '@/both/edits'
-import { longestMessage, outcomeUnknown, tooLong } from '@/both/messages'
-import type { Document } from '@/collections/types'
-import type { Cache, Sets } from './cache'
+import {
+  type FromPage, type FromServer, longestMessage, outcomeUnknown, type Sets, tooLong,
+} from '@/both/platform/protocol'
+import type { Cache } from './cache'
 import { unpacker } from './unpacker'
 
 /** A call that failed. People read the reason. */
@@ -85,14 +85,7 @@ interface Opened {
   ready(): void
 }
 
-type Message =
-  | ['answer', number, unknown?]
-  | ['refused', number, string, isPassing?: boolean, wait?: number]
-  | ['ready', number, Parameters<Cache['replace']>[1]]
-  | ['set', number, number, Document]
-  | ['edit', number, number, string, Edit[]]
-  | ['gone', number, number, string]
-  | ['pong']
+const textOf = (message: FromPage) => JSON.stringify(message)
 
 /** The server remembers a call for a day. */
 const remembered = 23 * 3_600_000
@@ -143,7 +136,7 @@ export class Connection {
   call(name: string, args: readonly unknown[], seed?: string, kept?: Kept): Promise<unknown> {
     return new Promise((answer, refuse) => {
       const id = ++this.count
-      const message = JSON.stringify(seed ? ['call', id, name, args, seed] : ['call', id, name, args])
+      const message = textOf(seed ? ['call', id, name, args, seed] : ['call', id, name, args])
       // The server would drop the line over it.
       if (isTooLong(message)) return refuse(new CallError(tooLong))
       const call: Call = { name, message, sent: false, answer, refuse, kept, accountId: kept?.accountId }
@@ -168,10 +161,10 @@ export class Connection {
       this.options.cache.replace(id, sets, { isEarlier: true })
       device.shown()
     })
-    if (this.online) this.socket?.send(JSON.stringify(['open', id, name, args]))
+    if (this.online) this.socket?.send(textOf(['open', id, name, args]))
     return () => {
       if (!this.opened.delete(id)) return
-      if (this.online) this.socket?.send(JSON.stringify(['close', id]))
+      if (this.online) this.socket?.send(textOf(['close', id]))
       device?.end()
       this.options.cache.replace(id, [])
     }
@@ -223,7 +216,7 @@ export class Connection {
     socket.addEventListener('close', current(() => this.lost()))
     socket.binaryType = 'arraybuffer'
     const take = unpacker((message) => {
-      if (this.socket === socket) this.receive(JSON.parse(message) as Message[])
+      if (this.socket === socket) this.receive(JSON.parse(message) as FromServer[])
     })
     socket.addEventListener('message', ({ data }) => {
       // A piece brings no messages yet, but is a sign of life.
@@ -238,14 +231,14 @@ export class Connection {
     this.options.statusChanged?.(true)
     const login = this.options.login()
     if (login) this.resume(login)
-    for (const [id, { name, args }] of this.opened) this.socket?.send(JSON.stringify(['open', id, name, args]))
+    for (const [id, { name, args }] of this.opened) this.socket?.send(textOf(['open', id, name, args]))
     this.transmitWaiting()
     this.listen()
   }
 
   private resume({ accountId, token }: Login): void {
     const id = ++this.count
-    const message = JSON.stringify(['call', id, 'resume', [accountId, token]])
+    const message = textOf(['call', id, 'resume', [accountId, token]])
     const answer = (holds: unknown) => void (holds || this.options.loginEnded())
     // A server in trouble has not said that the login is over: what waits must not go out as a visitor's.
     const call: Call = { name: 'resume', message, sent: false, answer, refuse: () => this.drop() }
@@ -329,7 +322,7 @@ export class Connection {
 
   private check(within: number): void {
     this.isAsked = true
-    this.socket?.send('["ping"]')
+    this.socket?.send(textOf(['ping']))
     this.expectSign(within + this.unheard / slowest)
   }
 
@@ -345,7 +338,7 @@ export class Connection {
     socket?.close()
   }
 
-  private receive(messages: Message[]): void {
+  private receive(messages: FromServer[]): void {
     this.listen()
     this.failures = 0
     const { cache } = this.options

@@ -1,6 +1,6 @@
+import type { Sets } from '@/both/platform/protocol'
 import type { Publications } from '@/server/declarations'
 import { forget, keep, kept, keptFeed } from '../device/database'
-import type { Sets } from './cache'
 import { cache, currentLogin } from './page'
 
 /**

@@ -1,5 +1,6 @@
 import type { Body, ServerOperations } from '@/both/body'
-import type { Trainee, Trainer } from '@/both/caller'
+import { callerOf, type Trainee, type Trainer } from '@/both/caller'
+import { idsFrom } from '@/both/platform/protocol'
 import type { Store } from '@/both/store'
 import { randomId } from '../randomId'
 import type { Cache } from './cache'
@@ -99,14 +100,9 @@ function retried({ page, name, args, seed, handle }: Shown) {
   const body = bodies.get(name)
   const caller = body && ownCaller(page.cache, page.login()?.accountId)
   if (!caller) return []
-  const newId = idsOf(seed)
+  const newId = idsFrom(seed)
   const run = (db: Store) => body({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args)
   return [{ handle, newId, run }]
-}
-
-function idsOf(seed: string): () => string {
-  let count = 0
-  return () => `${seed}${count++ || ''}`
 }
 
 /** Runs the body of a shared method on the cache. What it writes shows until the returned function is called. */
@@ -114,7 +110,7 @@ function tryAtOnce({ cache, login }: Page, name: string, args: readonly unknown[
   changes++
   const body = bodies.get(name)
   const caller = body && ownCaller(cache, login()?.accountId)
-  const newId = idsOf(seed)
+  const newId = idsFrom(seed)
   const { handle, db, end } = cache.provisional(newId)
   if (!caller) return { handle, end }
   // The server decides; whatever the page cannot do for lack of documents is no failure.
@@ -124,16 +120,12 @@ function tryAtOnce({ cache, login }: Page, name: string, args: readonly unknown[
 
 /** The caller as the server will see him, as far as the cache tells. */
 function ownCaller(cache: Cache, accountId: string | undefined): Trainer | Trainee | undefined {
-  if (!accountId) return undefined
-  const roles = cache.collection('accounts').get(accountId)?.roles ?? []
-  const role = (['professional', 'collaborator'] as const).find((trainerRole) => roles.includes(trainerRole))
-  if (role) {
-    const own = cache.collection('professionals').findOne(({ userId }) => userId === accountId)
-    const teamId = role === 'professional' ? own?._id : own?.subscriptionData?.teamProfessional
-    return own && teamId ? { kind: 'trainer', accountId, role, trainerId: own._id, teamId } : undefined
-  }
-  const own = cache.collection('clients').findOne(({ userId }) => userId === accountId)
-  const teamId = own?.subscriptionData?.professionalId
-  if (!own || !teamId) return undefined
-  return { kind: 'client', accountId, clientId: own._id, teamId, trainerIds: own.subscriptionData.collaboratorId ?? [] }
+  const account = cache.collection('accounts').get(accountId)
+  if (!account) return undefined
+  const isOwn = ({ userId }: { userId?: string }) => userId === accountId
+  const caller = callerOf(account, {
+    professional: cache.collection('professionals').findOne(isOwn),
+    client: cache.collection('clients').findOne(isOwn),
+  })
+  return caller.kind === 'newcomer' ? undefined : caller
 }

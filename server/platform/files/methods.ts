@@ -150,7 +150,7 @@ export async function logos(
   selector: Selector<Professional>,
 ): Promise<Query[]> {
   const naming = query('professionals', selector, ['personalData.images.logoId'])
-  const trainers = await follow<Pick<Professional, 'personalData'>>(naming)
+  const trainers = await follow(naming)
   const ids = trainers.flatMap(({ personalData }) => personalData?.images?.logoId ?? [])
   return ids.length ? [pictures({ _id: oneOf(ids) })] : []
 }

@@ -1,5 +1,5 @@
 import { compareRanks, type Order, type Rank, rankOf, readOrder } from '@/both/order'
-import { matcher, type Path, type Selector, valueAt } from '@/both/selector'
+import { matcher, type Path, type Picked, type Selector, valueAt } from '@/both/selector'
 import type { Document } from '@/collections/types'
 import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../database/changes'
 import type { Database, Row } from '../database/database'
@@ -9,13 +9,17 @@ import { fieldSql, orderSql, pickSql, SqlText, unpacked } from '../database/sql'
 import { readTogether } from './together'
 
 /** Which documents somebody follows, and which of their fields. A limit needs the order that it cuts. */
-export interface Query {
+export interface Query<T = unknown> {
   collection: ServerCollection
   selector: object
   fields?: Fields
   order?: string
   limit?: number
+  /** For types only: the documents that it gives. */
+  gives?: T
 }
+
+type Given<T, F> = [F] extends [string] ? (T extends unknown ? Picked<T, F | '_id'> : never) : T
 
 interface Cut<T> {
   order: Order<T>
@@ -23,12 +27,12 @@ interface Cut<T> {
 }
 
 /** The documents that `selector` asks for, with the given fields only. */
-export function query<K extends ServerCollection>(
+export function query<K extends ServerCollection, const F extends Path<ServerDocuments[K]> | Elements>(
   collection: K,
   selector: Selector<ServerDocuments[K]>,
-  fields?: readonly (Path<ServerDocuments[K]> | Elements)[],
+  fields?: readonly F[],
   cut?: Cut<ServerDocuments[K]>,
-): Query {
+): Query<Given<ServerDocuments[K], F>> {
   return { collection, selector, fields, ...cut }
 }
 

@@ -1,4 +1,5 @@
 import { Refusal } from '@/both/caller'
+import { fromServer } from '@/both/platform/protocol'
 import type { Publication, PublicationContext } from '../declare'
 import type { Services } from '../services'
 import { type Audience, LiveQuery, type Query } from './liveQuery'
@@ -74,16 +75,16 @@ export class Subscription {
     const post = (message: string) => (held ? held.push(message) : this.subscriber.post(message))
     this.live = queries.map((query, index) =>
       this.liveQuery(query, {
-        send: (text) => void post(`["set",${this.id},${index},${text}]`),
-        edit: (id, edits) => void post(`["edit",${this.id},${index},${JSON.stringify(id)},${edits}]`),
-        drop: (id) => void post(`["gone",${this.id},${index},${JSON.stringify(id)}]`),
+        send: (text) => void post(fromServer.set(this.id, index, text)),
+        edit: (id, edits) => void post(fromServer.edit(this.id, index, id, edits)),
+        drop: (id) => void post(fromServer.gone(this.id, index, id)),
       }))
     const documents = await Promise.all(this.live.map((query) => query.open())).finally(() => {
       for (const query of previous) query.close()
     })
     if (this.closed) return
-    const sets = documents.map((texts, index) => `["${queries[index]!.collection}",[${texts.join(',')}]]`)
-    this.subscriber.post(`["ready",${this.id},[${sets.join(',')}]]`)
+    const sets = queries.map(({ collection }, index) => ({ collection, documents: documents[index]! }))
+    this.subscriber.post(fromServer.ready(this.id, sets))
     const since = held
     held = undefined
     for (const message of since) this.subscriber.post(message)
@@ -92,7 +93,7 @@ export class Subscription {
   private async queries(): Promise<Query[]> {
     const context = this.subscriber.context()
     if (!context) return []
-    const follow = async <T>(query: Query): Promise<T[]> => {
+    const follow = async <T>(query: Query<T>): Promise<T[]> => {
       const again = () => this.subscriber.settling(this.refresh())
       const live = this.liveQuery(query, { send: again, drop: again })
       this.followed.push(live)

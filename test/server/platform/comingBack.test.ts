@@ -3,7 +3,7 @@ import { type AddressInfo, createServer } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import WebSocket from 'ws'
-import { outcomeUnknown } from '@/both/messages'
+import { outcomeUnknown } from '@/both/platform/protocol'
 import { starts } from '@/server/declarations'
 import { startTestServer, testMember } from '../support'
 

@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import WebSocket from 'ws'
-import { tooLong } from '@/both/messages'
+import { tooLong } from '@/both/platform/protocol'
 import { testServer } from '../support'
 
 const server = await testServer()

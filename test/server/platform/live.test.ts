@@ -24,9 +24,9 @@ const publications: Record<string, Publication> = {
     query('clients', { 'subscriptionData.professionalId': id }, ['createdAt'], { order: '-createdAt', limit }),
   ]),
   followed: publication('anyone', [z.string()], async ({ follow }, id) => {
-    const leaders = await follow<Client>(query('clients', { _id: id }, ['tags']))
+    const leaders = await follow(query('clients', { _id: id }, ['tags']))
     const followers = { _id: oneOf(leaders.flatMap(({ tags = [] }) => tags)) }
-    const present = await follow<Client>(query('clients', followers, ['createdAt']))
+    const present = await follow(query('clients', followers, ['createdAt']))
     return [query('clients', { _id: oneOf(present.map(({ _id }) => _id)) }, ['personalData.name'])]
   }),
 }

@@ -1,6 +1,6 @@
 import type { Stripe, StripeCardElement } from '@stripe/stripe-js'
 import { onMounted, onUnmounted, type Ref, ref } from 'vue'
-import { outcomeUnknown } from '@/both/messages'
+import { outcomeUnknown } from '@/both/platform/protocol'
 import { alertMessage } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import { busyAsk } from '@/client/platform/line/calls'

@@ -1,0 +1,70 @@
+import type { CollectionName } from '@/collections/documents'
+import type { Document } from '@/collections/types'
+import type { Edit } from '../edits'
+
+/**
+ * What a page and the server say to each other, and the laws that hold between them:
+ *
+ * - Calls of one connection run in the order in which they were sent, except those that the server has marked
+ *   `unordered`.
+ * - A call takes effect once. The page gives it a seed, by which the server knows it again for a day, and gives it the
+ *   answer of the first time.
+ * - What a call has changed reaches the page's subscriptions before its answer.
+ * - Edits are of the version that was sent last, and of no other. After a new connection everything comes whole.
+ * - Until its answer the page shows what a call does by itself. Of several calls the latest decides, and the server's
+ *   documents lie beneath them all.
+ */
+
+/** Numbers tell calls and subscriptions apart: the page counts both together. */
+export type FromPage =
+  | [kind: 'call', id: number, name: string, args: readonly unknown[], seed?: string, isRepeated?: true]
+  | [kind: 'open', id: number, name: string, args: readonly unknown[]]
+  | [kind: 'close', id: number]
+  | [kind: 'ping']
+
+/** They travel as a list, with all that belongs together in one. */
+export type FromServer =
+  | [kind: 'answer', id: number, value?: unknown]
+  | [kind: 'refused', id: number, reason: string, isPassing?: boolean, wait?: number]
+  | [kind: 'ready', id: number, sets: Sets]
+  | [kind: 'set', id: number, set: number, document: Document]
+  | [kind: 'edit', id: number, set: number, documentId: string, edits: Edit[]]
+  | [kind: 'gone', id: number, set: number, documentId: string]
+  | [kind: 'pong']
+
+/** What a subscription gives: the documents of each of its queries. */
+export type Sets = [collection: CollectionName | 'accounts', documents: Document[]][]
+
+/** Documents, edits and answers are JSON already when the server sends them, and are put in as they stand. */
+export const fromServer = {
+  answer: (id: number, value?: string) => (value === undefined ? `["answer",${id}]` : `["answer",${id},${value}]`),
+  refused: (id: number, reason: string, isPassing = false, wait = 0) => {
+    const message: FromServer = ['refused', id, reason]
+    if (isPassing) message.push(isPassing)
+    if (wait) message.push(wait)
+    return JSON.stringify(message)
+  },
+  ready: (id: number, sets: readonly { collection: string; documents: readonly string[] }[]) =>
+    `["ready",${id},[${sets.map((set) => `["${set.collection}",[${set.documents.join(',')}]]`).join(',')}]]`,
+  set: (id: number, set: number, document: string) => `["set",${id},${set},${document}]`,
+  edit: (id: number, set: number, documentId: string, edits: string) =>
+    `["edit",${id},${set},${JSON.stringify(documentId)},${edits}]`,
+  gone: (id: number, set: number, documentId: string) => `["gone",${id},${set},${JSON.stringify(documentId)}]`,
+  pong: () => '["pong"]',
+} satisfies Record<FromServer[0], (...given: never[]) => string>
+
+/** The ids of the documents that a call makes: the page's provisional ones are the same as the server's. */
+export function idsFrom(seed: string): () => string {
+  let count = 0
+  return () => `${seed}${count++ || ''}`
+}
+
+/** The longest message that the server takes, in bytes: for a method that says so, else, and of a visitor. */
+export const longestMessage = 8 * 1024 * 1024
+export const longestUsual = 256 * 1024
+export const longestOfVisitor = 64 * 1024
+
+export const tooLong = 'Los datos enviados son demasiado grandes.'
+
+export const outcomeUnknown =
+  'Se ha perdido la conexión y no sabemos si la operación se completó. Compruébalo antes de repetirla.'
