@@ -5,8 +5,8 @@ import type { Client } from '@/collections/clients'
 
 type ClientFields = readonly Path<Client>[]
 
-/** A client, of his own record, on every screen: all but what only a few screens draw and may be long. */
-export const ownClientFields = [
+/** All but what only a few screens draw and may be long. */
+const shortFields = [
   'userId',
   'imgId',
   'createdAt',
@@ -15,9 +15,11 @@ export const ownClientFields = [
   'documents',
   'personalData',
   'subscriptionData',
-  'evolution.height',
   'notifications',
 ] as const satisfies ClientFields
+
+/** A client, of his own record, on every screen. */
+export const ownClientFields = [...shortFields, 'evolution.height'] as const satisfies ClientFields
 
 /** The trainers who reach a client, in lists of all their clients. */
 export const listedClientFields = [
@@ -55,19 +57,7 @@ export const payingClientFields = [
 ] as const satisfies ClientFields
 
 /** The trainers who reach a client, of his whole record. */
-export const wholeClientFields = [
-  'userId',
-  'imgId',
-  'createdAt',
-  'updatedAt',
-  'tags',
-  'documents',
-  'personalData',
-  'subscriptionData',
-  'evolution',
-  'nutrition',
-  'notifications',
-] as const satisfies ClientFields
+export const wholeClientFields = [...shortFields, 'evolution', 'nutrition'] as const satisfies ClientFields
 
 /** A client of his own whole record: all but his trainers' notes on his evolution. */
 export const ownWholeFields: ClientFields = [
