@@ -1,13 +1,13 @@
 import type { LibraryItem } from '@/collections/library'
 import { now } from '@/collections/types'
-import type { Body } from './body'
-import { Refusal, type Trainer } from './caller'
 import { expectPictures, type LibraryUse } from './namedFiles'
 import { ownRecord } from './ownRecord'
 import { fullName } from './people'
-import { not, type Selector } from './selector'
-import type { Store, Stored } from './store'
-import { expectUnchanged } from './versions'
+import { Refusal, type Trainer } from './platform/caller'
+import type { Body } from './platform/mutation'
+import { not, type Selector } from './platform/selector'
+import type { Store, Stored } from './platform/store'
+import { expectUnchanged } from './platform/versions'
 
 type Item = Partial<LibraryItem> & Pick<LibraryItem, '_id' | 'name'>
 

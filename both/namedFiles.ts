@@ -1,8 +1,8 @@
 import type { FileCollectionName, ImageMeta } from '@/collections/files'
 import type { Document } from '@/collections/types'
-import { Refusal, type Trainee, type Trainer } from './caller'
-import { containing, oneOf, type Selector } from './selector'
-import type { Store } from './store'
+import { Refusal, type Trainee, type Trainer } from './platform/caller'
+import { containing, oneOf, type Selector } from './platform/selector'
+import type { Store } from './platform/store'
 
 /**
  * A file that a record newly names is of that use, and belongs to the client, sender or team that the record is of. A

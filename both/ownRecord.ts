@@ -1,6 +1,6 @@
 import type { Professional } from '@/collections/professionals'
-import type { Body } from './body'
-import { Refusal } from './caller'
+import { Refusal } from './platform/caller'
+import type { Body } from './platform/mutation'
 
 const noRecord = () => new Refusal('No encontramos tu perfil.')
 

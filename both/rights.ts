@@ -1,8 +1,8 @@
 import type { Client } from '@/collections/clients'
-import { Refusal, type Trainee, type Trainer } from './caller'
 import { markAccepted } from './people'
-import { containing, type Selector } from './selector'
-import type { Store } from './store'
+import { Refusal, type Trainee, type Trainer } from './platform/caller'
+import { containing, type Selector } from './platform/selector'
+import type { Store } from './platform/store'
 
 /**
  * Who reaches which client, for reading and writing alike: an owner the clients of his team, a collaborator those

@@ -1,4 +1,4 @@
-import { Refusal } from './caller'
+import { Refusal } from './platform/caller'
 
 /** Rules that forms and the server share. */
 

@@ -4,7 +4,7 @@ import { join, posix, relative } from 'node:path'
 import { root } from './prepare.mjs'
 
 /** From the ground up: each layer imports from itself and from those before it. */
-const shared = [/^collections\//, /^both\//]
+const shared = [/^collections\//, /^both\/platform\//, /^both\//]
 const sides = {
   server: [...shared, /^server\/platform\//, /^server\/(?!demo\/)\w+\//, /^server\//],
   page: [

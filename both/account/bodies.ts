@@ -2,8 +2,8 @@ import { bodyWeightId, mostMetrics } from '@/both/evolution/metrics'
 import type { CustomMetric } from '@/collections/evolution'
 import type { Preferences, Professional, ProfessionalPersonalData } from '@/collections/professionals'
 import { now } from '@/collections/types'
-import { Refusal } from '../caller'
 import { changeOwnRecord } from '../ownRecord'
+import { Refusal } from '../platform/caller'
 
 function integrate(trainer: Professional, integration: Partial<ProfessionalPersonalData>): void {
   Object.assign(trainer.personalData, integration, { updateAt: now() })

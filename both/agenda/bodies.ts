@@ -1,7 +1,7 @@
 import type { CalEventProf } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
-import type { Body } from '../body'
-import { Refusal } from '../caller'
+import { Refusal } from '../platform/caller'
+import type { Body } from '../platform/mutation'
 
 export type AgendaEntry = Pick<CalEventProf, 'title' | 'details' | 'date' | 'duration' | 'visibilityPublic'>
 

@@ -2,7 +2,7 @@ import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
 import type { LiveSession } from '@/collections/sessions'
 import type { Instant } from '@/collections/types'
-import { before, containingAny, from, matcher, type Selector } from '../selector'
+import { before, containingAny, from, matcher, type Selector } from '../platform/selector'
 
 /** Who may book a place in which live session. */
 

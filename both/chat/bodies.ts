@@ -1,11 +1,11 @@
 import type { VoiceNote } from '@/collections/chat'
 import type { Professional } from '@/collections/professionals'
-import type { Body } from '../body'
-import { Refusal, type Trainee, type Trainer } from '../caller'
 import { expectVoiceNote } from '../namedFiles'
 import { fullName } from '../people'
+import { Refusal, type Trainee, type Trainer } from '../platform/caller'
+import type { Body } from '../platform/mutation'
+import { type Store, upsert } from '../platform/store'
 import { reaches } from '../rights'
-import { type Store, upsert } from '../store'
 import { clientChat, conversationId, expectText, markChat, newMessage, summaryOf, teamChat, timeAfter } from './records'
 
 /** Where trainers look for a partner. */

@@ -2,9 +2,9 @@ import type { Message, VoiceNote } from '@/collections/chat'
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
 import type { Instant } from '@/collections/types'
-import { Refusal } from '../caller'
 import { fullName } from '../people'
-import type { New } from '../store'
+import { Refusal } from '../platform/caller'
+import type { New } from '../platform/store'
 
 /** What a message writes: itself, the summary of its conversation, and a mark on whoever receives it. */
 

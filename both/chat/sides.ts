@@ -1,5 +1,5 @@
 import type { ClientConversation, Conversation, TeamConversation } from '@/collections/chat'
-import type { Selector } from '../selector'
+import type { Selector } from '../platform/selector'
 
 /** A conversation has two sides, whose fields begin with their names. */
 const opposite = {

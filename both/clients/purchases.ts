@@ -1,5 +1,5 @@
 import type { ClientSubscription } from '@/collections/clients'
-import type { Body } from '../body'
+import type { Body } from '../platform/mutation'
 import { clientOf } from '../rights'
 
 /** A change that trainers make to what a client has bought or may buy from them. */

@@ -1,8 +1,8 @@
 import type { ClientSubscription, SessionVoucher, VoucherRedemption } from '@/collections/clients'
 import { now } from '@/collections/types'
-import type { Body } from '../body'
-import { Refusal } from '../caller'
 import { fullName } from '../people'
+import { Refusal } from '../platform/caller'
+import type { Body } from '../platform/mutation'
 import { changePurchases } from './purchases'
 
 /** What a trainer types of a voucher. */

@@ -1,10 +1,10 @@
 import type { CalEvent } from '@/collections/calEvents'
 import type { ClientMetric, Evolution, MeasurementCheck, ProgressPhotoSet } from '@/collections/evolution'
 import { type Instant, now } from '@/collections/types'
-import type { Body } from '../body'
-import { Refusal, type Trainee, type Trainer } from '../caller'
 import { expectPictures } from '../namedFiles'
 import { markActive } from '../people'
+import { Refusal, type Trainee, type Trainer } from '../platform/caller'
+import type { Body } from '../platform/mutation'
 import { clientOf } from '../rights'
 
 type MemberBody = Body<Trainer | Trainee>

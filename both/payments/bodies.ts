@@ -1,8 +1,8 @@
 import type { Addon } from '@/collections/payments'
 import { now } from '@/collections/types'
-import type { Body } from '../body'
-import { Refusal } from '../caller'
 import { changeOwnRecord } from '../ownRecord'
+import { Refusal } from '../platform/caller'
+import type { Body } from '../platform/mutation'
 import { isPrice, priceRule } from './prices'
 
 /** A product as the form sends it: the choice of who sees it is a text. */

@@ -1,8 +1,8 @@
 import type { FreeActivityEvent, ResultCardio, ResultGeneral } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
-import type { Body } from '../body'
-import type { Trainee } from '../caller'
+import type { Trainee } from '../platform/caller'
+import type { Body } from '../platform/mutation'
 import { logWorkout } from './results'
 
 /** Only for the page: what a result changes in the client's own agenda. The server's methods check and do more. */

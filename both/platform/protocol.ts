@@ -1,6 +1,6 @@
 import type { CollectionName } from '@/collections/documents'
 import type { Document } from '@/collections/types'
-import type { Edit } from '../edits'
+import type { Edit } from './edits'
 
 /**
  * What a page and the server say to each other, and the laws that hold between them:

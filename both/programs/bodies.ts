@@ -1,6 +1,6 @@
 import type { Program, ProgramTask } from '@/collections/programs'
-import type { Body } from '../body'
 import { type Content, library } from '../library'
+import type { Body } from '../platform/mutation'
 import { expectWebLink } from '../rules'
 import { picturesOf } from '../training/items'
 

@@ -1,6 +1,6 @@
 import type { VideoSession } from '@/collections/sessions'
-import type { Body } from '../body'
 import { type Content, library } from '../library'
+import type { Body } from '../platform/mutation'
 import { expectWebLink } from '../rules'
 
 const videoSessions = library<VideoSession>((db) => db.videoSessions)

@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { networksAround } from '@/server/platform/address'
 import type { Account } from '@/server/platform/database/documents'
 import { Turns } from '@/server/platform/database/turns'

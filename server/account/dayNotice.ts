@@ -1,4 +1,4 @@
-import { between, missing, not, oneOf } from '@/both/selector'
+import { between, missing, not, oneOf } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 import type { Instant } from '@/collections/types'
 import { momentIn, zonesOf } from '@/server/agenda/shared/zones'

@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { longestPassword } from '@/both/rules'
 import { now } from '@/collections/types'
 import { followInvitations } from '@/server/clients/shared/enrolment'

@@ -1,4 +1,4 @@
-import { not, oneOf, type Path } from '@/both/selector'
+import { not, oneOf, type Path } from '@/both/platform/selector'
 import type { SubscriptionPlan } from '@/collections/payments'
 import type { Professional } from '@/collections/professionals'
 import { elements } from '@/server/platform/database/changes'

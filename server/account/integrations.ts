@@ -1,6 +1,6 @@
 import { bodies, marketingAddress } from '@/both/account/bodies'
-import { Refusal } from '@/both/caller'
-import { upsert } from '@/both/store'
+import { Refusal } from '@/both/platform/caller'
+import { upsert } from '@/both/platform/store'
 import { id, optional, text } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'
 import { expectOwn, method } from '@/server/platform/declare'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { notAllowed, Refusal } from '@/both/caller'
+import { notAllowed, Refusal } from '@/both/platform/caller'
 import { isEmail } from '@/both/rules'
 import type { Guest } from '@/collections/guests'
 import { nothingMissed } from '@/collections/people'

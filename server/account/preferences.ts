@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { bodies } from '@/both/account/bodies'
-import { Refusal } from '@/both/caller'
 import { mostMetrics } from '@/both/evolution/metrics'
+import { Refusal } from '@/both/platform/caller'
 import type { CustomMetric } from '@/collections/evolution'
 import { flag, id, instant, shapeOf, text } from '@/server/platform/arguments'
 import { forTrainers, runBody } from '@/server/platform/bodies'

@@ -1,5 +1,5 @@
-import { Refusal } from '@/both/caller'
-import { containing, missing } from '@/both/selector'
+import { Refusal } from '@/both/platform/caller'
+import { containing, missing } from '@/both/platform/selector'
 import type { LibraryItem } from '@/collections/library'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { id } from '@/server/platform/arguments'

@@ -1,5 +1,5 @@
-import { Refusal } from '@/both/caller'
 import { firstLanding } from '@/both/landing/record'
+import { Refusal } from '@/both/platform/caller'
 import { isBusinessName, shortestBusinessName, subdomainOf } from '@/both/rules'
 import { nothingMissed } from '@/collections/people'
 import { now } from '@/collections/types'

@@ -1,4 +1,4 @@
-import { oneOf } from '@/both/selector'
+import { oneOf } from '@/both/platform/selector'
 import { clientCounts, meanCompliance } from '@/server/clients/shared/teamClients'
 import { id, optional, text } from '@/server/platform/arguments'
 import { pick } from '@/server/platform/database/changes'

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { Trainer } from '@/both/caller'
-import { before, between, type Condition, from, not } from '@/both/selector'
+import type { Trainer } from '@/both/platform/caller'
+import { before, between, type Condition, from, not } from '@/both/platform/selector'
 import { type Instant, now } from '@/collections/types'
 import { count, instant, optional } from '@/server/platform/arguments'
 import { publication } from '@/server/platform/declare'

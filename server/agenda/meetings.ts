@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { sessionParts } from '@/both/agenda/parts'
+import { followEach } from '@/both/platform/versions'
 import { clientOf } from '@/both/rights'
-import { followEach } from '@/both/versions'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
 import { count, description, flag, id, instant, optional, tags, text, videoUrl } from '@/server/platform/arguments'

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { recordOf } from '@/both/namedFiles'
-import { containing, oneOf } from '@/both/selector'
+import { containing, oneOf } from '@/both/platform/selector'
 import { id, optional } from '@/server/platform/arguments'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'

@@ -1,7 +1,7 @@
 import { pairOf } from '@/both/chat/records'
 import { conversationOf, setRead, unreadBy } from '@/both/chat/sides'
 import { recordOf } from '@/both/namedFiles'
-import { missing } from '@/both/selector'
+import { missing } from '@/both/platform/selector'
 import type { Notifications } from '@/collections/people'
 import { id, optional } from '@/server/platform/arguments'
 import { expectOwn, method } from '@/server/platform/declare'

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { markActive } from '@/both/people'
+import { type Condition, from, missing, oneOf, type Selector } from '@/both/platform/selector'
 import { clientOf, reachable } from '@/both/rights'
-import { type Condition, from, missing, oneOf, type Selector } from '@/both/selector'
 import type { RecentTask } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import { id, instant, text } from '@/server/platform/arguments'

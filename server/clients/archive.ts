@@ -1,5 +1,5 @@
-import { Refusal } from '@/both/caller'
-import { containing, oneOf } from '@/both/selector'
+import { Refusal } from '@/both/platform/caller'
+import { containing, oneOf } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
 import { emailKey } from '@/server/account/shared/addresses'

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
 import { teamOf } from '@/both/people'
+import { Refusal } from '@/both/platform/caller'
 import { changeClients } from '@/both/rights'
 import type { Client } from '@/collections/clients'
 import { id } from '@/server/platform/arguments'

@@ -1,4 +1,4 @@
-import type { Path } from '@/both/selector'
+import type { Path } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 
 /** Which fields of a client's record each audience receives. Whoever is not named here receives none. */

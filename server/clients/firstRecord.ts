@@ -1,5 +1,5 @@
 import { bodyWeightId } from '@/both/evolution/metrics'
-import type { New } from '@/both/store'
+import type { New } from '@/both/platform/store'
 import type { Client, ClientPersonalData, FirstAnswers } from '@/collections/clients'
 import type { ClientMetric } from '@/collections/evolution'
 import type { FormTemplate } from '@/collections/forms'

@@ -1,5 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises'
-import type { New } from '@/both/store'
+import type { New } from '@/both/platform/store'
 import type { Documents } from '@/collections/documents'
 import type { FileCollectionName, ImageMeta } from '@/collections/files'
 import type { ServerStored } from '@/server/platform/database/store'

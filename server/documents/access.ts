@@ -1,5 +1,5 @@
-import { Refusal, type Trainee, type Trainer } from '@/both/caller'
-import { missing, not, oneOf, type Selector } from '@/both/selector'
+import { Refusal, type Trainee, type Trainer } from '@/both/platform/caller'
+import { missing, not, oneOf, type Selector } from '@/both/platform/selector'
 import type { FileForClients } from '@/collections/files'
 import { changeClient } from '@/server/clients/shared/change'
 import { id, optional } from '@/server/platform/arguments'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import type { ClientPersonalData } from '@/collections/clients'
 import type { AnsweredQuestion, FormQuestion } from '@/collections/forms'
 import { now } from '@/collections/types'

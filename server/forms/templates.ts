@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
 import { changeOwnRecord } from '@/both/ownRecord'
+import { Refusal } from '@/both/platform/caller'
 import type { FormQuestion, FormTemplate } from '@/collections/forms'
 import { count, flag, shapeOf, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'

@@ -1,6 +1,6 @@
 import { photoSlots } from '@/both/landing/record'
 import { expectPictures } from '@/both/namedFiles'
-import { oneOf } from '@/both/selector'
+import { oneOf } from '@/both/platform/selector'
 import type { LandingInfo } from '@/collections/landing'
 import type { Area } from '@/server/platform/area'
 import { id, optional, text } from '@/server/platform/arguments'

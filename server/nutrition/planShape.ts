@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
 import type { Content } from '@/both/library'
 import { isUpTo, mostFoodsInMeal, mostGrams, mostMeals, mostPer100g, mostTarget } from '@/both/nutrition/bounds'
 import { foodTypes, mostOptions } from '@/both/nutrition/foodRules'
 import { noTotals, portionOf, refigured, valuesFor } from '@/both/nutrition/planFigures'
+import { Refusal } from '@/both/platform/caller'
 import type { Food, FoodOption, Meal, MealFood, NutritionPlan, ValuesTarget } from '@/collections/nutrition'
 import { description, id, itemName, optional, shapeOf, text } from '@/server/platform/arguments'
 

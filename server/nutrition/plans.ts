@@ -1,6 +1,6 @@
 import { library, usable } from '@/both/library'
 import { bodies } from '@/both/nutrition/bodies'
-import { expectUnchanged } from '@/both/versions'
+import { expectUnchanged } from '@/both/platform/versions'
 import type { NutritionPlan } from '@/collections/nutrition'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'

@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import type { Client } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { changeClient } from '@/server/clients/shared/change'

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
 import { isPrice, longestPeriod } from '@/both/payments/prices'
+import { Refusal } from '@/both/platform/caller'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { id, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'

@@ -1,5 +1,5 @@
 import { bodies, type ProductForm } from '@/both/payments/bodies'
-import { not, oneOf } from '@/both/selector'
+import { not, oneOf } from '@/both/platform/selector'
 import { id, optional, shapeOf, text } from '@/server/platform/arguments'
 import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'

@@ -1,5 +1,5 @@
-import { Refusal } from '@/both/caller'
 import { notSetUp } from '@/both/payments/texts'
+import { Refusal } from '@/both/platform/caller'
 import type { Services } from '@/server/platform/services'
 import type { Seller } from './service/line'
 

@@ -1,5 +1,5 @@
-import { Refusal } from '@/both/caller'
 import { planCents } from '@/both/payments/prices'
+import { Refusal } from '@/both/platform/caller'
 import { clientOf } from '@/both/rights'
 import type { ClientSubscription } from '@/collections/clients'
 import { type Instant, now } from '@/collections/types'

@@ -1,5 +1,5 @@
+import { not, oneOf } from '@/both/platform/selector'
 import { reachable } from '@/both/rights'
-import { not, oneOf } from '@/both/selector'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
 import type { ProgressPhotoSet } from '@/collections/evolution'

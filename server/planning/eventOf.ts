@@ -1,6 +1,6 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
+import { matcher, not, oneOf, type Selector } from '@/both/platform/selector'
 import { clientOf } from '@/both/rights'
-import { matcher, not, oneOf, type Selector } from '@/both/selector'
 import type { CalEvent } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import type { MemberContext } from '@/server/platform/declare'

@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 
 const figure = /^\s*(\d+([.,]\d*)?|[.,]\d+)?\s*$/
 

@@ -1,4 +1,4 @@
-import { missing } from '@/both/selector'
+import { missing } from '@/both/platform/selector'
 import type { Job } from '@/server/platform/jobs'
 import { recalculateComplianceClient } from './shared/compliance'
 

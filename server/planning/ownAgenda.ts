@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { comingWeek } from '@/both/planning/comingWeek'
-import { before, between, from, not, oneOf, type Selector } from '@/both/selector'
+import { before, between, from, not, oneOf, type Selector } from '@/both/platform/selector'
 import { exercisesOf } from '@/both/training/planned'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'

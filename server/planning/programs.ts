@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
 import { usable } from '@/both/library'
+import { Refusal } from '@/both/platform/caller'
 import { clientOf } from '@/both/rights'
 import type { CalEvent } from '@/collections/calEvents'
 import { now } from '@/collections/types'

@@ -1,6 +1,6 @@
 import type { z } from 'zod'
-import type { Body, ServerOperations } from '@/both/body'
-import type { Trainee, Trainer } from '@/both/caller'
+import type { Trainee, Trainer } from '@/both/platform/caller'
+import type { Body, ServerOperations } from '@/both/platform/mutation'
 import { method } from './declare'
 import type { Whole } from './transaction'
 

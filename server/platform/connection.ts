@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
-import { notAllowed, Refusal } from '@/both/caller'
+import { notAllowed, Refusal } from '@/both/platform/caller'
 import {
   fromServer, idsFrom, longestMessage, longestOfVisitor, longestUsual, tooLong,
 } from '@/both/platform/protocol'

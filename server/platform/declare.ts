@@ -1,5 +1,5 @@
 import type { z } from 'zod'
-import { type Caller, type Newcomer, notAllowed, type Trainee, type Trainer } from '@/both/caller'
+import { type Caller, type Newcomer, notAllowed, type Trainee, type Trainer } from '@/both/platform/caller'
 import type { Account } from './database/documents'
 import type { Identity } from './identity'
 import type { Query } from './live/liveQuery'

@@ -1,4 +1,4 @@
-import { type Caller, callerOf, visitor } from '@/both/caller'
+import { type Caller, callerOf, visitor } from '@/both/platform/caller'
 import type { Account } from './database/documents'
 import { LiveQuery, type Query, query } from './live/liveQuery'
 import { isAlive } from './logins'

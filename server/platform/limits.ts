@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import type { Database } from './database/database'
 import { hashToken } from './tokens'
 

@@ -1,4 +1,4 @@
-import type { NoticeRoute } from '@/both/notices'
+import type { NoticeRoute } from '@/both/platform/notices'
 import { Places } from './places'
 import type { Settings } from './settings'
 

@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import { ZodError } from 'zod'
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import type { Services } from './services'
 import { transaction, type Whole } from './transaction'
 

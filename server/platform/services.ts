@@ -1,5 +1,5 @@
 import type { FileStore } from '@tus/file-store'
-import type { ServerOperations } from '@/both/body'
+import type { ServerOperations } from '@/both/platform/mutation'
 import type { Background } from './background'
 import type { Changes } from './database/changes'
 import type { Database } from './database/database'

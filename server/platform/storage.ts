@@ -1,4 +1,4 @@
-import { missing } from '@/both/selector'
+import { missing } from '@/both/platform/selector'
 import { fileCollectionNames } from '@/collections/files'
 import type { Database } from './database/database'
 import type { ServerCollection } from './database/schema'

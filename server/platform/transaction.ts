@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
 import { outside, watched } from './outside'

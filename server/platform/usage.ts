@@ -1,4 +1,4 @@
-import type { Caller } from '@/both/caller'
+import type { Caller } from '@/both/platform/caller'
 import type { Session } from './database/session'
 import { limit, type Limits, TooOften } from './limits'
 

@@ -1,4 +1,4 @@
-import { containing, not } from '@/both/selector'
+import { containing, not } from '@/both/platform/selector'
 import { exercisesOf } from '@/both/training/planned'
 import type { ExerciseHistoryEntry } from '@/collections/calEvents'
 import { id } from '@/server/platform/arguments'

@@ -1,5 +1,5 @@
 import { usable } from '@/both/library'
-import { containingAny } from '@/both/selector'
+import { containingAny } from '@/both/platform/selector'
 import { catalogueTags } from '@/both/training/tags'
 import { id, optional } from '@/server/platform/arguments'
 import { type Context, expectOwn, method } from '@/server/platform/declare'

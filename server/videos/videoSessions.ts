@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { type Content, listed, usable } from '@/both/library'
-import { containingAny, missing, not, searching, tagged } from '@/both/selector'
+import { containingAny, missing, not, searching, tagged } from '@/both/platform/selector'
 import { bodies } from '@/both/videos/bodies'
 import type { VideoSession } from '@/collections/sessions'
 import { count, description, id, itemName, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'

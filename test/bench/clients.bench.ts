@@ -1,5 +1,5 @@
 import { bodyWeightId } from '@/both/evolution/metrics'
-import type { New } from '@/both/store'
+import type { New } from '@/both/platform/store'
 import type { Client } from '@/collections/clients'
 import { memberPassword, type TestPage, testPage } from '../server/support'
 import { startBrowser, timeToShow } from './browser'

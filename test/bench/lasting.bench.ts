@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { z } from 'zod'
-import { searching, tagged } from '@/both/selector'
+import { searching, tagged } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 import type { Exercise } from '@/collections/workouts'
 import { method, publication } from '@/server/platform/declare'

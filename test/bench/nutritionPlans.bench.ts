@@ -1,5 +1,5 @@
 import { portionOf } from '@/both/nutrition/planFigures'
-import { folded } from '@/both/texts'
+import { folded } from '@/both/platform/collation'
 import { catalogue } from '@/server/nutrition/catalogue'
 import { writtenPlan } from '../server/nutrition/writtenPlan'
 import { startBrowser, timeToAnswer } from './browser'

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { isRecord } from '@/both/selector'
+import { isRecord } from '@/both/platform/selector'
 
 /** Neither the device nor a call can copy what Vue has wrapped; files stay the files that they are. */
 export function plain<Value>(value: Value): Value {

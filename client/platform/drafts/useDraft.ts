@@ -1,6 +1,6 @@
 import { inject, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue, watch } from 'vue'
-import { isSame } from '@/both/edits'
-import { isRecord } from '@/both/selector'
+import { isSame } from '@/both/platform/edits'
+import { isRecord } from '@/both/platform/selector'
 import { userId } from '../accounts/accounts'
 import { plain } from '../device/plain'
 import { sentFrom } from '../line/outbox'

@@ -1,8 +1,8 @@
 import { shallowReactive, toRaw } from 'vue'
-import { type Edit, edited, sharing } from '@/both/edits'
+import { type Edit, edited, sharing } from '@/both/platform/edits'
 import type { Sets } from '@/both/platform/protocol'
-import { isRecord, matcher, type Selector } from '@/both/selector'
-import type { New, Store, Stored } from '@/both/store'
+import { isRecord, matcher, type Selector } from '@/both/platform/selector'
+import type { New, Store, Stored } from '@/both/platform/store'
 import type { CollectionName, Documents } from '@/collections/documents'
 import type { Document } from '@/collections/types'
 

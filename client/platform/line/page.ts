@@ -1,4 +1,4 @@
-import { packing } from '@/both/pieces'
+import { packing } from '@/both/platform/pieces'
 import { Cache } from './cache'
 import { Connection, type Login } from './connection'
 import { hasNetwork, online } from './online'

@@ -1,4 +1,4 @@
-import { joiner } from '@/both/pieces'
+import { joiner } from '@/both/platform/pieces'
 
 const unpacked = (pieces: ArrayBuffer[]): Promise<string> =>
   new Response(new Blob(pieces).stream().pipeThrough(new DecompressionStream('deflate-raw'))).text()

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { Turns } from '@/server/platform/database/turns'
 import type { Settings } from '@/server/platform/settings'
 

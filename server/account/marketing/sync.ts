@@ -1,5 +1,5 @@
-import { Refusal } from '@/both/caller'
-import { present } from '@/both/selector'
+import { Refusal } from '@/both/platform/caller'
+import { present } from '@/both/platform/selector'
 import type { Job } from '@/server/platform/jobs'
 import type { Services } from '@/server/platform/services'
 import { expectAddress, syncContacts } from './activeCampaign'

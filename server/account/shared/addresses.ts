@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { isEmail } from '@/both/rules'
 
 export { emailKey } from '@/server/platform/mail/recipients'

@@ -1,4 +1,4 @@
-import { missing, oneOf, type Selector } from '@/both/selector'
+import { missing, oneOf, type Selector } from '@/both/platform/selector'
 import type { Guest } from '@/collections/guests'
 import { now } from '@/collections/types'
 import type { Account } from '@/server/platform/database/documents'

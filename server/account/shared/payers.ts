@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import type { Account } from '@/server/platform/database/documents'
 import type { Context } from '@/server/platform/declare'
 import { tryPassword } from '../attempts'

@@ -1,4 +1,4 @@
-import { missing, oneOf } from '@/both/selector'
+import { missing, oneOf } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
 import type { Context } from '@/server/platform/declare'

@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill'
-import { oneOf } from '@/both/selector'
+import { oneOf } from '@/both/platform/selector'
 import type { Instant } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
 import type { Services } from '@/server/platform/services'

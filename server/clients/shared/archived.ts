@@ -1,5 +1,5 @@
-import type { Trainee, Trainer } from '@/both/caller'
-import { before, type Condition } from '@/both/selector'
+import type { Trainee, Trainer } from '@/both/platform/caller'
+import { before, type Condition } from '@/both/platform/selector'
 import type { PublicationContext } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 

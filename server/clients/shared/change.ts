@@ -1,5 +1,5 @@
-import { Refusal } from '@/both/caller'
 import { markAccepted } from '@/both/people'
+import { Refusal } from '@/both/platform/caller'
 import { clientOf } from '@/both/rights'
 import type { Client } from '@/collections/clients'
 import type { Context } from '@/server/platform/declare'

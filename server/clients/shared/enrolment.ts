@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
 import { bodies } from '@/both/chat/bodies'
+import { Refusal } from '@/both/platform/caller'
 import type { Client, FirstAnswers } from '@/collections/clients'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'

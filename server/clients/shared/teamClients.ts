@@ -1,5 +1,5 @@
 import { fullName } from '@/both/people'
-import { from, missing, not, oneOf, present, type Selector } from '@/both/selector'
+import { from, missing, not, oneOf, present, type Selector } from '@/both/platform/selector'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
 import type { Compliance } from '@/collections/people'

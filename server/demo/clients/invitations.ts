@@ -1,4 +1,4 @@
-import type { New } from '@/both/store'
+import type { New } from '@/both/platform/store'
 import type { Guest } from '@/collections/guests'
 import { daysFromNow } from '../days'
 import { emailOf, trainerEmails } from '../people'

@@ -1,4 +1,4 @@
-import type { New } from '@/both/store'
+import type { New } from '@/both/platform/store'
 import type { CalEvent, EventWorkout } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
 import type { Workout } from '@/collections/workouts'

@@ -1,5 +1,5 @@
 import { cataloguePrefix } from '@/both/nutrition/catalogue'
-import { folded } from '@/both/texts'
+import { folded } from '@/both/platform/collation'
 import type { Food, FoodOption } from '@/collections/nutrition'
 import { now } from '@/collections/types'
 import type { Services } from '@/server/platform/services'

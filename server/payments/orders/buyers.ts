@@ -1,6 +1,6 @@
-import { Refusal } from '@/both/caller'
 import { paymentUnderWay } from '@/both/payments/texts'
 import { fullName } from '@/both/people'
+import { Refusal } from '@/both/platform/caller'
 import type { FirstAnswers } from '@/collections/clients'
 import type { Goods, Order } from '@/collections/orders'
 import { emailKey } from '@/server/account/shared/addresses'

@@ -1,6 +1,6 @@
-import { Refusal } from '@/both/caller'
 import { invalidCoupon, paymentUnderWay } from '@/both/payments/texts'
-import { from, missing } from '@/both/selector'
+import { Refusal } from '@/both/platform/caller'
+import { from, missing } from '@/both/platform/selector'
 import type { Order } from '@/collections/orders'
 import { now } from '@/collections/types'
 import { Taken } from '@/server/platform/database/store'

@@ -1,6 +1,6 @@
 import type Stripe from 'stripe'
-import { Refusal } from '@/both/caller'
 import { centsOf, couponCodeRule, isCouponCode } from '@/both/payments/prices'
+import { Refusal } from '@/both/platform/caller'
 import type { Coupon, SubscriptionPlan } from '@/collections/payments'
 import { ask, Rejection, type Seller, unlessMissing } from './line'
 

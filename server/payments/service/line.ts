@@ -1,6 +1,6 @@
 import type Stripe from 'stripe'
-import { Refusal } from '@/both/caller'
 import { notSetUp } from '@/both/payments/texts'
+import { Refusal } from '@/both/platform/caller'
 import { outside } from '@/server/platform/outside'
 import type { Settings } from '@/server/platform/settings'
 

@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import type { Client } from '@/collections/clients'
 import type { Whole } from '@/server/platform/transaction'
 import { isRunning } from '../clientPlans'

@@ -1,4 +1,4 @@
-import { between, not } from '@/both/selector'
+import { between, not } from '@/both/platform/selector'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Compliance } from '@/collections/people'
 import { type Instant, now } from '@/collections/types'

@@ -1,6 +1,6 @@
-import { Refusal } from '@/both/caller'
 import { markAccepted } from '@/both/people'
 import { mostWeeks, mostWeeksRule } from '@/both/planning/repetition'
+import { Refusal } from '@/both/platform/caller'
 import type { Whole } from '@/server/platform/transaction'
 import { reviewCompliance } from './compliance'
 

@@ -1,5 +1,5 @@
-import { editsBetween } from '@/both/edits'
-import { Condition, matcher, type Selector, valueAt } from '@/both/selector'
+import { editsBetween } from '@/both/platform/edits'
+import { Condition, matcher, type Selector, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import type { ServerCollection } from './schema'
 import { Turns } from './turns'

@@ -1,4 +1,4 @@
-import type { New } from '@/both/store'
+import type { New } from '@/both/platform/store'
 import type { Documents } from '@/collections/documents'
 import type { FileCollectionName } from '@/collections/files'
 import type { Order } from '@/collections/orders'

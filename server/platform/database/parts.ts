@@ -1,4 +1,4 @@
-import { editsBetween } from '@/both/edits'
+import { editsBetween } from '@/both/platform/edits'
 import type { Document } from '@/collections/types'
 
 /** How many documents are changed at once: only what differs travels to the database, and not all in one piece. */

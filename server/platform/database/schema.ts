@@ -1,4 +1,4 @@
-import type { Path } from '@/both/selector'
+import type { Path } from '@/both/platform/selector'
 import type { ServerDocuments } from './documents'
 
 interface Index<T> {

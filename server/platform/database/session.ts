@@ -1,5 +1,5 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import type { Change, Changes } from './changes'
 import type { Database, Line, Queue, Row } from './database'
 import { mark } from './size'

@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import type { Document } from '@/collections/types'
 import type { ServerCollection } from './schema'
 

@@ -1,6 +1,6 @@
-import { instantPattern, readOrder } from '@/both/order'
-import { clauses, Condition, type Range, type Selector } from '@/both/selector'
-import { capitals, orderSteps, searchSteps, type Step } from '@/both/texts'
+import { capitals, orderSteps, searchSteps, type Step } from '@/both/platform/collation'
+import { instantPattern, readOrder } from '@/both/platform/order'
+import { clauses, Condition, type Range, type Selector } from '@/both/platform/selector'
 import type { Elements, Fields } from './changes'
 
 /**
@@ -79,7 +79,7 @@ export const textSql = (path: string) => (path === '_id' ? 'id COLLATE "C"' : `(
 
 const isSql = (path: string, type: string) => `jsonb_typeof(${fieldSql(path)}) = '${type}'`
 
-/** What `both/texts.ts` does to a text. */
+/** What `both/platform/collation.ts` does to a text. */
 function stepsSql(path: string, steps: Step[]): string {
   const small = capitals.map((letter) => letter.toLowerCase())
   return steps.reduce(
@@ -93,7 +93,7 @@ const foldedSql = (path: string) => `CASE WHEN ${isSql(path, 'string')} THEN ${s
 const sortKeySql = (path: string) => `CASE WHEN (${isSql(path, 'string')}) IS NOT TRUE THEN ''
   WHEN ${textSql(path)} ~ '${instantPattern}' THEN ${textSql(path)} ELSE ${stepsSql(path, orderSteps)} END`
 
-/** The order of `both/order.ts`. */
+/** The order of `both/platform/order.ts`. */
 export function orderSql(order: string): string {
   const { field, descending } = readOrder(order)
   const number = `(CASE WHEN ${isSql(field, 'number')} THEN (${fieldSql(field)})::float8 ELSE '-Infinity' END)`

@@ -1,4 +1,4 @@
-import { type Caller, visitor } from '@/both/caller'
+import { type Caller, visitor } from '@/both/platform/caller'
 import { Identity } from '../identity'
 import type { SecretKey } from '../secretKey'
 import type { Services } from '../services'

@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
-import type { Caller } from '@/both/caller'
+import type { Caller } from '@/both/platform/caller'
 import type { StoredFile } from '@/collections/files'
 import { isShown, servedType } from './types'
 

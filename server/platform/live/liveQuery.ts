@@ -1,5 +1,5 @@
-import { compareRanks, type Order, type Rank, rankOf, readOrder } from '@/both/order'
-import { matcher, type Path, type Picked, type Selector, valueAt } from '@/both/selector'
+import { compareRanks, type Order, type Rank, rankOf, readOrder } from '@/both/platform/order'
+import { matcher, type Path, type Picked, type Selector, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../database/changes'
 import type { Database, Row } from '../database/database'

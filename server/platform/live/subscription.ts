@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { fromServer } from '@/both/platform/protocol'
 import type { Publication, PublicationContext } from '../declare'
 import type { Services } from '../services'

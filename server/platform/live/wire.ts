@@ -2,7 +2,7 @@ import type { Socket } from 'node:net'
 import { promisify } from 'node:util'
 import { deflateRaw } from 'node:zlib'
 import type { WebSocket } from 'ws'
-import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/pieces'
+import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
 import { Places } from '../places'
 
 /** A slow line is told from a dead one by what still flows on it. */

@@ -1,4 +1,4 @@
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { limit } from '../limits'
 import type { Services } from '../services'
 import type { Mail } from './mailer'

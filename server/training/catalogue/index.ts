@@ -1,4 +1,4 @@
-import { oneOf } from '@/both/selector'
+import { oneOf } from '@/both/platform/selector'
 import { now } from '@/collections/types'
 import type { Services } from '@/server/platform/services'
 import { lowerBody } from './lowerBody'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { clientOf } from '@/both/rights'
 import { id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'

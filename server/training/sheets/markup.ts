@@ -1,5 +1,5 @@
 import sanitize from 'sanitize-html'
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 
 /** A sheet comes from a page as markup. What is left of it here can be read, and can do nothing else. */
 

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
-import { not } from '@/both/selector'
+import { not } from '@/both/platform/selector'
 import { browserTeam } from '../support'
 
 const { db, owner, client, newClient, open } = await browserTeam()

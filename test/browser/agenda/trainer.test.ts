@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { not } from '@/both/selector'
+import { not } from '@/both/platform/selector'
 import { withFailingLine } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'

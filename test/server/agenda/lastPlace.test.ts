@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished } from 'vitest'
 import { noFreePlaces } from '@/both/agenda/booking'
-import { not } from '@/both/selector'
+import { not } from '@/both/platform/selector'
 import { memberPassword, testPage, testServer } from '../support'
 import { testTeam } from '../team'
 

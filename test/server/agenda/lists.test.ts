@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { daysFromNow } from '@/server/demo/days'
 import { type Member, refused, testTeam } from '../team'
 

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { sessionParts } from '@/both/agenda/parts'
-import { not } from '@/both/selector'
+import { not } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { type Member, refused, testTeam } from '../team'
 

@@ -1,7 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, it } from 'vitest'
-import { oneOf } from '@/both/selector'
+import { oneOf } from '@/both/platform/selector'
 import type { Client, FirstAnswers } from '@/collections/clients'
 import { mailsTo } from '../../mails'
 import { unique } from '../support'

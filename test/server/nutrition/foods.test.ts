@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { inOrder } from '@/both/order'
+import { inOrder } from '@/both/platform/order'
 import type { FoodOption } from '@/collections/nutrition'
 import { catalogue, catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { id } from '@/server/platform/arguments'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { not } from '@/both/selector'
+import { not } from '@/both/platform/selector'
 import type { ItemStatus, WorkoutItem } from '@/collections/workouts'
 import { longAgo, type Member, refused, testTeam } from '../team'
 

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { containing } from '@/both/selector'
+import { containing } from '@/both/platform/selector'
 import { simple } from '@/server/demo/training/items'
 import { longWork } from '@/server/platform/owed'
 import { refused, testTeam } from '../team'

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, expect, it } from 'vitest'
-import { Refusal } from '@/both/caller'
+import { Refusal } from '@/both/platform/caller'
 import { type Job, startJobs } from '@/server/platform/jobs'
 import { forgetOldCalls } from '@/server/platform/once'
 import type { Routes } from '@/server/platform/routes'

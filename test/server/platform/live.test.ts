@@ -1,7 +1,17 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { z } from 'zod'
-import { before, containing, from, matcher, missing, not, oneOf, present, type Selector } from '@/both/selector'
+import {
+  before,
+  containing,
+  from,
+  matcher,
+  missing,
+  not,
+  oneOf,
+  present,
+  type Selector,
+} from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 import { type Method, method, type Publication, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'

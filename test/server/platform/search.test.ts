@@ -1,7 +1,16 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { z } from 'zod'
-import { inOrder } from '@/both/order'
-import { before, between, containingAny, from, matcher, searching, type Selector, tagged } from '@/both/selector'
+import { inOrder } from '@/both/platform/order'
+import {
+  before,
+  between,
+  containingAny,
+  from,
+  matcher,
+  searching,
+  type Selector,
+  tagged,
+} from '@/both/platform/selector'
 import type { Food } from '@/collections/nutrition'
 import type { Exercise } from '@/collections/workouts'
 import { method, publication } from '@/server/platform/declare'

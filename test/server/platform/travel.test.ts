@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { z } from 'zod'
-import { packing, pieceLength } from '@/both/pieces'
+import { packing, pieceLength } from '@/both/platform/pieces'
 import type { Client } from '@/collections/clients'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'

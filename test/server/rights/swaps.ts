@@ -1,4 +1,4 @@
-import { isRecord } from '@/both/selector'
+import { isRecord } from '@/both/platform/selector'
 
 export interface Swap {
   /** Where the stranger's value stands, as "1.session.professionalId". */

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { inPieces } from '@/both/pieces'
+import { inPieces } from '@/both/platform/pieces'
 import { Cache } from '@/client/platform/line/cache'
 import { type CallError, Connection } from '@/client/platform/line/connection'
 

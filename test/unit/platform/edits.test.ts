@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { type Edit, edited, editsBetween, sharing } from '@/both/edits'
-import { inPieces, joiner, pieceLength } from '@/both/pieces'
-import { isRecord } from '@/both/selector'
+import { type Edit, edited, editsBetween, sharing } from '@/both/platform/edits'
+import { inPieces, joiner, pieceLength } from '@/both/platform/pieces'
+import { isRecord } from '@/both/platform/selector'
 
 const travelled = <T>(value: T) => JSON.parse(JSON.stringify(value)) as T
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { noticeRoutes } from '@/both/notices'
+import { noticeRoutes } from '@/both/platform/notices'
 import { routeTable } from '@/imports/startup/client/routes'
 
 it('A notice opens a screen that clients may enter and that needs no id', () => {

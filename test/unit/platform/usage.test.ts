@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import type { Trainee, Trainer } from '@/both/caller'
+import type { Trainee, Trainer } from '@/both/platform/caller'
 import { Limits } from '@/server/platform/limits'
 import { usageOf } from '@/server/platform/usage'
 

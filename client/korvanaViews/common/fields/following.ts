@@ -1,5 +1,5 @@
-import { isSame } from '@/both/edits'
-import { isRecord } from '@/both/selector'
+import { isSame } from '@/both/platform/edits'
+import { isRecord } from '@/both/platform/selector'
 
 /**
  * For a form whose fields are saved together: those that were left alone follow the record, or saving would undo what

@@ -1,4 +1,4 @@
-import { folded } from '@/both/texts'
+import { folded } from '@/both/platform/collation'
 
 /** The rules of `DataGrid`, apart from its drawing. */
 

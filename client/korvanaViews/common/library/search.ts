@@ -1,5 +1,5 @@
-import { inOrder } from '@/both/order'
-import { folded } from '@/both/texts'
+import { folded } from '@/both/platform/collation'
+import { inOrder } from '@/both/platform/order'
 import type { LibraryItem } from '@/collections/library'
 import { type Combination, hasTags } from '../fields/tagFilter'
 

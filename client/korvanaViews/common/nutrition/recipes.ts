@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import { inOrder } from '@/both/order'
+import { inOrder } from '@/both/platform/order'
 import { Recipes } from '@/client/platform/collections'
 
 export const noRecipePicture = '/img/no_video_recipe.jpg'

@@ -1,4 +1,4 @@
-import { changedMeanwhile } from '@/both/versions'
+import { changedMeanwhile } from '@/both/platform/versions'
 import { confirm } from '@/client/platform/dialogs/alerts'
 import { reasonOf } from '@/client/platform/reason'
 

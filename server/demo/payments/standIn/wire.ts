@@ -1,4 +1,4 @@
-import { isRecord } from '@/both/selector'
+import { isRecord } from '@/both/platform/selector'
 import type { Desk } from './books'
 
 /** How the service's requests and answers are written. */

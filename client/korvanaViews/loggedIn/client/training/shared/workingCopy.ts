@@ -1,4 +1,4 @@
-import { isSame } from '@/both/edits'
+import { isSame } from '@/both/platform/edits'
 import { withIds, withLogged } from '@/both/training/logged'
 import { userId } from '@/client/platform/accounts/accounts'
 import { draftKey, dropDraft, isOnDevice, keepDraft, keptDraft } from '@/client/platform/drafts/kept'

@@ -1,4 +1,4 @@
-import { folded } from './texts'
+import { folded } from './collation'
 
 /**
  * What documents are asked for by: fields (dotted paths) with the value they must hold, or with one of the conditions

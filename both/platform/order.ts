@@ -1,6 +1,6 @@
 import type { Document } from '@/collections/types'
+import { sortKey } from './collation'
 import { type Path, valueAt } from './selector'
-import { sortKey } from './texts'
 
 /**
  * A field to order by, descending with a leading "-". Texts come as a Spanish reader expects them, instants by time,
