@@ -4,7 +4,7 @@ import { expectPictures, type LibraryUse } from './namedFiles'
 import { ownRecord } from './ownRecord'
 import { fullName } from './people'
 import { Refusal, type Trainer } from './platform/caller'
-import type { Body } from './platform/mutation'
+import type { MutationContext } from './platform/mutation'
 import { not, type Selector } from './platform/selector'
 import type { Store, Stored } from './platform/store'
 import { expectUnchanged } from './platform/versions'
@@ -36,26 +36,26 @@ type Items<T extends Item> = Pick<Stored<T>, 'get'> & Omit<Stored<Item>, 'get'>
 
 /** The team may copy its items and those of the shared catalogue; only its author changes an item. */
 export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illustrated?: Illustrated<T>) {
-  const makeOwn = async (body: Body) => ({
-    _id: body.newId(),
-    owner: body.caller.trainerId,
-    ownerName: fullName(await ownRecord(body)),
-    team: body.caller.teamId,
+  const makeOwn = async (context: MutationContext) => ({
+    _id: context.newId(),
+    owner: context.caller.trainerId,
+    ownerName: fullName(await ownRecord(context)),
+    team: context.caller.teamId,
     public: false,
     removed: false,
     createdAt: now(),
     updatedAt: now(),
   })
 
-  async function checkPictures(body: Body, content: Partial<Content<T>>, id?: string): Promise<void> {
+  async function checkPictures(context: MutationContext, content: Partial<Content<T>>, id?: string): Promise<void> {
     const named = illustrated?.picturesOf(content) || []
     if (!illustrated || !named.length) return
-    const stored = id ? await itemsOf(body.db).get(id) : undefined
-    await expectPictures(body, illustrated.use, named, { kept: stored && illustrated.picturesOf(stored) })
+    const stored = id ? await itemsOf(context.db).get(id) : undefined
+    await expectPictures(context, illustrated.use, named, { kept: stored && illustrated.picturesOf(stored) })
   }
 
   async function change(
-    { db, caller }: Body,
+    { db, caller }: MutationContext,
     id: string,
     fields: object,
     { evenShared = false, opened }: { evenShared?: boolean; opened?: string } = {},
@@ -72,28 +72,28 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
 
   return {
     /** Gives the id of the new item. */
-    async add(body: Body, content: Content<T>): Promise<string> {
-      await checkPictures(body, content)
-      return (await itemsOf(body.db).insert({ ...content, ...(await makeOwn(body)) }))._id
+    async add(context: MutationContext, content: Content<T>): Promise<string> {
+      await checkPictures(context, content)
+      return (await itemsOf(context.db).insert({ ...content, ...(await makeOwn(context)) }))._id
     },
 
     /** The date of change of the version that was `opened` keeps a later one from being replaced. */
-    async update(body: Body, content: Partial<Content<T>>, id: string, opened?: string): Promise<void> {
-      await checkPictures(body, content, id)
-      await change(body, id, content, { opened })
+    async update(context: MutationContext, content: Partial<Content<T>>, id: string, opened?: string): Promise<void> {
+      await checkPictures(context, content, id)
+      await change(context, id, content, { opened })
     },
 
-    remove: (body: Body, id: string) => change(body, id, { removed: true }),
+    remove: (context: MutationContext, id: string) => change(context, id, { removed: true }),
 
     /** Removes an item, also one that its author has in the shared catalogue. */
-    withdraw: (body: Body, id: string) => change(body, id, { removed: true }, { evenShared: true }),
+    withdraw: (context: MutationContext, id: string) => change(context, id, { removed: true }, { evenShared: true }),
 
     /** Gives the id of the copy. */
-    async copy(body: Body, id: string): Promise<string> {
-      const source = await itemsOf(body.db).get(id)
-      if (!source || source.removed || !(source.public || source.team === body.caller.teamId)) throw notFound()
-      const copy = { ...source, ...(await makeOwn(body)), name: `${source.name} - copia` }
-      return (await itemsOf(body.db).insert(copy))._id
+    async copy(context: MutationContext, id: string): Promise<string> {
+      const source = await itemsOf(context.db).get(id)
+      if (!source || source.removed || !(source.public || source.team === context.caller.teamId)) throw notFound()
+      const copy = { ...source, ...(await makeOwn(context)), name: `${source.name} - copia` }
+      return (await itemsOf(context.db).insert(copy))._id
     },
   }
 }

@@ -20,7 +20,7 @@ interface Announced extends Document {
   file: { meta: ImageMeta }
 }
 
-/** The body of a shared method, or the context of any other. */
+/** The context of a mutation, or of any other method. */
 interface Naming {
   db: Store & Announcing
   caller: Trainer | Trainee

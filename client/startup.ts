@@ -7,7 +7,7 @@ import { ask, sendLeftCalls } from '@/client/platform/line/calls'
 import { endLeftLogins } from '@/client/platform/line/leftLogins'
 import { online } from '@/client/platform/line/online'
 import { connection } from '@/client/platform/line/page'
-import { takeBodies } from '@/client/platform/line/provisional'
+import { takeMutations } from '@/client/platform/line/provisional'
 import { mindMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
 import { router } from '@/imports/startup/client/router'
@@ -31,7 +31,9 @@ function goTo(data: unknown): void {
 }
 
 onLogin(() => addPlayerId(currentPlayerId))
-onLogin(() => void import('@/client/platform/line/bodies').then(({ bodies }) => takeBodies(bodies)).catch(console.warn))
+onLogin(() => void import('@/client/platform/line/mutations')
+  .then(({ mutations }) => takeMutations(mutations))
+  .catch(console.warn))
 
 const hour = 3_600_000
 let deviceKeptAt = 0

@@ -8,7 +8,7 @@ const screens = [...Object.values(clients), Chat, dashboardClient, dashboardClie
 /** What a client's device keeps, beside what the first load brings. */
 const kept = [
   new RegExp(`/(${[...new Set(screens)].join('|')})\\.vue$`),
-  /\/client\/(ahead|platform\/line\/bodies)\.ts$/,
+  /\/client\/(ahead|platform\/line\/mutations)\.ts$/,
   /\/LineChart\.vue$/,
   /\/icons\.scss$/,
 ]

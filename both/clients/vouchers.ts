@@ -2,7 +2,7 @@ import type { ClientSubscription, SessionVoucher, VoucherRedemption } from '@/co
 import { now } from '@/collections/types'
 import { fullName } from '../people'
 import { Refusal } from '../platform/caller'
-import type { Body } from '../platform/mutation'
+import type { MutationContext } from '../platform/mutation'
 import { changePurchases } from './purchases'
 
 /** What a trainer types of a voucher. */
@@ -49,7 +49,7 @@ const takeBack = changePurchases((subscription, voucherId: string, sessionNumber
 })
 
 /** Collaborators give their own sessions; the owner of a team says who of it gave one. */
-async function named({ db, caller }: Body, session: SessionForm): Promise<NamedSession> {
+async function named({ db, caller }: MutationContext, session: SessionForm): Promise<NamedSession> {
   const trainer = await db.professionals.get(session.professionalId)
   const isOwn = trainer?._id === caller.trainerId
   const isOfTeam = caller.role === 'professional' && trainer?.subscriptionData.teamProfessional === caller.teamId
@@ -57,11 +57,11 @@ async function named({ db, caller }: Body, session: SessionForm): Promise<NamedS
   return { ...session, profName: fullName(trainer) }
 }
 
-export const voucherBodies = {
-  addSessionVoucherToClient: (body: Body, clientId: string, form: VoucherForm): Promise<1> =>
-    add(body, clientId, {
+export const voucherMutations = {
+  addSessionVoucherToClient: (context: MutationContext, clientId: string, form: VoucherForm): Promise<1> =>
+    add(context, clientId, {
       ...form,
-      id: body.newId(),
+      id: context.newId(),
       consumedSessions: 0,
       visibleToClients: true,
       createdAt: now(),
@@ -81,8 +81,10 @@ export const voucherBodies = {
   }),
 
   /** Redeems a session, or takes back the one with this number. */
-  redeemSessionVoucherToClient: async (body: Body, clientId: string, voucherId: string, given: SessionForm | number) =>
+  redeemSessionVoucherToClient: async (
+    context: MutationContext, clientId: string, voucherId: string, given: SessionForm | number,
+  ) =>
     typeof given === 'number'
-      ? takeBack(body, clientId, voucherId, given)
-      : redeem(body, clientId, voucherId, await named(body, given)),
+      ? takeBack(context, clientId, voucherId, given)
+      : redeem(context, clientId, voucherId, await named(context, given)),
 }

@@ -4,10 +4,10 @@ import type { NoticeRoute } from './notices'
 import type { Store } from './store'
 
 /**
- * What the body of a shared method works with. It runs on the server, whose writes last, and at once on the page's
- * cache, where its writes stand until the server has answered.
+ * What a mutation works with. It runs on the server, whose writes last, and at once on the page's cache, where its
+ * writes stand until the server has answered.
  */
-export interface Body<C extends Trainer | Trainee = Trainer> {
+export interface MutationContext<C extends Trainer | Trainee = Trainer> {
   db: Store
   caller: C
   newId(): string
@@ -16,7 +16,7 @@ export interface Body<C extends Trainer | Trainee = Trainer> {
   isProvisional?: boolean
 }
 
-/** What only the server can do. Their failure leaves standing what the body wrote. */
+/** What only the server can do. Their failure leaves standing what the mutation wrote. */
 export interface ServerOperations {
   /** Sends a notice to the phones of the account; who taps it lands on the route. */
   NtfGeneric(accountId: string, sender: string, heading: string, text: string, route: NoticeRoute): void

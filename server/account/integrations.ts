@@ -1,10 +1,10 @@
-import { bodies, marketingAddress } from '@/both/account/bodies'
+import { marketingAddress, mutations } from '@/both/account/mutations'
 import { Refusal } from '@/both/platform/caller'
 import { upsert } from '@/both/platform/store'
 import { id, optional, text } from '@/server/platform/arguments'
-import { forTrainers, runBody } from '@/server/platform/bodies'
 import { expectOwn, method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
+import { runMutation, trainerMutation } from '@/server/platform/mutations'
 import { expectAddress } from './marketing/activeCampaign'
 import { syncClients } from './marketing/sync'
 
@@ -15,20 +15,20 @@ const syncs = limit('marketing synchronisations', {
 })
 
 export const integrationMethods = {
-  insertPixelAds: forTrainers([text(50)], bodies.insertPixelAds),
-  deletePixelAds: forTrainers([], bodies.deletePixelAds),
-  insertPixelFb: forTrainers([text(50)], bodies.insertPixelFb),
-  deletePixelFb: forTrainers([], bodies.deletePixelFb),
+  insertPixelAds: trainerMutation([text(50)], mutations.insertPixelAds),
+  deletePixelAds: trainerMutation([], mutations.deletePixelAds),
+  insertPixelFb: trainerMutation([text(50)], mutations.insertPixelFb),
+  deletePixelFb: trainerMutation([], mutations.deletePixelFb),
   insertActiveCampaign: method('owner', [text(200), text(200)], async (context, address, typedKey) => {
     const { db, caller, secretKey, settings } = context
     const key = typedKey.trim()
     expectAddress(settings, marketingAddress(address))
     if (!/^[!-~]+$/.test(key)) throw new Refusal('Copia la clave tal como aparece en tu cuenta de ActiveCampaign.')
-    await runBody(context, bodies.insertActiveCampaign, address)
+    await runMutation(context, mutations.insertActiveCampaign, address)
     await upsert(db.secrets, { _id: caller.trainerId, activeCampaignKey: secretKey.encrypt(key) })
   }, { fleeting: true }),
   deleteActiveCampaign: method('trainer', [], async (context) => {
-    await runBody(context, bodies.deleteActiveCampaign)
+    await runMutation(context, mutations.deleteActiveCampaign)
     await context.db.secrets.update(context.caller.trainerId, (secrets) => delete secrets.activeCampaignKey)
   }),
 

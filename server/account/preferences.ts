@@ -1,11 +1,11 @@
 import { z } from 'zod'
-import { bodies } from '@/both/account/bodies'
+import { mutations } from '@/both/account/mutations'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { Refusal } from '@/both/platform/caller'
 import type { CustomMetric } from '@/collections/evolution'
 import { flag, id, instant, shapeOf, text } from '@/server/platform/arguments'
-import { forTrainers, runBody } from '@/server/platform/bodies'
 import { expectOwn, method } from '@/server/platform/declare'
+import { runMutation, trainerMutation } from '@/server/platform/mutations'
 import { transaction } from '@/server/platform/transaction'
 
 /** How a trainer wants Korvana to work for him and his clients. */
@@ -16,8 +16,8 @@ const atOnce = 40
 const metric = shapeOf<CustomMetric>()({ id, name: text(200), unit: text(50), date: instant })
 
 export const preferenceMethods = {
-  newCustomMetricForProfessional: forTrainers([metric], bodies.newCustomMetricForProfessional),
-  deleteCustomMetricForProfessional: forTrainers([id], bodies.deleteCustomMetricForProfessional),
+  newCustomMetricForProfessional: trainerMutation([metric], mutations.newCustomMetricForProfessional),
+  deleteCustomMetricForProfessional: trainerMutation([id], mutations.deleteCustomMetricForProfessional),
 
   /** Each client gets those of the owner's metrics that he lacks, and keeps his own. Tells how many had no room. */
   updateCustomMetricForAllClients: method('trainer', [], async (context) => {
@@ -42,11 +42,11 @@ export const preferenceMethods = {
 
   changeAppMenu: method('owner', [id, z.enum(['sessions', 'nutrition'])], async (context, accountId, menu) => {
     expectOwn(accountId, context.caller.accountId)
-    await runBody(context, bodies.changeAppMenu, accountId, menu)
+    await runMutation(context, mutations.changeAppMenu, accountId, menu)
   }),
-  bookingPreferences: forTrainers([z.enum(['all', 'week', 'day'])], bodies.bookingPreferences),
-  chatPreferences: forTrainers([z.enum(['yes', 'no'])], bodies.chatPreferences),
-  chatWelcomeMsg: forTrainers([text()], bodies.chatWelcomeMsg),
-  printConfig: forTrainers([flag, flag], bodies.printConfig),
-  notifyConfig: forTrainers([flag], bodies.notifyConfig),
+  bookingPreferences: trainerMutation([z.enum(['all', 'week', 'day'])], mutations.bookingPreferences),
+  chatPreferences: trainerMutation([z.enum(['yes', 'no'])], mutations.chatPreferences),
+  chatWelcomeMsg: trainerMutation([text()], mutations.chatWelcomeMsg),
+  printConfig: trainerMutation([flag, flag], mutations.printConfig),
+  notifyConfig: trainerMutation([flag], mutations.notifyConfig),
 }

@@ -1,10 +1,10 @@
 import { z } from 'zod'
-import { type AgendaEntry, bodies } from '@/both/agenda/bodies'
+import { type AgendaEntry, mutations } from '@/both/agenda/mutations'
 import { mostWeeks } from '@/both/planning/repetition'
 import { allDay } from '@/collections/calEvents'
 import { count, flag, id, instant, optional, shapeOf, text } from '@/server/platform/arguments'
-import { forTrainers } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
+import { trainerMutation } from '@/server/platform/mutations'
 
 /** What trainers note in their own agenda. */
 
@@ -19,9 +19,9 @@ const agendaEntry = shapeOf<AgendaEntry>()({
 const furtherDates = optional(z.array(instant).max(mostWeeks * 7))
 
 export const ownEventMethods = {
-  createCalEventProf: forTrainers([agendaEntry, furtherDates], bodies.createCalEventProf),
-  editCalEventProf: forTrainers([id, agendaEntry.partial()], bodies.editCalEventProf),
-  deleteCalEventProf: forTrainers([id], bodies.deleteCalEventProf),
+  createCalEventProf: trainerMutation([agendaEntry, furtherDates], mutations.createCalEventProf),
+  editCalEventProf: trainerMutation([id, agendaEntry.partial()], mutations.editCalEventProf),
+  deleteCalEventProf: trainerMutation([id], mutations.deleteCalEventProf),
 
   /** The trainer has had his next tasks before him: they are no news any more. */
   markAgendaSeen: method('trainer', [], async ({ db, caller }) => {

@@ -1,16 +1,16 @@
 import { z } from 'zod'
-import { bodies } from '@/both/chat/bodies'
+import { mutations } from '@/both/chat/mutations'
 import { pairOf, summaryOf } from '@/both/chat/records'
 import { conversationOf, setRead } from '@/both/chat/sides'
 import { recordOf } from '@/both/namedFiles'
 import { Refusal } from '@/both/platform/caller'
 import { not } from '@/both/platform/selector'
 import { count, flag, id, optional, text } from '@/server/platform/arguments'
-import { runBody } from '@/server/platform/bodies'
 import { method, publication } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
 import { limit } from '@/server/platform/limits'
 import { query } from '@/server/platform/live/liveQuery'
+import { runMutation } from '@/server/platform/mutations'
 import { unseen, withMarkOf } from './reading'
 
 /** What people write and say to each other. */
@@ -29,7 +29,7 @@ export const messageMethods = {
     [z.union([typed, voiceNote]), id, optional(z.enum(['clients', 'team'])), optional(flag)],
     (context, ...message) => {
       context.limits.count(messagesOf(context.caller.accountId))
-      return runBody(context, bodies.addMessage, ...message)
+      return runMutation(context, mutations.addMessage, ...message)
     },
   ),
 

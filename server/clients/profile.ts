@@ -1,13 +1,13 @@
 import { z } from 'zod'
-import { bodies } from '@/both/clients/bodies'
+import { mutations } from '@/both/clients/mutations'
 import { expectPictures } from '@/both/namedFiles'
 import { notAllowed } from '@/both/platform/caller'
 import { followEach } from '@/both/platform/versions'
 import { now } from '@/collections/types'
 import { id, optional, tags, text } from '@/server/platform/arguments'
-import { forTrainers } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
 import { replacePicture } from '@/server/platform/files/standIns'
+import { trainerMutation } from '@/server/platform/mutations'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'
 import { gatherClientTags } from './shared/teamClients'
@@ -51,7 +51,7 @@ export const clientProfileMethods = {
     },
   ),
 
-  addMultiTagsClient: forTrainers([tags, z.array(id).max(10_000)], bodies.addMultiTagsClient),
+  addMultiTagsClient: trainerMutation([tags, z.array(id).max(10_000)], mutations.addMultiTagsClient),
 
   /** Gathers the tags of the team's clients, by which lists are filtered. To be called after a change of tags. */
   updateClientTagsOfProfessional: method('trainer', [optional(id)], async (context, teamId) => {

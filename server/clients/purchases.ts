@@ -1,11 +1,11 @@
 import { z } from 'zod'
-import { bodies } from '@/both/clients/bodies'
+import { mutations } from '@/both/clients/mutations'
 import type { SessionForm, VoucherForm } from '@/both/clients/vouchers'
 import { dayInWords } from '@/server/agenda/shared/zones'
 import { count, flag, id, instant, optional, shapeOf, text } from '@/server/platform/arguments'
-import { forTrainers, runBody } from '@/server/platform/bodies'
 import { method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
+import { runMutation, trainerMutation } from '@/server/platform/mutations'
 import { NtfGeneric } from '@/server/platform/notices'
 import type { Services } from '@/server/platform/services'
 import { receiptLetter } from './letters'
@@ -20,18 +20,18 @@ const voucher = shapeOf<VoucherForm>()({
 const session = shapeOf<SessionForm>()({ sessionDate: instant, comment: text(), professionalId: id })
 
 export const purchaseMethods = {
-  offerPrivateAddonToClient: forTrainers([id, id], bodies.offerPrivateAddonToClient),
-  removeOfferedAddon: forTrainers([id, id], bodies.removeOfferedAddon),
-  clearUnreadPurchases: forTrainers([id], bodies.clearUnreadPurchases),
-  addSessionVoucherToClient: forTrainers([id, voucher], bodies.addSessionVoucherToClient),
-  updateVoucher: forTrainers([id, id, voucher.partial()], bodies.updateVoucher),
-  sumOrSubtractSessionVoucherToClient: forTrainers([id, id, count], bodies.sumOrSubtractSessionVoucherToClient),
-  removeSessionVoucherToClient: forTrainers([id, id], bodies.removeSessionVoucherToClient),
+  offerPrivateAddonToClient: trainerMutation([id, id], mutations.offerPrivateAddonToClient),
+  removeOfferedAddon: trainerMutation([id, id], mutations.removeOfferedAddon),
+  clearUnreadPurchases: trainerMutation([id], mutations.clearUnreadPurchases),
+  addSessionVoucherToClient: trainerMutation([id, voucher], mutations.addSessionVoucherToClient),
+  updateVoucher: trainerMutation([id, id, voucher.partial()], mutations.updateVoucher),
+  sumOrSubtractSessionVoucherToClient: trainerMutation([id, id, count], mutations.sumOrSubtractSessionVoucherToClient),
+  removeSessionVoucherToClient: trainerMutation([id, id], mutations.removeSessionVoucherToClient),
   redeemSessionVoucherToClient: method(
     'trainer',
     [id, id, z.union([session, count.positive()]), optional(flag)],
     async (context, clientId, voucherId, given, isTold) => {
-      await runBody(context, bodies.redeemSessionVoucherToClient, clientId, voucherId, given)
+      await runMutation(context, mutations.redeemSessionVoucherToClient, clientId, voucherId, given)
       if (!isTold || typeof given === 'number') return
       // The session counts, whatever becomes of its receipt.
       context.afterAnswer(() => sendReceipt(context, clientId, voucherId, given))

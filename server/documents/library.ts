@@ -4,10 +4,10 @@ import { Refusal } from '@/both/platform/caller'
 import { containing, missing } from '@/both/platform/selector'
 import type { FileForClients } from '@/collections/files'
 import { flag, id, itemName, optional, shapeOf, text } from '@/server/platform/arguments'
-import { runBody } from '@/server/platform/bodies'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
 import { brandOfTeam } from '@/server/platform/mail/brand'
+import { runMutation } from '@/server/platform/mutations'
 import { NtfGeneric } from '@/server/platform/notices'
 
 /** The library of documents. Each entry has a file of its own, which was uploaded before it and goes with it. */
@@ -24,7 +24,7 @@ const wantsNotice = optional(z.union([z.literal(false), text(1000)])).transform(
 export const libraryMethods = {
   addDocument: method('trainer', [described.extend({ docId: id }), wantsNotice], async (context, entry, notifies) => {
     await expectFreshUpload(context, entry.docId)
-    const entryId = await runBody(context, entries.add, entry)
+    const entryId = await runMutation(context, entries.add, entry)
     if (notifies && entry.visibleAllClients && context.caller.role === 'professional') {
       context.afterAnswer(() => tellClients(context, entry.name))
     }
@@ -32,7 +32,7 @@ export const libraryMethods = {
   }),
 
   updateDoc: method('trainer', [described, id], (context, entry, entryId) =>
-    runBody(context, entries.update, entry, entryId)),
+    runMutation(context, entries.update, entry, entryId)),
 
   removeDoc: method('trainer', [id], async (context, entryId) => {
     const { db, caller } = context
@@ -41,7 +41,7 @@ export const libraryMethods = {
     await db.clients.updateEach(ids, (client) => {
       client.documents = client.documents?.filter((each) => each !== entryId)
     })
-    await runBody(context, entries.remove, entryId)
+    await runMutation(context, entries.remove, entryId)
     const entry = await db.filesForClients.get(entryId)
     if (entry) await removeFile(context, 'Documents', entry.docId)
   }),

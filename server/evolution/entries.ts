@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import { bodies } from '@/both/evolution/bodies'
 import { mostMetrics } from '@/both/evolution/metrics'
+import { mutations } from '@/both/evolution/mutations'
 import type { MeasurementCheck } from '@/collections/evolution'
 import { id, instant, map, optional, shapeOf } from '@/server/platform/arguments'
-import { forMembers } from '@/server/platform/bodies'
+import { memberMutation } from '@/server/platform/mutations'
 import { figure } from './figure'
 
 /** Checks and photo sets, which trainers and clients enter alike. */
@@ -17,11 +17,11 @@ const bodyStats = shapeOf<Omit<MeasurementCheck, 'date'>>()({
 const event = optional(z.union([id, z.literal(false)]))
 
 export const entryMethods = {
-  newBodyStats: forMembers([id, event, bodyStats, optional(instant)], bodies.newBodyStats),
-  newPhotosForClient: forMembers(
+  newBodyStats: memberMutation([id, event, bodyStats, optional(instant)], mutations.newBodyStats),
+  newPhotosForClient: memberMutation(
     [id, optional(id), optional(id), optional(id), event, optional(instant)],
-    bodies.newPhotosForClient,
+    mutations.newPhotosForClient,
   ),
-  removeCheckForClient: forMembers([id, instant], bodies.removeCheckForClient),
-  removePhotosForClient: forMembers([id, instant], bodies.removePhotosForClient),
+  removeCheckForClient: memberMutation([id, instant], mutations.removeCheckForClient),
+  removePhotosForClient: memberMutation([id, instant], mutations.removePhotosForClient),
 }

@@ -3,7 +3,7 @@ import { changeOwnRecord } from '@/both/ownRecord'
 import { Refusal } from '@/both/platform/caller'
 import type { FormQuestion, FormTemplate } from '@/collections/forms'
 import { count, flag, shapeOf, text } from '@/server/platform/arguments'
-import { forTrainers } from '@/server/platform/bodies'
+import { trainerMutation } from '@/server/platform/mutations'
 
 /** The form templates in a trainer's own record. Their names tell them apart, so no two have the same. */
 
@@ -25,18 +25,18 @@ function expectFreeName(forms: FormTemplate[], wanted: string): void {
 }
 
 export const templateMethods = {
-  addFormQuestions: forTrainers([template], changeForms((forms, form: FormTemplate) => {
+  addFormQuestions: trainerMutation([template], changeForms((forms, form: FormTemplate) => {
     expectFreeName(forms, form.name)
     return [...forms, form]
   })),
 
-  updateForm: forTrainers([template, name], changeForms((forms, form: FormTemplate, oldName: string) => {
+  updateForm: trainerMutation([template, name], changeForms((forms, form: FormTemplate, oldName: string) => {
     const place = placeOf(forms, oldName)
     if (form.name !== oldName) expectFreeName(forms, form.name)
     return forms.with(place, form)
   })),
 
   /** The list may have changed since the page saw it: then the name holds, not the place. */
-  deleteForm: forTrainers([count, name], changeForms((forms, index: number, wanted: string) =>
+  deleteForm: trainerMutation([count, name], changeForms((forms, index: number, wanted: string) =>
     forms.toSpliced(forms[index]?.name === wanted ? index : placeOf(forms, wanted), 1))),
 }

@@ -5,9 +5,9 @@ import { Refusal } from '@/both/platform/caller'
 import { searching } from '@/both/platform/selector'
 import type { Food, FoodOption } from '@/collections/nutrition'
 import { count, flag, id, itemName, optional, shapeOf, text } from '@/server/platform/arguments'
-import { runBody } from '@/server/platform/bodies'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
+import { runMutation } from '@/server/platform/mutations'
 
 /** The foods of a team's library, and those of the shared catalogue beside them. */
 
@@ -29,12 +29,12 @@ function checked(...[name, energy, fat, carbs, protein, fiber, type, options]: W
 
 export const foodMethods = {
   /** Gives the id. */
-  addFood: method('trainer', written, (context, ...given) => runBody(context, foods.add, checked(...given))),
+  addFood: method('trainer', written, (context, ...given) => runMutation(context, foods.add, checked(...given))),
 
   updateFood: method('trainer', [id, ...written], (context, foodId, ...given) =>
-    runBody(context, foods.update, checked(...given), foodId)),
+    runMutation(context, foods.update, checked(...given), foodId)),
 
-  removeFood: method('trainer', [id], (context, foodId) => runBody(context, foods.withdraw, foodId)),
+  removeFood: method('trainer', [id], (context, foodId) => runMutation(context, foods.withdraw, foodId)),
 }
 
 const longestList = 5000

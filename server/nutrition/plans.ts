@@ -1,13 +1,13 @@
 import { library, usable } from '@/both/library'
-import { bodies } from '@/both/nutrition/bodies'
+import { mutations } from '@/both/nutrition/mutations'
 import { expectUnchanged } from '@/both/platform/versions'
 import type { NutritionPlan } from '@/collections/nutrition'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
 import { id, opened } from '@/server/platform/arguments'
-import { forTrainers, runBody } from '@/server/platform/bodies'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
+import { runMutation, trainerMutation } from '@/server/platform/mutations'
 import { settled, writtenPlan } from './planShape'
 
 /** The nutrition plans of a team's library, and the copies that its clients hold. */
@@ -19,14 +19,14 @@ const clientPlan = writtenPlan.extend({ _id: id })
 export const planMethods = {
   /** Gives the id. */
   addNutritionPlanPrivate: method('trainer', [writtenPlan], (context, plan) =>
-    runBody(context, plans.add, settled(plan)), { long: true }),
+    runMutation(context, plans.add, settled(plan)), { long: true }),
 
   updateNutritionPlan: method('trainer', [writtenPlan, id, opened], (context, plan, planId, version) =>
-    runBody(context, plans.update, settled(plan), planId, version), { long: true }),
+    runMutation(context, plans.update, settled(plan), planId, version), { long: true }),
 
-  removeNutritionPlan: method('trainer', [id], (context, planId) => runBody(context, plans.withdraw, planId)),
+  removeNutritionPlan: method('trainer', [id], (context, planId) => runMutation(context, plans.withdraw, planId)),
 
-  duplicateNutritionPlan: forTrainers([id], bodies.duplicateNutritionPlan),
+  duplicateNutritionPlan: trainerMutation([id], mutations.duplicateNutritionPlan),
 
   /** A plan that the client has already is replaced in its place. */
   addNutritionPlanToClient: method('trainer', [clientPlan, id, opened], async (context, given, clientId, version) => {

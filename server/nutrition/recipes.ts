@@ -6,10 +6,10 @@ import { expectWebLink } from '@/both/rules'
 import type { Recipe } from '@/collections/nutrition'
 import { followArchived } from '@/server/clients/shared/archived'
 import { description, flag, id, itemName, optional, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'
-import { runBody } from '@/server/platform/bodies'
 import { method, publication, type PublicationContext } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
 import { query } from '@/server/platform/live/liveQuery'
+import { runMutation } from '@/server/platform/mutations'
 
 /** The recipes of a team, which its clients read as a book. */
 
@@ -31,12 +31,12 @@ function checked(given: Content<Recipe>): Content<Recipe> {
 
 export const recipeMethods = {
   /** Gives the id. */
-  addRecipePrivate: method('trainer', [recipe], (context, given) => runBody(context, recipes.add, checked(given))),
+  addRecipePrivate: method('trainer', [recipe], (context, given) => runMutation(context, recipes.add, checked(given))),
 
   updateRecipe: method('trainer', [recipe, id], (context, given, recipeId) =>
-    runBody(context, recipes.update, checked(given), recipeId)),
+    runMutation(context, recipes.update, checked(given), recipeId)),
 
-  removeRecipe: method('trainer', [id], (context, recipeId) => runBody(context, recipes.withdraw, recipeId)),
+  removeRecipe: method('trainer', [id], (context, recipeId) => runMutation(context, recipes.withdraw, recipeId)),
 }
 
 /** The recipes that somebody may read: none while he is archived. */

@@ -1,9 +1,9 @@
-import { bodies, type ProductForm } from '@/both/payments/bodies'
+import { mutations, type ProductForm } from '@/both/payments/mutations'
 import { not, oneOf } from '@/both/platform/selector'
 import { id, optional, shapeOf, text } from '@/server/platform/arguments'
-import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
+import { trainerMutation } from '@/server/platform/mutations'
 
 /** What a trainer sells. */
 
@@ -12,10 +12,10 @@ const product = shapeOf<ProductForm>()({
 })
 
 export const productMethods = {
-  addAddonProduct: forTrainers([product], bodies.addAddonProduct),
-  updateAddonProduct: forTrainers([id, product], bodies.updateAddonProduct),
-  daleteAddonProduct: forTrainers([id], bodies.daleteAddonProduct),
-  updateRemovedPlanField: forTrainers([id], bodies.updateRemovedPlanField),
+  addAddonProduct: trainerMutation([product], mutations.addAddonProduct),
+  updateAddonProduct: trainerMutation([id, product], mutations.updateAddonProduct),
+  daleteAddonProduct: trainerMutation([id], mutations.daleteAddonProduct),
+  updateRemovedPlanField: trainerMutation([id], mutations.updateRemovedPlanField),
 }
 
 export const productPublications = {

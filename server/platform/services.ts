@@ -27,7 +27,7 @@ export interface Services {
   closing: AbortSignal
 }
 
-/** What bodies leave to the server, each from the area that it is about. No page can call these. */
+/** What mutations leave to the server, each from the area that it is about. No page can call these. */
 export type Operations = {
   [K in keyof ServerOperations]: (services: Services, ...args: Parameters<ServerOperations[K]>) => Promise<void>
 }

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { type Content, listed, usable } from '@/both/library'
-import { bodies } from '@/both/programs/bodies'
+import { mutations } from '@/both/programs/mutations'
 import type { Program, ProgramDay, ProgramTask, ProgramWeek } from '@/collections/programs'
 import {
   count, description, flag, id, instant, itemName, opened, shapeOf, text, videoUrl,
 } from '@/server/platform/arguments'
-import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
+import { trainerMutation } from '@/server/platform/mutations'
 import { cardioGoal, workoutCopy } from '@/server/training/shared/shapes'
 
 /** Programs of weeks and days, as trainers write them: nothing but the known fields is taken. */
@@ -48,10 +48,10 @@ const program = shapeOf<Content<Program>>()({
 })
 
 export const programMethods = {
-  addProgramPrivate: forTrainers([program], bodies.addProgramPrivate, { long: true }),
-  updateProgram: forTrainers([program.partial(), id, opened], bodies.updateProgram, { long: true }),
-  duplicateProgramWorkout: forTrainers([id], bodies.duplicateProgramWorkout),
-  removeProgram: forTrainers([id], bodies.removeProgram),
+  addProgramPrivate: trainerMutation([program], mutations.addProgramPrivate, { long: true }),
+  updateProgram: trainerMutation([program.partial(), id, opened], mutations.updateProgram, { long: true }),
+  duplicateProgramWorkout: trainerMutation([id], mutations.duplicateProgramWorkout),
+  removeProgram: trainerMutation([id], mutations.removeProgram),
 }
 
 export const programPublications = {

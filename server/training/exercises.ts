@@ -6,10 +6,10 @@ import { expectWebLink } from '@/both/rules'
 import { asTags } from '@/both/training/tags'
 import type { Exercise } from '@/collections/workouts'
 import { count, description, flag, id, itemName, optional, shapeOf, tags, text } from '@/server/platform/arguments'
-import { runBody } from '@/server/platform/bodies'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
 import { query } from '@/server/platform/live/liveQuery'
+import { runMutation } from '@/server/platform/mutations'
 import { media } from './shared/shapes'
 import { reviewTags } from './tags'
 
@@ -37,7 +37,7 @@ export const exerciseMethods = {
   /** Gives the id. */
   addExercisePrivate: method('trainer', [exercise], async (context, given) => {
     check(given)
-    const exerciseId = await runBody(context, exercises.add, given)
+    const exerciseId = await runMutation(context, exercises.add, given)
     await reviewTags(context, given.tags)
     return exerciseId
   }),
@@ -46,13 +46,13 @@ export const exerciseMethods = {
   updateExercise: method('trainer', [exercise, id, optional(tags)], async (context, given, exerciseId) => {
     check(given)
     const former = await tagsOf(context, exerciseId)
-    await runBody(context, exercises.update, given, exerciseId)
+    await runMutation(context, exercises.update, given, exerciseId)
     const hasChanged = (tag: string) => former.includes(tag) !== given.tags.includes(tag)
     await reviewTags(context, [...given.tags, ...former].filter(hasChanged))
   }),
 
   removeExercise: method('trainer', [id], async (context, exerciseId) => {
-    await runBody(context, exercises.remove, exerciseId)
+    await runMutation(context, exercises.remove, exerciseId)
     await reviewTags(context, await tagsOf(context, exerciseId))
   }),
 }

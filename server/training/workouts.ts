@@ -1,18 +1,18 @@
 import { listed, usable } from '@/both/library'
-import { bodies } from '@/both/training/bodies'
+import { mutations } from '@/both/training/mutations'
 import { id, opened } from '@/server/platform/arguments'
-import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
+import { trainerMutation } from '@/server/platform/mutations'
 import { workout } from './shared/shapes'
 
 /** The workouts of a team's library. */
 
 export const workoutMethods = {
-  addWorkoutPrivate: forTrainers([workout], bodies.addWorkoutPrivate, { long: true }),
-  duplicateWorkout: forTrainers([id], bodies.duplicateWorkout),
-  updateWorkout: forTrainers([workout.partial(), id, opened], bodies.updateWorkout, { long: true }),
-  removeWorkout: forTrainers([id], bodies.removeWorkout),
+  addWorkoutPrivate: trainerMutation([workout], mutations.addWorkoutPrivate, { long: true }),
+  duplicateWorkout: trainerMutation([id], mutations.duplicateWorkout),
+  updateWorkout: trainerMutation([workout.partial(), id, opened], mutations.updateWorkout, { long: true }),
+  removeWorkout: trainerMutation([id], mutations.removeWorkout),
 }
 
 export const workoutPublications = {

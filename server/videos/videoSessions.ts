@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import { type Content, listed, usable } from '@/both/library'
 import { containingAny, missing, not, searching, tagged } from '@/both/platform/selector'
-import { bodies } from '@/both/videos/bodies'
+import { mutations } from '@/both/videos/mutations'
 import type { VideoSession } from '@/collections/sessions'
 import { count, description, id, itemName, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'
-import { forTrainers } from '@/server/platform/bodies'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
+import { trainerMutation } from '@/server/platform/mutations'
 
 /** Recorded classes, for all clients or for those with some tags. */
 
@@ -19,9 +19,9 @@ const videoSession = shapeOf<Content<VideoSession>>()({
 })
 
 export const videoSessionMethods = {
-  addVideoSessionPrivate: forTrainers([videoSession], bodies.addVideoSessionPrivate),
-  updateVideoSession: forTrainers([videoSession.partial(), id], bodies.updateVideoSession),
-  removeVideoSession: forTrainers([id], bodies.removeVideoSession),
+  addVideoSessionPrivate: trainerMutation([videoSession], mutations.addVideoSessionPrivate),
+  updateVideoSession: trainerMutation([videoSession.partial(), id], mutations.updateVideoSession),
+  removeVideoSession: trainerMutation([id], mutations.removeVideoSession),
 }
 
 const firstPage = 12

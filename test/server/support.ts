@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import WebSocket from 'ws'
 import { isRecord } from '@/both/platform/selector'
-import { bodies } from '@/client/platform/line/bodies'
 import { Cache } from '@/client/platform/line/cache'
 import { Connection, type Login } from '@/client/platform/line/connection'
-import { callAtOnce, takeBodies } from '@/client/platform/line/provisional'
+import { mutations } from '@/client/platform/line/mutations'
+import { callAtOnce, takeMutations } from '@/client/platform/line/provisional'
 import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
 import type { Methods, Publications } from '@/server/declarations'
@@ -15,7 +15,7 @@ import { forbidWaitingInside } from '@/server/platform/outside'
 import { readSettings } from '@/server/platform/settings'
 import { type Options, type Server, startServer } from '@/server/server'
 
-takeBodies(bodies)
+takeMutations(mutations)
 
 type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? I : never
 type Answer<N extends keyof Methods> = Methods[N] extends Method<readonly unknown[], infer R> ? R : never

@@ -199,7 +199,7 @@ export class Cache {
 
   /**
    * Works out anew what calls under way do, one after the other on what the server has given by now, and shows the
-   * outcome at once: a body's copy of a document would hide what others have changed since.
+   * outcome at once: a mutation's copy of a document would hide what others have changed since.
    */
   async retry(calls: Retried[], isCurrent: () => boolean): Promise<void> {
     const views = new Map<CachedName, View>()
@@ -230,7 +230,7 @@ export class Cache {
     for (const [name, collection] of this.collections) collection.retry(views.get(name)?.tries ?? new Map())
   }
 
-  /** The cache as a method's body sees it: what it writes shows at once, and is gone when the call has ended. */
+  /** The cache as a mutation sees it: what it writes shows at once, and is gone when the call has ended. */
   provisional(newId: () => string): { handle: object; db: Store; end(): void } {
     const call = {}
     const stored = <K extends CollectionName>(name: K): Stored<Documents[K]> => {

@@ -1,5 +1,5 @@
 import { callerOf, type Trainee, type Trainer } from '@/both/platform/caller'
-import type { Body, ServerOperations } from '@/both/platform/mutation'
+import type { MutationContext, ServerOperations } from '@/both/platform/mutation'
 import { idsFrom } from '@/both/platform/protocol'
 import type { Store } from '@/both/platform/store'
 import { randomId } from '../randomId'
@@ -7,13 +7,15 @@ import type { Cache } from './cache'
 import { CallError, type Connection, type Login } from './connection'
 import type { KeptCall, Outbox } from './outbox'
 
-export type AnyBody = (body: Body<Trainer | Trainee>, ...args: readonly unknown[]) => Promise<unknown>
+export type AnyMutation = (
+  context: MutationContext<Trainer | Trainee>, ...args: readonly unknown[]
+) => Promise<unknown>
 
-let bodies: ReadonlyMap<string, AnyBody> = new Map()
+let mutations: ReadonlyMap<string, AnyMutation> = new Map()
 
-/** Visitors need none, so they come with a login (`bodies.ts`). Calls that were quicker show from now on. */
-export function takeBodies(found: typeof bodies): void {
-  bodies = found
+/** Visitors need none, so they come with a login (`mutations.ts`). Calls that were quicker show from now on. */
+export function takeMutations(found: typeof mutations): void {
+  mutations = found
   void tryAgain()
 }
 
@@ -40,14 +42,14 @@ const leftToServer: ServerOperations = {
   insertRecentTask() {},
 }
 
-/** Calls a method of the server. What a shared body writes shows at once, until the server has answered. */
+/** Calls a method of the server. What its mutation writes shows at once, until the server has answered. */
 export const callAtOnce = (page: Page, name: string, args: readonly unknown[]): Promise<unknown> =>
   carryThrough(page, newCall(name, args))
 
 export const newCall = (name: string, args: readonly unknown[]) => ({
   seed: randomId(),
   name,
-  // As the server will get them: a screen's own objects change on, and neither bodies nor the device can copy them.
+  // As the server will get them: a screen's own objects change on, and neither mutations nor the device can copy them.
   args: JSON.parse(JSON.stringify(args)) as unknown[],
   at: Date.now(),
 })
@@ -97,24 +99,24 @@ export async function tryAgain(): Promise<void> {
 }
 
 function retried({ page, name, args, seed, handle }: Shown) {
-  const body = bodies.get(name)
-  const caller = body && ownCaller(page.cache, page.login()?.accountId)
+  const mutation = mutations.get(name)
+  const caller = mutation && ownCaller(page.cache, page.login()?.accountId)
   if (!caller) return []
   const newId = idsFrom(seed)
-  const run = (db: Store) => body({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args)
+  const run = (db: Store) => mutation({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args)
   return [{ handle, newId, run }]
 }
 
-/** Runs the body of a shared method on the cache. What it writes shows until the returned function is called. */
+/** Runs a call's mutation on the cache. What it writes shows until the returned function is called. */
 function tryAtOnce({ cache, login }: Page, name: string, args: readonly unknown[], seed: string) {
   changes++
-  const body = bodies.get(name)
-  const caller = body && ownCaller(cache, login()?.accountId)
+  const mutation = mutations.get(name)
+  const caller = mutation && ownCaller(cache, login()?.accountId)
   const newId = idsFrom(seed)
   const { handle, db, end } = cache.provisional(newId)
   if (!caller) return { handle, end }
   // The server decides; whatever the page cannot do for lack of documents is no failure.
-  body({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args).catch(() => {})
+  mutation({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args).catch(() => {})
   return { handle, end }
 }
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { bodies } from '@/both/chat/bodies'
+import { mutations } from '@/both/chat/mutations'
 import { Refusal } from '@/both/platform/caller'
 import type { Client, FirstAnswers } from '@/collections/clients'
 import type { Guest } from '@/collections/guests'
@@ -7,10 +7,10 @@ import type { Professional } from '@/collections/professionals'
 import { askToConfirm, confirmBy } from '@/server/account/shared/confirmation'
 import { accept, openInvitations } from '@/server/account/shared/invitations'
 import { day, id, optional, shapeOf, text } from '@/server/platform/arguments'
-import { runBody } from '@/server/platform/bodies'
 import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
 import { brandOfTeam } from '@/server/platform/mail/brand'
+import { runMutation } from '@/server/platform/mutations'
 import type { Whole } from '@/server/platform/transaction'
 import { firstRecord, sendFirstForms, type Team } from '../firstRecord'
 import { newClientLetter } from '../letters'
@@ -122,5 +122,5 @@ async function greet(context: Whole, { _id, userId, preferences }: Professional,
   const message = preferences?.chat?.welcomeMsg
   if (!message) return
   const caller = { kind: 'trainer', accountId: userId, role: 'professional', trainerId: _id, teamId: _id } as const
-  await runBody({ ...context, caller, newId }, bodies.addMessage, message, client._id, 'clients')
+  await runMutation({ ...context, caller, newId }, mutations.addMessage, message, client._id, 'clients')
 }

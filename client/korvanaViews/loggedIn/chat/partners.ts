@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import type { ChatTab } from '@/both/chat/bodies'
+import type { ChatTab } from '@/both/chat/mutations'
 import { hasUnread, partnerIn } from '@/both/chat/sides'
 import { chatState } from '@/client/korvanaViews/common/people/chatState'
 import { hasRole } from '@/client/platform/accounts/accounts'

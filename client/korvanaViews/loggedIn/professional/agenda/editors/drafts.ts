@@ -1,4 +1,4 @@
-import type { AgendaEntry } from '@/both/agenda/bodies'
+import type { AgendaEntry } from '@/both/agenda/mutations'
 import { dayOf, minutesOf, startOf } from '@/both/agenda/times'
 import { dayText } from '@/client/korvanaViews/common/calendar/days'
 import { noRepetition, type Repetition, type When } from '@/client/korvanaViews/common/tasks/repetition'

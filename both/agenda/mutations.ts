@@ -1,18 +1,18 @@
 import type { CalEventProf } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import { Refusal } from '../platform/caller'
-import type { Body } from '../platform/mutation'
+import type { MutationContext } from '../platform/mutation'
 
 export type AgendaEntry = Pick<CalEventProf, 'title' | 'details' | 'date' | 'duration' | 'visibilityPublic'>
 
-function add({ db, caller, newId }: Body, entry: AgendaEntry): Promise<CalEventProf> {
+function add({ db, caller, newId }: MutationContext, entry: AgendaEntry): Promise<CalEventProf> {
   const authored = { owner: caller.trainerId, team: caller.teamId, createtAt: now(), updatedAt: now() }
   return db.calEventsProf.insert({ ...entry, ...authored, _id: newId(), removed: false })
 }
 
 const gone = 'Este evento ya no existe.'
 
-async function change({ db, caller }: Body, id: string, fields: Partial<CalEventProf>): Promise<string> {
+async function change({ db, caller }: MutationContext, id: string, fields: Partial<CalEventProf>): Promise<string> {
   const changed = await db.calEventsProf.update(id, (event) => {
     const isOpen = event.team === caller.teamId && event.visibilityPublic
     if (!isOpen && event.owner !== caller.trainerId) throw new Refusal('Este evento no es tuyo.')
@@ -24,16 +24,17 @@ async function change({ db, caller }: Body, id: string, fields: Partial<CalEvent
 }
 
 /** The trainers' own agenda. Public events are the whole team's, private ones their author's alone. */
-export const bodies = {
+export const mutations = {
   /** One event, and one more like it on each further date. Gives the id of the first. */
-  async createCalEventProf(body: Body, entry: AgendaEntry, furtherDates?: Instant[]): Promise<string> {
-    const first = await add(body, entry)
-    for (const date of furtherDates ?? []) await add(body, { ...entry, date })
+  async createCalEventProf(context: MutationContext, entry: AgendaEntry, furtherDates?: Instant[]): Promise<string> {
+    const first = await add(context, entry)
+    for (const date of furtherDates ?? []) await add(context, { ...entry, date })
     return first._id
   },
   /** What is not given stays as it is. */
-  editCalEventProf: (body: Body, id: string, changes: Partial<AgendaEntry>) => change(body, id, changes),
-  async deleteCalEventProf(body: Body, id: string): Promise<void> {
-    await change(body, id, { removed: true })
+  editCalEventProf: (context: MutationContext, id: string, changes: Partial<AgendaEntry>) =>
+    change(context, id, changes),
+  async deleteCalEventProf(context: MutationContext, id: string): Promise<void> {
+    await change(context, id, { removed: true })
   },
 }

@@ -3,7 +3,7 @@ import type { Professional } from '@/collections/professionals'
 import { expectVoiceNote } from '../namedFiles'
 import { fullName } from '../people'
 import { Refusal, type Trainee, type Trainer } from '../platform/caller'
-import type { Body } from '../platform/mutation'
+import type { MutationContext } from '../platform/mutation'
 import { type Store, upsert } from '../platform/store'
 import { reaches } from '../rights'
 import { clientChat, conversationId, expectText, markChat, newMessage, summaryOf, teamChat, timeAfter } from './records'
@@ -13,18 +13,18 @@ export type ChatTab = 'clients' | 'team'
 
 /** One of many equal messages rings no phone. */
 async function addMessage(
-  body: Body<Trainer | Trainee>,
+  context: MutationContext<Trainer | Trainee>,
   content: string | VoiceNote,
   partnerId: string,
   tab?: ChatTab,
   isOneOfMany = false,
 ): Promise<void> {
-  const { db, newId, server } = body
+  const { db, newId, server } = context
   const messageId = newId()
   const isText = typeof content === 'string'
   if (isText) expectText(content)
-  else await expectVoiceNote(body, content.id)
-  const { sender, receiver, receivers, pair, partners } = await chatWith(body, partnerId, tab)
+  else await expectVoiceNote(context, content.id)
+  const { sender, receiver, receivers, pair, partners } = await chatWith(context, partnerId, tab)
 
   await db[receivers].update(receiver._id, markChat)
 
@@ -43,7 +43,7 @@ async function addMessage(
 const notPartner = () => new Refusal('No puedes escribir a esta persona.')
 
 /** The two who write to each other, and what their conversation says of them. */
-async function chatWith({ db, caller }: Body<Trainer | Trainee>, partnerId: string, tab?: ChatTab) {
+async function chatWith({ db, caller }: MutationContext<Trainer | Trainee>, partnerId: string, tab?: ChatTab) {
   if (caller.kind === 'client') return chatWithTrainer(db, caller, partnerId)
   const own = await db.professionals.get(caller.trainerId)
   if (!own || !tab) throw notPartner()
@@ -80,4 +80,4 @@ async function chatWithColleague(db: Store, caller: Trainer, own: Professional, 
   return { sender: own, receiver: colleague, receivers: 'professionals' as const, ...chat }
 }
 
-export const bodies = { addMessage }
+export const mutations = { addMessage }

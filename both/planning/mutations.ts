@@ -2,20 +2,20 @@ import type { FreeActivityEvent, ResultCardio, ResultGeneral } from '@/collectio
 import { now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 import type { Trainee } from '../platform/caller'
-import type { Body } from '../platform/mutation'
+import type { MutationContext } from '../platform/mutation'
 import { logWorkout } from './results'
 
 /** Only for the page: what a result changes in the client's own agenda. The server's methods check and do more. */
-export const bodies = {
+export const mutations = {
   /** A trainer's tasks show once they are stored: most are of many days. */
-  async addEventToClient({ db, caller, newId }: Body<Trainee>, given: FreeActivityEvent): Promise<void> {
+  async addEventToClient({ db, caller, newId }: MutationContext<Trainee>, given: FreeActivityEvent): Promise<void> {
     if (given.type !== 'registerActivity') return
     const common = { removed: false, createdAt: now(), professionalId: caller.teamId }
     await db.calEvents.insert({ ...given, ...common, _id: newId(), text: '', completed: true })
   },
 
   async setWorkoutResults(
-    { db }: Body<Trainee>, eventId: string, items: WorkoutItem[], general: ResultGeneral, photos: string[],
+    { db }: MutationContext<Trainee>, eventId: string, items: WorkoutItem[], general: ResultGeneral, photos: string[],
   ): Promise<void> {
     await db.calEvents.update(eventId, (event) => {
       if (event.type === 'workout') logWorkout(event, items, general, photos)
@@ -23,7 +23,7 @@ export const bodies = {
     })
   },
 
-  async setResults({ db }: Body<Trainee>, eventId: string, result: ResultCardio): Promise<void> {
+  async setResults({ db }: MutationContext<Trainee>, eventId: string, result: ResultCardio): Promise<void> {
     await db.calEvents.update(eventId, (event) => {
       if (event.type === 'cardio' || event.type === 'liveSession') event.resultCardio = result
       event.completed = true

@@ -2,7 +2,7 @@ import type { Addon } from '@/collections/payments'
 import { now } from '@/collections/types'
 import { changeOwnRecord } from '../ownRecord'
 import { Refusal } from '../platform/caller'
-import type { Body } from '../platform/mutation'
+import type { MutationContext } from '../platform/mutation'
 import { isPrice, priceRule } from './prices'
 
 /** A product as the form sends it: the choice of who sees it is a text. */
@@ -15,7 +15,7 @@ function fieldsOf(form: ProductForm) {
 
 const gone = 'Este producto ya no existe.'
 
-async function change({ db, caller }: Body, id: string, fields: Partial<Addon>): Promise<Addon> {
+async function change({ db, caller }: MutationContext, id: string, fields: Partial<Addon>): Promise<Addon> {
   const changed = await db.addons.update(id, (addon) => {
     if (addon.professionalId !== caller.trainerId) throw new Refusal('Solo puedes cambiar tus productos.')
     if (addon.removed && !fields.removed) throw new Refusal(gone)
@@ -26,8 +26,8 @@ async function change({ db, caller }: Body, id: string, fields: Partial<Addon>):
 }
 
 /** Products that a trainer sells once. */
-export const bodies = {
-  addAddonProduct: async ({ db, caller, newId }: Body, form: ProductForm): Promise<Addon> =>
+export const mutations = {
+  addAddonProduct: async ({ db, caller, newId }: MutationContext, form: ProductForm): Promise<Addon> =>
     db.addons.insert({
       ...fieldsOf(form),
       _id: newId(),
@@ -35,9 +35,11 @@ export const bodies = {
       removed: false,
       createdAt: now(),
     }),
-  updateAddonProduct: async (body: Body, id: string, form: ProductForm) => change(body, id, fieldsOf(form)),
+  updateAddonProduct: async (context: MutationContext, id: string, form: ProductForm) =>
+    change(context, id, fieldsOf(form)),
   /** Spelled so. */
-  daleteAddonProduct: async (body: Body, id: string) => (await change(body, id, { removed: true }))._id,
+  daleteAddonProduct: async (context: MutationContext, id: string) =>
+    (await change(context, id, { removed: true }))._id,
 
   /** The plan is no longer sold; who has it keeps it. */
   updateRemovedPlanField: changeOwnRecord((trainer, planId: string) => {

@@ -4,22 +4,22 @@ import { type Instant, now } from '@/collections/types'
 import { expectPictures } from '../namedFiles'
 import { markActive } from '../people'
 import { Refusal, type Trainee, type Trainer } from '../platform/caller'
-import type { Body } from '../platform/mutation'
+import type { MutationContext } from '../platform/mutation'
 import { clientOf } from '../rights'
 
-type MemberBody = Body<Trainer | Trainee>
+type MemberContext = MutationContext<Trainer | Trainee>
 type Dated = { date: Instant }
 
 /** Adds measurements of the day, by default of this moment, and completes the task that asked for them. */
 async function newBodyStats(
-  body: MemberBody,
+  context: MemberContext,
   clientId: string,
   eventId: string | false | undefined,
   measured: Omit<MeasurementCheck, 'date'>,
   day?: Instant,
 ): Promise<void> {
   const check = { ...measured, date: '' }
-  await addEntry(body, clientId, eventId, 'bodyStats', { result: check }, (evolution) => {
+  await addEntry(context, clientId, eventId, 'bodyStats', { result: check }, (evolution) => {
     const checks = evolution.checks ?? []
     check.date = freeDate(checks, day)
     evolution.checks = newestFirst([...checks, check])
@@ -34,7 +34,7 @@ async function newBodyStats(
 }
 
 async function newPhotosForClient(
-  body: MemberBody,
+  context: MemberContext,
   clientId: string,
   front: string | undefined,
   side: string | undefined,
@@ -42,9 +42,9 @@ async function newPhotosForClient(
   eventId?: string | false,
   day?: Instant,
 ): Promise<void> {
-  await expectPictures(body, 'bodyPhoto', [front, side, back], { clientId })
+  await expectPictures(context, 'bodyPhoto', [front, side, back], { clientId })
   const photo: ProgressPhotoSet = { front, side, back, date: '' }
-  await addEntry(body, clientId, eventId, 'bodyPhoto', { photo }, (evolution) => {
+  await addEntry(context, clientId, eventId, 'bodyPhoto', { photo }, (evolution) => {
     if (!front && !side && !back) throw new Refusal('Debes subir al menos una foto')
     const photos = evolution.photos ?? []
     photo.date = freeDate(photos, day)
@@ -54,7 +54,7 @@ async function newPhotosForClient(
 
 /** Changes the client's evolution in one step, then completes the task, if there is one, with the result. */
 async function addEntry(
-  { db, caller, server }: MemberBody,
+  { db, caller, server }: MemberContext,
   clientId: string,
   eventId: string | false | undefined,
   kind: 'bodyStats' | 'bodyPhoto',
@@ -106,7 +106,7 @@ function freeDate(taken: Dated[], day: Instant = now()): Instant {
 }
 
 /** A value that was typed by mistake goes with its check: the metric stands where the others, or its start, left it. */
-async function removeCheckForClient({ db, caller }: MemberBody, clientId: string, date: Instant): Promise<void> {
+async function removeCheckForClient({ db, caller }: MemberContext, clientId: string, date: Instant): Promise<void> {
   await clientOf(db, caller, clientId)
   await db.clients.update(clientId, ({ evolution }) => {
     const removed = evolution.checks?.find((check) => check.date === date)
@@ -121,11 +121,11 @@ async function removeCheckForClient({ db, caller }: MemberBody, clientId: string
   })
 }
 
-async function removePhotosForClient({ db, caller }: MemberBody, clientId: string, date: Instant): Promise<void> {
+async function removePhotosForClient({ db, caller }: MemberContext, clientId: string, date: Instant): Promise<void> {
   await clientOf(db, caller, clientId)
   await db.clients.update(clientId, ({ evolution }) => {
     evolution.photos = evolution.photos?.filter((set) => set.date !== date)
   })
 }
 
-export const bodies = { newBodyStats, newPhotosForClient, removeCheckForClient, removePhotosForClient }
+export const mutations = { newBodyStats, newPhotosForClient, removeCheckForClient, removePhotosForClient }

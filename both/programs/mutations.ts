@@ -1,6 +1,6 @@
 import type { Program, ProgramTask } from '@/collections/programs'
 import { type Content, library } from '../library'
-import type { Body } from '../platform/mutation'
+import type { MutationContext } from '../platform/mutation'
 import { expectWebLink } from '../rules'
 import { picturesOf } from '../training/items'
 
@@ -20,10 +20,10 @@ function checked<Given extends Partial<Written>>(program: Given): Given {
   return program
 }
 
-export const bodies = {
-  addProgramPrivate: async (body: Body, program: Written) => programs.add(body, checked(program)),
-  updateProgram: async (body: Body, program: Partial<Written>, id: string, opened?: string) =>
-    programs.update(body, checked(program), id, opened),
+export const mutations = {
+  addProgramPrivate: async (context: MutationContext, program: Written) => programs.add(context, checked(program)),
+  updateProgram: async (context: MutationContext, program: Partial<Written>, id: string, opened?: string) =>
+    programs.update(context, checked(program), id, opened),
   duplicateProgramWorkout: programs.copy,
   removeProgram: programs.withdraw,
 }

@@ -3,6 +3,6 @@ import { library } from '../library'
 
 const nutritionPlans = library<NutritionPlan>((db) => db.nutritionPlans)
 
-export const bodies = {
+export const mutations = {
   duplicateNutritionPlan: nutritionPlans.copy,
 }

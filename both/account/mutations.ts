@@ -24,7 +24,7 @@ function pixelId(typed: string): string {
 export const marketingAddress = (typed: string): string =>
   /^https?:\/\/[^/]+/.exec(typed.trim().toLowerCase())?.[0] ?? ''
 
-export const bodies = {
+export const mutations = {
   newCustomMetricForProfessional: changeOwnRecord((trainer, metric: CustomMetric) => {
     const others = trainer.customMetrics?.filter(({ id }) => id !== metric.id) ?? []
     if (!metric.name.trim()) throw new Refusal('Escribe el nombre de la métrica.')

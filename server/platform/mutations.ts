@@ -1,10 +1,10 @@
 import type { z } from 'zod'
 import type { Trainee, Trainer } from '@/both/platform/caller'
-import type { Body, ServerOperations } from '@/both/platform/mutation'
+import type { MutationContext, ServerOperations } from '@/both/platform/mutation'
 import { method } from './declare'
 import type { Whole } from './transaction'
 
-/** The methods whose bodies also run at once on the page. */
+/** Methods that are mutations: they also run at once on the page. */
 
 interface Callers {
   trainer: Trainer
@@ -17,18 +17,18 @@ const shared =
   <W extends keyof Callers>(who: W) =>
     <const A extends readonly z.ZodType[], R>(
       args: A,
-      body: (body: Body<Callers[W]>, ...args: Output<A>) => Promise<R>,
+      mutation: (context: MutationContext<Callers[W]>, ...args: Output<A>) => Promise<R>,
       options?: { unordered?: boolean; long?: boolean },
     ) =>
-      method(who, args, (context, ...given) => runBody(context, body, ...given), options)
+      method(who, args, (context, ...given) => runMutation(context, mutation, ...given), options)
 
-export const forTrainers = shared('trainer')
-export const forMembers = shared('member')
+export const trainerMutation = shared('trainer')
+export const memberMutation = shared('member')
 
-/** Runs the body of a shared method. What it leaves to the server follows the commit, and may fail by itself. */
-export function runBody<C extends Trainer | Trainee, Args extends unknown[], Result>(
-  context: Whole & Pick<Body<C>, 'caller' | 'newId'>,
-  body: (body: Body<C>, ...args: Args) => Promise<Result>,
+/** Runs a mutation on the database. What it leaves to the server follows the commit, and may fail by itself. */
+export function runMutation<C extends Trainer | Trainee, Args extends unknown[], Result>(
+  context: Whole & Pick<MutationContext<C>, 'caller' | 'newId'>,
+  mutation: (context: MutationContext<C>, ...args: Args) => Promise<Result>,
   ...args: Args
 ): Promise<Result> {
   const { db, caller, newId, operations, afterCommit } = context
@@ -38,5 +38,5 @@ export function runBody<C extends Trainer | Trainee, Args extends unknown[], Res
       afterCommit(() => operations.recalculateComplianceClient(context, ...given)),
     insertRecentTask: (...given) => afterCommit(() => operations.insertRecentTask(context, ...given)),
   }
-  return body({ db, caller, newId, server }, ...args)
+  return mutation({ db, caller, newId, server }, ...args)
 }

@@ -7,7 +7,7 @@ const workouts = library<Workout>((db) => db.workouts, {
   picturesOf: ({ exercises = [] }) => picturesOf(exercises),
 })
 
-export const bodies = {
+export const mutations = {
   addWorkoutPrivate: workouts.add,
   duplicateWorkout: workouts.copy,
   updateWorkout: workouts.update,
