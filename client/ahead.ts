@@ -4,14 +4,14 @@ import { Images } from '@/client/modules/Images'
 import { userId } from '@/client/platform/accounts/accounts'
 import { ownClient } from '@/client/platform/accounts/people'
 import { Conversations, Exercises, Professionals, Recipes } from '@/client/platform/collections'
+import { tidyFeeds } from '@/client/platform/connection/feeds'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 import { keepPictures } from '@/client/platform/device/worker'
-import { tidyFeeds } from '@/client/platform/line/feeds'
-import { subscribe } from '@/client/platform/line/subscriptions'
 import { until } from '@/client/platform/until'
 
 /**
- * What a client may want to read without a line is fetched while there is one, also if she has only signed in: her
- * agenda, diet, recipes and last messages. Whatever a subscription gives stays on the device (`line/feeds.ts`).
+ * What a client may want to read offline is fetched while there is a connection, also if she has only signed in: her
+ * agenda, diet, recipes and last messages. Whatever a subscription gives stays on the device (`connection/feeds.ts`).
  */
 export async function fetchAhead(): Promise<void> {
   keepUpcoming()

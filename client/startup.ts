@@ -1,13 +1,13 @@
 import { watch } from 'vue'
 import { hasRole, onLogin, onLogout } from '@/client/platform/accounts/accounts'
 import { reportActivity } from '@/client/platform/accounts/activity'
+import { ask, sendLeftCalls } from '@/client/platform/connection/calls'
+import { endLeftLogins } from '@/client/platform/connection/leftLogins'
+import { online } from '@/client/platform/connection/online'
+import { connection } from '@/client/platform/connection/page'
+import { takeMutations } from '@/client/platform/connection/provisional'
 import { forgetPage, keepPage } from '@/client/platform/device/worker'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
-import { ask, sendLeftCalls } from '@/client/platform/line/calls'
-import { endLeftLogins } from '@/client/platform/line/leftLogins'
-import { online } from '@/client/platform/line/online'
-import { connection } from '@/client/platform/line/page'
-import { takeMutations } from '@/client/platform/line/provisional'
 import { mindMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
 import { router } from '@/imports/startup/client/router'
@@ -31,21 +31,21 @@ function goTo(data: unknown): void {
 }
 
 onLogin(() => addPlayerId(currentPlayerId))
-onLogin(() => void import('@/client/platform/line/mutations')
+onLogin(() => void import('@/client/platform/connection/mutations')
   .then(({ mutations }) => takeMutations(mutations))
   .catch(console.warn))
 
 const hour = 3_600_000
 let deviceKeptAt = 0
 
-/** A client's app opens without a line. What that takes is fetched at each opening, and when it is seen again later. */
+/** A client's app opens offline. What that takes is fetched at each opening, and when it is seen again later. */
 function keepOnDevice(): void {
   if (!hasRole('client') || !online.value || document.hidden || Date.now() < deviceKeptAt + hour) return
   deviceKeptAt = Date.now()
   // The worker keeps pictures only beside a page.
   keepPage().then(() => import('./ahead')).then(({ fetchAhead }) => fetchAhead()).catch(console.warn)
 }
-// After the first screen, which needs the line more.
+// After the first screen, which needs the connection more.
 const keepSoon = () => void setTimeout(keepOnDevice, 3000)
 onLogin(keepSoon)
 watch(online, keepSoon)

@@ -8,13 +8,13 @@ const screens = [...Object.values(clients), Chat, dashboardClient, dashboardClie
 /** What a client's device keeps, beside what the first load brings. */
 const kept = [
   new RegExp(`/(${[...new Set(screens)].join('|')})\\.vue$`),
-  /\/client\/(ahead|platform\/line\/mutations)\.ts$/,
+  /\/client\/(ahead|platform\/connection\/mutations)\.ts$/,
   /\/LineChart\.vue$/,
   /\/icons\.scss$/,
 ]
 
 /**
- * Lists the files with which a client's app works without a line. The page names the list, and the list's name stands
+ * Lists the files with which a client's app works offline. The page names the list, and the list's name stands
  * for its content: whoever has a page and its list has a whole version, and never a half of two.
  */
 export const deviceFiles = (): Plugin => ({

@@ -1,6 +1,6 @@
 import { connect, createServer, type Socket } from 'node:net'
 
-/** A line between page and server that can be slow, cut, or dead without a word. */
+/** A connection between page and server that can be slow, cut, or dead without a word. */
 export async function startLine(target: number, port = 0) {
   const speed = { latency: 0, bytesPerSecond: Infinity }
   let isDead = false

@@ -1,6 +1,6 @@
 /**
- * A browser tells only of whole messages, so on a slow line a large one looks like silence. It travels in pieces, each
- * but the last behind a "+", the last behind a "=". Whole messages are lists, and begin with neither.
+ * A browser tells only of whole messages, so on a slow connection a large one looks like silence. It travels in pieces,
+ * each but the last behind a "+", the last behind a "=". Whole messages are lists, and begin with neither.
  */
 
 export const pieceLength = 32 * 1024
@@ -17,7 +17,7 @@ export function inPieces(message: string): string[] {
   return pieces
 }
 
-/** Takes what arrives on one line, and gives each message once it is whole. */
+/** Takes what arrives on one connection, and gives each message once it is whole. */
 export function joiner(): (piece: string) => string | undefined {
   const pieces: string[] = []
   return (piece) => {

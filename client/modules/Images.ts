@@ -1,6 +1,6 @@
+import { ask, callForId, type Input } from '@/client/platform/connection/calls'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 import { FileCollection } from '@/client/platform/files/uploads'
-import { ask, callForId, type Input } from '@/client/platform/line/calls'
-import { subscribe } from '@/client/platform/line/subscriptions'
 
 /** `{ guestId }` is for the photo of somebody who accepts an invitation, and is not signed in yet. */
 type Meta = Input<'uploadImage'>[1] | { guestId: string }

@@ -1,4 +1,4 @@
-import { cache } from './line/page'
+import { cache } from './connection/page'
 
 /**
  * The documents that this page has received, by collection. Reading is reactive; nothing is written here: every change

@@ -3,7 +3,10 @@ import { startBrowser, timeToShow } from './browser'
 import { median, tell } from './figures'
 import { startStudio } from './studio'
 
-/** From a further opening to today's workout, of a client with two years behind her: on a good line and on bad ones. */
+/**
+ * From a further opening to today's workout, of a client with two years behind her: on a good connection and on bad
+ * ones.
+ */
 
 const { server, newClient, addTwoYears, close } = await startStudio({ idle: false })
 const client = await newClient()
@@ -23,7 +26,7 @@ line.slow(400, 50_000)
 tell('the same at 400 kbit/s with 400 ms', await times(), ' ms')
 line.fast()
 await line.cut()
-tell('the same without a line', await times(), ' ms')
+tell('the same offline', await times(), ' ms')
 
 await browser.close()
 await close()

@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
-import type { Login } from '@/client/platform/line/connection'
+import type { Login } from '@/client/platform/connection/connection'
 import { memberPassword, startTestServer, testPage } from '../server/support'
 import { type TeamFields, testTeam } from '../server/team'
 
@@ -19,7 +19,7 @@ interface Look {
   lasting?: boolean
 }
 
-/** What browsers say of a line that is gone, for `expected`. */
+/** What browsers say of a connection that is gone, for `expected`. */
 export const lineFaults = /ERR_|fetch|CLOSING or CLOSED/
 
 const demo = inject('address')

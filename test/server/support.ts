@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import WebSocket from 'ws'
 import { isRecord } from '@/both/platform/selector'
-import { Cache } from '@/client/platform/line/cache'
-import { Connection, type Login } from '@/client/platform/line/connection'
-import { mutations } from '@/client/platform/line/mutations'
-import { callAtOnce, takeMutations } from '@/client/platform/line/provisional'
+import { Cache } from '@/client/platform/connection/cache'
+import { Connection, type Login } from '@/client/platform/connection/connection'
+import { mutations } from '@/client/platform/connection/mutations'
+import { callAtOnce, takeMutations } from '@/client/platform/connection/provisional'
 import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
 import type { Methods, Publications } from '@/server/declarations'
@@ -50,7 +50,7 @@ export function testPage(server: Pick<Server, 'address'>, headers: Record<string
   const connection = new Connection({
     open() {
       sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, protocols, { headers }))
-      // As in a browser, a line that fails only closes: a page that outlives its server knocks in vain.
+      // As in a browser, a connection that fails only closes: a page that outlives its server knocks in vain.
       return sockets.at(-1)!.on('error', () => {}) as never
     },
     cache,

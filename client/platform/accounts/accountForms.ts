@@ -1,5 +1,5 @@
 import { holdsEmail, isPassword, passwordHint, passwordRule } from '@/both/rules'
-import { ask } from '../line/calls'
+import { ask } from '../connection/calls'
 import { signIn } from './accounts'
 import { deviceMark } from './device'
 

@@ -1,13 +1,13 @@
 import { computed, watch } from 'vue'
 import { noAccountYet } from '@/both/rules'
 import type { Role } from '@/collections/people'
+import { ask, sendLeftCalls } from '../connection/calls'
+import { forgetFeeds, keepFeeds } from '../connection/feeds'
+import { leaveLogin } from '../connection/leftLogins'
+import { cache, connection, currentLogin, keepLogin } from '../connection/page'
+import { subscribe } from '../connection/subscriptions'
 import { forget } from '../device/database'
 import { dropDraftsOfOthers } from '../drafts/kept'
-import { ask, sendLeftCalls } from '../line/calls'
-import { forgetFeeds, keepFeeds } from '../line/feeds'
-import { leaveLogin } from '../line/leftLogins'
-import { cache, connection, currentLogin, keepLogin } from '../line/page'
-import { subscribe } from '../line/subscriptions'
 import { reasonOf } from '../reason'
 import { forgetAccount } from '../state'
 import { deviceMark } from './device'
@@ -62,8 +62,8 @@ watch(userId, (id, previous) => {
 void rolesReady.then(() => userId.value || forgetAccount())
 
 /**
- * Makes an account, and somebody of it by `complete`. The server takes that only on the line that has given the
- * password, so a new line gives it again.
+ * Makes an account, and somebody of it by `complete`. The server takes that only on the connection that has given the
+ * password, so a new connection gives it again.
  */
 export async function signUp(email: string, password: string, complete: () => Promise<unknown>): Promise<void> {
   await ask('userSignup', email, password)
@@ -82,7 +82,7 @@ export async function signIn(email: string, password: string): Promise<void> {
   void sendLeftCalls()
 }
 
-/** This device forgets him at once, with or without a line. */
+/** This device forgets him at once, online or offline. */
 export function signOut(): void {
   const login = currentLogin()
   keepLogin(undefined)

@@ -1,5 +1,5 @@
-import { ask } from '../line/calls'
-import { currentLogin } from '../line/page'
+import { ask } from '../connection/calls'
+import { currentLogin } from '../connection/page'
 import { settings } from '../settings'
 
 /** Tells the server that the signed-in user is here, with which page and where. Nobody waits for it. */

@@ -1,15 +1,15 @@
 import { hasRole } from '../accounts/accounts'
+import { online } from '../connection/online'
 import { isBusy } from '../dialogs/busy'
-import { online } from '../line/online'
 import { until } from '../until'
 
-/** The service worker that opens a client's app without a line (`public/worker.js`). */
+/** The service worker that opens a client's app offline (`public/worker.js`). */
 
 const workers = import.meta.env.PROD ? navigator.serviceWorker : undefined
 
 async function tell(message: 'keep' | { pictures: string[] }): Promise<void> {
   if (!workers) return
-  // Without a line, asking for a worker is told as a fault.
+  // Offline, asking for a worker is told as a fault.
   await until(() => online.value)
   // She may have signed out meanwhile.
   if (!hasRole('client')) return

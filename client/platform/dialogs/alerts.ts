@@ -1,5 +1,5 @@
 import { shallowReactive, shallowRef } from 'vue'
-import { waitingCalls } from '../line/outbox'
+import { waitingCalls } from '../connection/outbox'
 import { addLayer } from './layers'
 import { dismissErrors, toastError, toastSuccess } from './toasts'
 

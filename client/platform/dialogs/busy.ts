@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { online } from '../line/online'
+import { online } from '../connection/online'
 
 const pending = ref(0)
 
@@ -7,7 +7,7 @@ const pending = ref(0)
 export const isBusy = computed(() => pending.value > 0)
 
 /**
- * Blocks the page until the call is answered: `await busy(call('saveWorkout', workout))`. Without a line nobody knows
+ * Blocks the page until the call is answered: `await busy(call('saveWorkout', workout))`. Offline nobody knows
  * how long that is, so the page is free, and stays so.
  */
 export async function busy<Answer>(call: Promise<Answer>): Promise<Answer> {

@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { waitingCalls } from '../line/outbox'
+import { waitingCalls } from '../connection/outbox'
 import { reasonOf } from '../reason'
 
 export type ToastKind = 'success' | 'info' | 'warning' | 'error'
@@ -38,7 +38,7 @@ export function toast(
   dismissSoon(shown)
 }
 
-/** Tells that something went well. While it only waits for a line, that would not be true. */
+/** Tells that something went well. While it only waits for a connection, that would not be true. */
 export function toastSuccess(text: string): void {
   if (waitingCalls.value) toast('El cambio está a salvo en este dispositivo. Se enviará en cuanto haya conexión.')
   else toast(text, { kind: 'success' })

@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
+import type { Origin } from '../connection/outbox'
 import { changeKept, keep, keepAtOnce, kept } from '../device/database'
 import { plain } from '../device/plain'
-import type { Origin } from '../line/outbox'
 
 /** What stands on the device of forms that were neither saved nor discarded, by account and purpose. */
 export interface KeptDraft {

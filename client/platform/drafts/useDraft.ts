@@ -2,8 +2,8 @@ import { inject, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue, 
 import { isSame } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
 import { userId } from '../accounts/accounts'
+import { sentFrom } from '../connection/outbox'
 import { plain } from '../device/plain'
-import { sentFrom } from '../line/outbox'
 import { draftKey, dropDraft, keepDraft, keptDraft } from './kept'
 import { type Unsaved, unsavedHere, watchOver } from './unsaved'
 

@@ -1,9 +1,9 @@
 import { ref, watch } from 'vue'
 import type { FileKey } from '@/server/platform/files/callers'
 import { userId } from '../accounts/accounts'
-import { ask } from '../line/calls'
-import { online } from '../line/online'
-import { currentLogin } from '../line/page'
+import { ask } from '../connection/calls'
+import { online } from '../connection/online'
+import { currentLogin } from '../connection/page'
 
 /** A browser fetches pictures without the login, so the page keeps a key for files as a cookie. */
 

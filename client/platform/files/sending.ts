@@ -1,12 +1,12 @@
 import type { DetailedError } from 'tus-js-client'
 import { watch } from 'vue'
 import { userId } from '../accounts/accounts'
+import { takesTime } from '../connection/calls'
+import { CallError } from '../connection/connection'
+import { online } from '../connection/online'
+import { isKeptCall } from '../connection/outbox'
+import { currentLogin } from '../connection/page'
 import { toast } from '../dialogs/toasts'
-import { takesTime } from '../line/calls'
-import { CallError } from '../line/connection'
-import { online } from '../line/online'
-import { isKeptCall } from '../line/outbox'
-import { currentLogin } from '../line/page'
 import { reasonOf } from '../reason'
 import { until } from '../until'
 import { sender } from './fileKey'
@@ -35,8 +35,8 @@ export async function sendBytes(id: string, file: File, onProgress?: OnProgress)
 }
 
 /**
- * Goes on from the piece where the file broke off, and says whether all is there now. It ends with the line: a browser
- * would wait for minutes on a dead one.
+ * Goes on from the piece where the file broke off, and says whether all is there now. It ends with the connection: a
+ * browser would wait for minutes on a dead one.
  */
 async function sendRest(id: string, file: File, onProgress?: OnProgress): Promise<boolean> {
   const { Upload } = await import('tus-js-client')

@@ -1,8 +1,8 @@
 import { type FileCollectionName, sizeProblem } from '@/collections/files'
+import type { CachedDocuments } from '../connection/cache'
+import { CallError } from '../connection/connection'
+import { cache } from '../connection/page'
 import { alertMessage } from '../dialogs/alerts'
-import type { CachedDocuments } from '../line/cache'
-import { CallError } from '../line/connection'
-import { cache } from '../line/page'
 import { reasonOf } from '../reason'
 import { canFetchFiles } from './fileKey'
 import { type Announced, sendBytes, sendKept } from './sending'
@@ -59,7 +59,7 @@ export class FileCollection<K extends FileCollectionName, Meta> {
       await sendKept(file, announced, onProgress)
       return announced.id
     }
-    // The call waits for a lost line to come back.
+    // The call waits for a lost connection to come back.
     const id = await announced
     await sendBytes(id, file, onProgress)
     return id

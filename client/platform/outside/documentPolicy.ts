@@ -1,6 +1,6 @@
 import type { Router } from 'vue-router'
 import { asksAboutHealth, servicesOn } from '@/both/outside'
-import { hasNetwork } from '../line/online'
+import { hasNetwork } from '../connection/online'
 import { serverAnswers, tellOffline } from '../missingFiles'
 import { settings } from '../settings'
 import { hasOutsideScript } from './outsideScript'
@@ -13,7 +13,7 @@ export const mayLoad = (service: string): boolean => ownServices.includes(servic
 export const loadsAnew = (path: string): boolean =>
   servicesOn(path, settings).join() !== ownServices.join() || (asksAboutHealth(path) && hasOutsideScript())
 
-/** Without a line the browser would show its own error, or nothing: the page stays instead, and says why. */
+/** Offline the browser would show its own error, or nothing: the page stays instead, and says why. */
 export async function mayLoadAnew(): Promise<boolean> {
   if (hasNetwork.value || await serverAnswers()) return true
   tellOffline()

@@ -1,8 +1,8 @@
 import { hasRole, signOut } from '@/client/platform/accounts/accounts'
+import { waitingCalls, waitingText } from '@/client/platform/connection/outbox'
 import { confirm } from '@/client/platform/dialogs/alerts'
 import { mayForgetDrafts } from '@/client/platform/drafts/unsaved'
 import { waitingFiles } from '@/client/platform/files/waiting'
-import { waitingCalls, waitingText } from '@/client/platform/line/outbox'
 import { shellState } from '@/imports/startup/client/state'
 
 const roles = ['professional', 'collaborator', 'client'] as const

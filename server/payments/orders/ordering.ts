@@ -56,7 +56,7 @@ export async function buy<Done>(context: Context, wish: Wish, done: Done): Promi
   })
 }
 
-/** Once an order stands, no failure of ours or of the line means that it has failed. */
+/** Once an order stands, no failure of ours or of the connection means that it has failed. */
 function notKnown(error: unknown): Settlement {
   if (!(error instanceof Silence)) console.error('Pedido:', error)
   return { state: 'open' }

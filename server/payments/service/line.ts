@@ -4,7 +4,7 @@ import { Refusal } from '@/both/platform/caller'
 import { outside } from '@/server/platform/outside'
 import type { Settings } from '@/server/platform/settings'
 
-/** The line to the payment service. Only this folder knows its package and its shapes. */
+/** The connection to the payment service. Only this folder knows its package and its shapes. */
 
 /** The service has said no: what was asked did not happen. */
 export class Rejection extends Refusal {

@@ -19,7 +19,7 @@ import { expectFile } from './uploads'
 /**
  * A page first says what it is about to send, and receives the id of the new file; the bytes then go to
  * `/files/uploads/` and that id. Whom a file belongs to follows from the login: ids that the page names must agree.
- * The id of a picture is that of any new document, so that a page without a line knows it too.
+ * The id of a picture is that of any new document, so that a page offline knows it too.
  */
 
 const described = z.object({ name: text(255), type: text(100), size: z.number().int().nonnegative() })

@@ -18,7 +18,7 @@ import { longestSignature, typeOf } from './types'
 
 export const uploadPath = '/files/uploads'
 const day = 24 * 60 * 60_000
-/** A phone that lost its line may be opened again only after a holiday. */
+/** A phone that lost its connection may be opened again only after a holiday. */
 const keptFor = { visitor: day, member: 30 * day }
 
 const reason = 'Se han subido demasiados archivos.'

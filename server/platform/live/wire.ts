@@ -5,7 +5,7 @@ import type { WebSocket } from 'ws'
 import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
 import { Places } from '../places'
 
-/** A slow line is told from a dead one by what still flows on it. */
+/** A slow connection is told from a dead one by what still flows on it. */
 
 /** A shorter message hardly gains by it. */
 const worthPacking = 4096
@@ -55,7 +55,7 @@ export class Sender {
   }
 }
 
-/** Ends a line on which nothing has come for a whole `pulse`: a page that has vanished does not answer. */
+/** Ends a connection on which nothing has come for a whole `pulse`: a page that has vanished does not answer. */
 export function watchLine(socket: WebSocket, line: Socket, pulse: number): void {
   let isHeard = true
   let arrivingSince: number | undefined

@@ -177,7 +177,7 @@ it('Whoever comes by the mailed invitation takes her address back from a strange
   await page.getByText('2 de 9').waitFor()
 })
 
-it('A login that has ended while the line was down leads to the login page', async () => {
+it('A login that has ended while the connection was down leads to the login page', async () => {
   const trainer = await testMember(server, 'professional', 'Ana')
   const page = await openAs(trainer, { address: server.address, path: '/clientes' })
   const lines: WebSocketRoute[] = []

@@ -151,7 +151,7 @@ it('Editing an event or a session undoes no change of a colleague that the page 
     .toMatchObject({ ...moved, title: 'Pilates', tags: ['Fuerza'], joinURL: 'https://example.com' })
 })
 
-it('A collaborator repeats a session for a tag, seeks his guests, and loses the line while it is saved', async () => {
+it('A collaborator repeats a session for a tag, seeks his guests and goes offline while it is saved', async () => {
   await db.professionals.update(owner.id, (record) => void (record.clientTags = ['Fuerza', 'Yoga']))
   await db.professionals.update(collaborator.id, (record) => void (record.notifications = { task: true }))
   for (let count = 10; count < 35; count++) await absentClient(`Socia ${count}`, [collaborator], { tags: ['Fuerza'] })

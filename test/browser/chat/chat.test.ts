@@ -110,7 +110,7 @@ it('shows more than one conversation on a phone held sideways', async () => {
   expect(second.y + second.height).toBeLessThan(below.y)
 })
 
-it('keeps what a collaborator writes without a line, and sends it once and in order', async () => {
+it('keeps what a collaborator writes offline, and sends it once and in order', async () => {
   const page = await open(collaborator, '/login')
   const line = await lineOf(page)
   await page.goto('/chat')
@@ -146,7 +146,7 @@ it('keeps what a collaborator writes without a line, and sends it once and in or
   await row(page, 'Tres').waitFor()
 })
 
-it('without a line reads nothing unseen, and leaves no refused text to the next who signs in', async () => {
+it('offline reads nothing unseen, and leaves no refused text to the next who signs in', async () => {
   const [ana, bea] = [await newClient('Ana', [owner, collaborator]), await newClient('Bea', [owner, collaborator])]
   await owner.call('addMessage', 'Para Bea', bea.id, 'clients')
   await owner.call('addMessage', 'Para Ana', ana.id, 'clients')

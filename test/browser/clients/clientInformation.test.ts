@@ -83,7 +83,7 @@ describe('The profile editor', () => {
       .toEqual(['Fuerza'])
   })
 
-  it('undoes no change of a colleague that it has not heard of for lack of a line', async () => {
+  it('undoes no change of a colleague that it has not heard of for lack of a connection', async () => {
     const id = await newClient('Ana', { tags: ['Online'] })
     const page = await openFile(owner, id)
     const loseLine = await withFailingLine(page)

@@ -151,7 +151,7 @@ it('A client buys a product with a code, once his bank has his word', async () =
   expect(charges()).toEqual([4241])
 })
 
-it('Without a line the ways to and from a card page say so and stay open', async () => {
+it('Offline the ways to and from a card page say so and stay open', async () => {
   const { owner } = await newShop()
   const page = await open(await newClient('Ana', [], {}, owner), '/productos-cliente', { expected: lineFaults })
   const product = page.getByRole('link', { name: 'Lo quiero' })

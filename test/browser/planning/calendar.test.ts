@@ -65,7 +65,7 @@ test('a result shows in the open dialog as the client saves it, and month and sc
   expect(await flawsOf(page)).toEqual([])
 })
 
-test('on a slow line the first press waits for its dialog, and no second one opens another over it', async () => {
+test('on a slow connection the first press waits for its dialog, and no second one opens another over it', async () => {
   const { id } = await newClient('Lenta')
   await plan(id, 8, 'Correr')
   const page = await open(owner, '/clientes', { width: 1280 })

@@ -145,7 +145,7 @@ it('Unsent answers wait a month for a phone that has ended the app, but for nobo
   await expect.poll(stored).not.toContain('muy mío')
 })
 
-it('Without a line the gym’s screens open and others say why not; one of a former version loads anew', async () => {
+it('Offline the gym’s screens open and others say why not; one of a former version loads anew', async () => {
   const page = await open(await newClient('Noa'), '/dashboard-cliente', { expected: /ERR_|404|preload|fetch|CLOS/ })
   const link = (name: string) => page.getByRole('link', { name })
   await link('Registrar actividad').waitFor()

@@ -41,7 +41,7 @@ async function reopen(context: BrowserContext, path: string): Promise<Page> {
   return page
 }
 
-test('a message that was written without a line outlasts its page, and goes out once', async () => {
+test('a message that was written offline outlasts its page, and goes out once', async () => {
   const { line, page, context } = await training('Ana')
   await line.cut()
   await page.getByPlaceholder('Escribe aquí...').fill('Llego tarde')
@@ -124,7 +124,7 @@ const feedsOf = (page: Page) => page.evaluate(async () => {
 
 const cachesOf = (page: Page) => page.evaluate(() => caches.keys())
 
-test('a client\'s app opens without a line after her first visit, and with what is new after others', async () => {
+test('a client\'s app opens offline after her first visit, and with what is new after others', async () => {
   const createdAt = midnight(-1)
   const pictureOf = (name: string, type: 'exercisePhoto' | 'recipePhoto') =>
     storePicture(server.services, name, { type, team: owner.id, professionalId: owner.id, createdAt })
@@ -241,7 +241,7 @@ test('an update is there at the next opening, at once after a week, and when nob
   }
   await makeOlder(page, 8)
   await line.cut()
-  expect(await openAgain(), 'without a line').toBe(true)
+  expect(await openAgain(), 'offline').toBe(true)
   await line.mend()
   expect(await openAgain(), 'after a week').toBe(false)
 

@@ -95,7 +95,7 @@ const widthOf = (page: Page, name: string) =>
   page.getByRole('img', { name }).evaluate((img: HTMLImageElement) => img.naturalWidth)
 const photosOf = async ({ id }: { id: string }) => (await db.clients.get(id))!.evolution.photos ?? []
 
-test('progress photos taken without a line show at once, and arrive at the next opening, once', async () => {
+test('progress photos taken offline show at once, and arrive at the next opening, once', async () => {
   const { client, line, page } = await onLine('Noa', '/fotos-progreso')
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
   await page.locator('#savePhotos').waitFor()
@@ -184,7 +184,7 @@ test.each([
     trainer?.personalData.images?.logoId],
   ['landingPhoto', '/landing-personalizacion', '#currentUpload1', (trainer?: Professional) =>
     trainer?.landingInfo?.transformations?.transformation1],
-] as const)('a %s that is saved without a line arrives at the next opening', async (type, path, input, named) => {
+] as const)('a %s that is saved offline arrives at the next opening', async (type, path, input, named) => {
   const line = await startLine(Number(new URL(server.address).port))
   const page = await openAs(owner, { address: `http://localhost:${line.port}`, path, expected: lineFaults })
   if (path.startsWith('/landing')) await press(page, 'Personalizar página')
@@ -241,7 +241,7 @@ test('a message that is refused after its page has ended is in its field again',
   expect(await field(again).inputValue()).toHaveLength(10_001)
 })
 
-test('without a line signing out forgets at once, and what waited still goes out, with the login\'s end', async () => {
+test('offline signing out forgets at once, and what waited still goes out, with the login\'s end', async () => {
   const { client, line, page } = await onLine('Lía', '/chat')
   await page.locator('.chat-list').getByRole('button', { name: 'Laura Gil' }).click()
   await page.getByPlaceholder('Escribe aquí...').waitFor()

@@ -73,7 +73,7 @@ test('letters twice as large leave room to type a set, and push nothing out of t
   expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBe(0)
 })
 
-test('no set is lost to a reload, to a line cut while training, or to one cut during the save', async () => {
+test('no set is lost to a reload, to a connection cut while training, or to one cut during the save', async () => {
   const client = await newClient('Ana')
   const [eventId, laterId] = [await plan(client.id, 0, 'Pierna'), await plan(client.id, 7, 'Torso')]
   const page = await open(client, '/', { expected: lineFaults })

@@ -78,7 +78,7 @@ test('an app that is opened anew after its page has ended goes on at the same se
   expect(await reached.inputValue()).toBe('12')
 })
 
-test('a workout saved without a line is over for the client, and its photo follows at the next opening', async () => {
+test('a workout saved offline is over for the client, and its photo follows at the next opening', async () => {
   const { client, eventId, line, page } = await training('Sol')
   await press(page, 'Terminar entrenamiento')
   await page.getByLabel('Añadir foto').setInputFiles('server/demo/pictures/marta.jpg')

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { App } from 'vue'
-import { unpacker } from '@/client/platform/line/unpacker'
+import { unpacker } from '@/client/platform/connection/unpacker'
 import { demoLogin, openPage } from '../support'
 
 declare global {

@@ -30,7 +30,7 @@ async function trainer(email = newEmail()): Promise<TestPage> {
 }
 
 describe('A login', () => {
-  it('takes the address in any letter case, and lasts over a lost line until the sign-out', async () => {
+  it('takes the address in any letter case, and lasts over a lost connection until the sign-out', async () => {
     const email = newEmail()
     await trainer(email)
     const page = openPage()

@@ -28,7 +28,7 @@ it.each([
   })
 
   expect(await member.call('removeEmail', email)).toEqual([{ address: member.email }])
-  // A line that is lost between the two calls leaves the login as it was.
+  // A connection that is lost between the two calls leaves the login as it was.
   await visitor().signIn(member.email, memberPassword)
 
   await member.call(method, ` ${email} `, memberPassword)

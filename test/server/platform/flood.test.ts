@@ -44,7 +44,7 @@ it('takes long messages only of those who are signed in, and none beyond all mea
   await expect(member.connection.call('takeLittle', ['x'.repeat(300_000)])).rejects.toThrow('demasiado grandes')
 })
 
-it('a page keeps its calls until it is signed in, at first and after a lost line', async () => {
+it('a page keeps its calls until it is signed in, at first and after a lost connection', async () => {
   const page = testPage(server)
   const [, first] = await Promise.all([page.signIn(member.email, memberPassword), send(page, 100_000)])
   const line = page.sockets().at(-1)!

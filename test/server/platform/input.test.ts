@@ -8,7 +8,7 @@ afterAll(() => server.close())
 
 const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
 
-/** What a page sends, and what it is told. Whatever it is, the line stays open and the next call is answered. */
+/** What a page sends, and what it is told. Whatever it is, the connection stays open and the next call is answered. */
 const cases: [sent: string, told: string | undefined][] = [
   ['no JSON', undefined],
   ['{}', undefined],
@@ -47,7 +47,7 @@ it('bad messages fail with a reason and harm nobody', async () => {
   socket.close()
 })
 
-it('a message beyond all measure ends its own line only', async () => {
+it('a message beyond all measure ends its own connection only', async () => {
   const open = async () => {
     const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
     await new Promise((resolve) => socket.once('open', resolve))

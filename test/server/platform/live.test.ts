@@ -252,7 +252,7 @@ describe('calls', () => {
     expect((await Promise.all(answers)).map((answer) => (answer as string).length)).toEqual([1_000_000, 1_000_000])
   })
 
-  it('survive a lost line: the unsent are sent, the unanswered fail, subscriptions are renewed', async () => {
+  it('survive a lost connection: the unsent are sent, the unanswered fail, subscriptions are renewed', async () => {
     const professionalId = unique('team')
     const { _id } = await server.services.db.clients.insert(client(professionalId))
     await open('names', professionalId)

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { inPieces } from '@/both/platform/pieces'
-import { Cache } from '@/client/platform/line/cache'
-import { type CallError, Connection } from '@/client/platform/line/connection'
+import { Cache } from '@/client/platform/connection/cache'
+import { type CallError, Connection } from '@/client/platform/connection/connection'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -14,7 +14,7 @@ function silentLine() {
   return { heard, sent, open: vi.fn<() => typeof socket>(() => socket) }
 }
 
-it('a line that is never made is given up for another', () => {
+it('a connection that is never made is given up for another', () => {
   vi.useFakeTimers()
   let opened = 0
   let closed = 0
@@ -45,7 +45,7 @@ it('a phone that wakes from a long sleep soon has another line if the old one is
   connection.stop()
 })
 
-it('a line is kept while pieces flow, and their result shows at once', () => {
+it('a connection is kept while pieces flow, and their result shows at once', () => {
   vi.useFakeTimers()
   const { heard, open } = silentLine()
   const cache = new Cache()
@@ -63,7 +63,7 @@ it('a line is kept while pieces flow, and their result shows at once', () => {
   connection.stop()
 })
 
-it('a dead line is given up within seconds while a call waits, but not while a large one is on its way', () => {
+it('a dead connection is given up within seconds while a call waits, but not while a large one is on its way', () => {
   vi.useFakeTimers()
   const { heard, open } = silentLine()
   const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 
 /** What the page has open at its server, each with the word that it is ready. */
 const opened = vi.hoisted(() => new Map<string, () => void>())
 
-vi.mock('@/client/platform/line/page', () => ({
+vi.mock('@/client/platform/connection/page', () => ({
   connection: {
     open(_name: string, [id]: [string], ready: () => void) {
       opened.set(id, ready)

@@ -1,5 +1,5 @@
+import { busyCall } from '@/client/platform/connection/calls'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
-import { busyCall } from '@/client/platform/line/calls'
 import type { Instant } from '@/collections/types'
 
 /** Each of these asks first, and says when it is done. */

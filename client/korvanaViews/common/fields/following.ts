@@ -13,7 +13,7 @@ export function followUntouched<Fields extends object>(copy: Fields, before: Fie
   }
 }
 
-/** Only these are sent, or what others have saved while this page had no line would be undone. */
+/** Only these are sent, or what others have saved while this page had no connection would be undone. */
 export function changesOf<Fields extends object>(copy: Fields, stored: Fields): Partial<Fields> {
   const changes: Partial<Fields> = {}
   for (const field in copy) if (!isSame(copy[field], stored[field])) changes[field] = copy[field]

@@ -1,5 +1,5 @@
+import { busyAsk } from '@/client/platform/connection/calls'
 import { toastError } from '@/client/platform/dialogs/toasts'
-import { busyAsk } from '@/client/platform/line/calls'
 import { isPhoneApp } from '@/client/platform/phone/phone'
 import { openOutside } from './openOutside'
 

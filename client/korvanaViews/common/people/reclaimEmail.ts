@@ -1,6 +1,6 @@
 import { attempt } from '@/client/korvanaViews/common/screen/attempt'
+import { busyAsk } from '@/client/platform/connection/calls'
 import { confirm } from '@/client/platform/dialogs/alerts'
-import { busyAsk } from '@/client/platform/line/calls'
 
 /**
  * Takes an address back from whoever else has signed up with it, and tells whether it is free now. Only its owner reads

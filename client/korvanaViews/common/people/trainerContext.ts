@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { hasRole, userId } from '@/client/platform/accounts/accounts'
 import { fullName, ownTrainer } from '@/client/platform/accounts/people'
-import { ask } from '@/client/platform/line/calls'
+import { ask } from '@/client/platform/connection/calls'
 import type { FormTemplate } from '@/collections/forms'
 import type { Professional } from '@/collections/professionals'
 import { shellState } from '@/imports/startup/client/state'

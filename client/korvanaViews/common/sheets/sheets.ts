@@ -1,9 +1,9 @@
 import './paper.css'
 import { nextTick, onScopeDispose, render, type VNode } from 'vue'
 import { ownTrainer } from '@/client/platform/accounts/people'
+import { call } from '@/client/platform/connection/calls'
 import { confirm } from '@/client/platform/dialogs/alerts'
 import { busy } from '@/client/platform/dialogs/busy'
-import { call } from '@/client/platform/line/calls'
 import { brandTrainer } from '@/imports/startup/client/helpers/template/logos'
 import { attempt } from '../screen/attempt'
 

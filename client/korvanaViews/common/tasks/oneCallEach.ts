@@ -1,5 +1,5 @@
+import { CallError } from '@/client/platform/connection/connection'
 import { busy } from '@/client/platform/dialogs/busy'
-import { CallError } from '@/client/platform/line/connection'
 import { reasonOf } from '@/client/platform/reason'
 
 /**

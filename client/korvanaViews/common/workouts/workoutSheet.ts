@@ -1,6 +1,6 @@
 import { h, watch } from 'vue'
 import { ownClient } from '@/client/platform/accounts/people'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 import type { WorkoutCopy } from '@/collections/workouts'
 import { mailSheet, printSheet, type Sheet } from '../sheets/sheets'
 import printBasicViewWorkouts from './printBasicViewWorkouts.vue'

@@ -1,9 +1,9 @@
 import type { Stripe, StripeCardElement } from '@stripe/stripe-js'
 import { onMounted, onUnmounted, type Ref, ref } from 'vue'
 import { outcomeUnknown } from '@/both/platform/protocol'
+import { busyAsk } from '@/client/platform/connection/calls'
 import { alertMessage } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
-import { busyAsk } from '@/client/platform/line/calls'
 import { reasonOf } from '@/client/platform/reason'
 import { openCardService } from './cardService'
 

@@ -5,7 +5,7 @@ import { chatState } from '@/client/korvanaViews/common/people/chatState'
 import { hasRole } from '@/client/platform/accounts/accounts'
 import { fullName, ownClient, ownTrainer } from '@/client/platform/accounts/people'
 import { Clients, Conversations, Professionals } from '@/client/platform/collections'
-import { ask } from '@/client/platform/line/calls'
+import { ask } from '@/client/platform/connection/calls'
 import type { Conversation } from '@/collections/chat'
 
 /** With whom the signed-in person talks, as far as the page's subscriptions tell. */

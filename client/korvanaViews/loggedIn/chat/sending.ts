@@ -1,7 +1,7 @@
 import { userId } from '@/client/platform/accounts/accounts'
+import { call, tellRefusal } from '@/client/platform/connection/calls'
+import { sentFrom } from '@/client/platform/connection/outbox'
 import { draftKey } from '@/client/platform/drafts/kept'
-import { call, tellRefusal } from '@/client/platform/line/calls'
-import { sentFrom } from '@/client/platform/line/outbox'
 import type { Message } from '@/collections/chat'
 import type { Partner } from './partners'
 
@@ -20,7 +20,7 @@ export const asSent = (one: Message, other: Message): number =>
   || Date.parse(one.createdAt) - Date.parse(other.createdAt)
   || one._id.localeCompare(other._id)
 
-/** The message shows at once, and goes out when there is a line. */
+/** The message shows at once, and goes out when there is a connection. */
 export function sendText(text: string, { _id, tab }: Partner): void {
   const from = { draft: draftTo(_id), value: text, what: 'tu mensaje' }
   sentFrom(from, () => call('addMessage', text, _id, tab)).catch((error: unknown) => tellRefusal(from, error))

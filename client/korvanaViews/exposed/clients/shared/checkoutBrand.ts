@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useRoute } from 'vue-router'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 import { publicBrand } from '@/imports/startup/client/helpers/template/logos'
 import { shellState } from '@/imports/startup/client/state'
 

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { userId } from '@/client/platform/accounts/accounts'
 import { ownClient } from '@/client/platform/accounts/people'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 
 /** The signed-in client, once his record has reached the page with its evolution. */
 export function useOwnEvolution() {

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { userId } from '@/client/platform/accounts/accounts'
 import { ownClient } from '@/client/platform/accounts/people'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 
 export const isArchived = computed(() => !!ownClient.value?.subscriptionData?.archived)
 

@@ -1,7 +1,7 @@
 import { computed, effectScope, type Ref, ref, watch } from 'vue'
 import { today as midnight } from '@/client/korvanaViews/common/calendar/today'
 import { hasRole, userId } from '@/client/platform/accounts/accounts'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 import { todayBegins } from './agendaDays'
 
 export const today = computed(() => todayBegins(midnight.value))
@@ -15,8 +15,8 @@ export const areCurrent = ref(false)
 let isKept = false
 
 /**
- * Keeps the upcoming events and the exercises of the week for as long as the page lives, so that a lost line keeps
- * nobody from training. Tells whether they have come.
+ * Keeps the upcoming events and the exercises of the week for as long as the page lives, so that a lost connection
+ * keeps nobody from training. Tells whether they have come.
  */
 export function keepUpcoming(): Readonly<Ref<boolean>> {
   if (!isKept) effectScope(true).run(follow)

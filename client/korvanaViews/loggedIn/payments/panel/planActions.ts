@@ -1,6 +1,6 @@
+import { ask, busyAsk } from '@/client/platform/connection/calls'
 import { alertMessage, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
-import { ask, busyAsk } from '@/client/platform/line/calls'
 import type { Client } from '@/collections/clients'
 
 /** What can be done to a paid plan. Each action names the subscription that was on screen when it was pressed. */

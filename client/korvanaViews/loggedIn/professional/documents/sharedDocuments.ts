@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { type GridColumn, sorted } from '@/client/korvanaViews/common/grid/grid'
 import { useClientFile } from '@/client/korvanaViews/loggedIn/professional/clients/shared/clientFile'
 import { FilesForClients } from '@/client/platform/collections'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 import type { FileForClients } from '@/collections/files'
 
 /** The team's documents, and which of them the client whose file is open can read. */

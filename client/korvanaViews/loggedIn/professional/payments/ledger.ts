@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { Clients } from '@/client/platform/collections'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 import { clientNameAndEmailByStripeCustomer } from '@/imports/startup/client/helpers/template/integrations'
 
 export type LedgerColumn<Row> = {

@@ -1,7 +1,7 @@
 import { addDays, type DayRange } from '@/client/korvanaViews/common/calendar/days'
+import { busyCall } from '@/client/platform/connection/calls'
 import { alertTimed, choose, confirm } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
-import { busyCall } from '@/client/platform/line/calls'
 import { formatLocalDate } from '@/imports/startup/client/helpers/template/date-time'
 import { eventsOf } from './openers'
 

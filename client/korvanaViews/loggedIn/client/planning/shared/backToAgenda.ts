@@ -2,8 +2,8 @@ import { getCurrentScope } from 'vue'
 import { useRouter } from 'vue-router'
 
 /**
- * The way from a finished task to the agenda; Back does not return to the task. An answer can take long on a bad line:
- * whoever has gone elsewhere by then stays there.
+ * The way from a finished task to the agenda; Back does not return to the task. An answer can take long on a bad
+ * connection: whoever has gone elsewhere by then stays there.
  */
 export function useBackToAgenda(): () => Promise<void> {
   const router = useRouter()

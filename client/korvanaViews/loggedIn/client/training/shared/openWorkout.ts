@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
+import { online } from '@/client/platform/connection/online'
 import { choose } from '@/client/platform/dialogs/alerts'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
-import { online } from '@/client/platform/line/online'
 import type { WorkoutEvent } from '@/collections/calEvents'
 import { prepareScreen, router } from '@/imports/startup/client/router'
 import { type RouteName } from '@/imports/startup/client/routes'
@@ -41,11 +41,11 @@ export function showSummary(eventId: string): Promise<void> {
   return openDialog('workoutViewForClientsModal')
 }
 
-/** What a client opens in the gym, where the line is worst. */
+/** What a client opens in the gym, where the connection is worst. */
 const gymScreens: RouteName[] =
   ['workoutView', 'dashboardClient', 'cardioView', 'liveSessionViewClient', 'newCustomEventClient']
 
-/** Fetches the screens that training takes, while there is a line. */
+/** Fetches the screens that training takes, while there is a connection. */
 export function prepareTraining(): void {
   if (!online.value) return
   for (const name of gymScreens) prepareScreen(router.resolve({ name }).meta)

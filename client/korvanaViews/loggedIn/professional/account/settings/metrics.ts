@@ -1,9 +1,9 @@
 import { computed } from 'vue'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { useTrainer } from '@/client/korvanaViews/common/people/trainerContext'
+import { call, callForAnswer } from '@/client/platform/connection/calls'
 import { alertMessage, alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
-import { call, callForAnswer } from '@/client/platform/line/calls'
 import type { CustomMetric } from '@/collections/evolution'
 
 /** The metrics with which every client of the team begins. They are the owner's to change. */

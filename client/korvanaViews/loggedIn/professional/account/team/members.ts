@@ -1,7 +1,7 @@
 import { refreshTeam } from '@/client/korvanaViews/common/people/trainerContext'
+import { call } from '@/client/platform/connection/calls'
 import { alertMessage, alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
-import { call } from '@/client/platform/line/calls'
 import type { Professional } from '@/collections/professionals'
 import { formatDate } from '@/imports/startup/client/helpers/template/date-time'
 import { shellState } from '@/imports/startup/client/state'

@@ -4,7 +4,7 @@ import { changesOf } from '@/client/korvanaViews/common/fields/following'
 import { tellUnmailed } from '@/client/korvanaViews/common/people/unmailed'
 import { repetitionsOf } from '@/client/korvanaViews/common/tasks/repetition'
 import { outlineOf } from '@/client/korvanaViews/common/tasks/session'
-import { busyCall } from '@/client/platform/line/calls'
+import { busyCall } from '@/client/platform/connection/calls'
 import type { LiveSession } from '@/collections/sessions'
 import { type SessionPlan, sessionPlanOf, timesOf } from './drafts'
 

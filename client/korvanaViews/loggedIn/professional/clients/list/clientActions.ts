@@ -1,7 +1,7 @@
 import { fullName } from '@/client/platform/accounts/people'
+import { busyCall, call } from '@/client/platform/connection/calls'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError, toastSuccess } from '@/client/platform/dialogs/toasts'
-import { busyCall, call } from '@/client/platform/line/calls'
 import type { Client } from '@/collections/clients'
 
 /** What a trainer does with a client of his list. The client then stands in another tab, and it is told in which. */

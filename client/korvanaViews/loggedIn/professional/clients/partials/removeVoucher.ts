@@ -1,5 +1,5 @@
+import { call } from '@/client/platform/connection/calls'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
-import { call } from '@/client/platform/line/calls'
 
 const question = {
   text: 'El bono se eliminará por completo',

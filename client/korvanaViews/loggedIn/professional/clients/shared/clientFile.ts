@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useRoute } from 'vue-router'
 import { Clients } from '@/client/platform/collections'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 
 /** The client whose file is open, whom the address names: nobody until his whole record has reached the page. */
 export function useClientFile() {

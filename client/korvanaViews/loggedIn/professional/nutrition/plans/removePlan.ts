@@ -1,5 +1,5 @@
+import { call } from '@/client/platform/connection/calls'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
-import { call } from '@/client/platform/line/calls'
 
 /** Both ask first, and tell whether the plan is gone. */
 

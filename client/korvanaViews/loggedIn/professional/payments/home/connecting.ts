@@ -1,5 +1,5 @@
 import { useRoute, useRouter } from 'vue-router'
-import { ask } from '@/client/platform/line/calls'
+import { ask } from '@/client/platform/connection/calls'
 import { randomId } from '@/client/platform/randomId'
 import { declareState, persistent } from '@/client/platform/state'
 import { type Errand, useErrand } from '../errand'

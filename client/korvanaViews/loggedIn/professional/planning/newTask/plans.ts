@@ -8,8 +8,8 @@ import { outlineOf, type SessionDraft } from '@/client/korvanaViews/common/tasks
 import { wholeWorkout } from '@/client/korvanaViews/loggedIn/professional/training/shared/wholeWorkout'
 import { writeEventWorkout } from '@/client/korvanaViews/loggedIn/professional/training/shared/workoutEditor'
 import { Programs } from '@/client/platform/collections'
+import { busyCall } from '@/client/platform/connection/calls'
 import { confirm } from '@/client/platform/dialogs/alerts'
-import { busyCall } from '@/client/platform/line/calls'
 import type { WorkoutCopy } from '@/collections/workouts'
 import { formatDate3 } from '@/imports/startup/client/helpers/template/date-time'
 

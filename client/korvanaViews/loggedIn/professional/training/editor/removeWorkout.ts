@@ -1,5 +1,5 @@
+import { call } from '@/client/platform/connection/calls'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
-import { call } from '@/client/platform/line/calls'
 
 /** Asks first; tells whether the workout was removed. */
 export function removeWorkout(id: string): Promise<boolean> {

@@ -3,7 +3,7 @@ import { catalogueTags } from '@/both/training/tags'
 import { foundBy, type Search } from '@/client/korvanaViews/common/library/search'
 import { ownTrainer } from '@/client/platform/accounts/people'
 import { Exercises } from '@/client/platform/collections'
-import { subscribe } from '@/client/platform/line/subscriptions'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 
 export const exerciseTags = computed<readonly string[]>(() => ownTrainer.value?.exerciseTags ?? catalogueTags)
 

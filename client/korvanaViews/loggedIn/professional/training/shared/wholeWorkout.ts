@@ -1,8 +1,8 @@
 import { effectScope, type Ref, watch } from 'vue'
 import { Workouts } from '@/client/platform/collections'
+import { subscribe } from '@/client/platform/connection/subscriptions'
 import { busy } from '@/client/platform/dialogs/busy'
 import { toast } from '@/client/platform/dialogs/toasts'
-import { subscribe } from '@/client/platform/line/subscriptions'
 import type { Workout } from '@/collections/workouts'
 
 /** Lists leave out the items of their workouts. This gives one with them, or tells the trainer that it is gone. */

@@ -31,8 +31,9 @@ const mostPages = 10
  * Calls a method of the server. What it is to change stays on the device until the server has answered, whatever
  * happens to the page. A failure is a `CallError`, whose `reason` can be shown.
  *
- * Where the answer takes its time, or there is no line, the screen goes on without one. What is refused after that is
- * told by itself, and its content lies where it was written (`sentFrom`). On a device that can keep nothing it waits.
+ * Where the answer takes its time, or there is no connection, the screen goes on without one. What is refused after
+ * that is told by itself, and its content lies where it was written (`sentFrom`). On a device that can keep nothing it
+ * waits.
  */
 export async function call<N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N> | undefined> {
   const { kept, stored, answer } = send(name, args)
@@ -65,7 +66,7 @@ export const ask = async <N extends FleetingName>(name: N, ...args: Input<N>): P
 export const busyCall = <N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N> | undefined> =>
   busy(call(name, ...args))
 
-/** A page that has lost its line is not blocked: whoever presses again meanwhile pays once all the same. */
+/** A page that has lost its connection is not blocked: whoever presses again meanwhile pays once all the same. */
 export function busyAsk<N extends FleetingName>(name: N, ...args: Input<N>): Promise<Answer<N>> {
   const key = JSON.stringify([name, args])
   const asked = (asking.get(key) ?? ask(name, ...args)) as Promise<Answer<N>>
@@ -100,7 +101,7 @@ async function isSlow({ seed }: KeptCall, answer: Promise<unknown>): Promise<boo
   return isLate
 }
 
-/** Whether the answer takes its time, or there is no line to bring it. */
+/** Whether the answer takes its time, or there is no connection to bring it. */
 export async function takesTime(answer: Promise<unknown>): Promise<boolean> {
   let stop = () => {}
   const isLate = await new Promise<boolean>((resolve) => {

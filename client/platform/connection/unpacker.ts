@@ -3,7 +3,7 @@ import { joiner } from '@/both/platform/pieces'
 const unpacked = (pieces: ArrayBuffer[]): Promise<string> =>
   new Response(new Blob(pieces).stream().pipeThrough(new DecompressionStream('deflate-raw'))).text()
 
-/** Takes what arrives on one line, and tells each message once it is whole, in the order sent. */
+/** Takes what arrives on one connection, and tells each message once it is whole, in the order sent. */
 export function unpacker(tell: (message: string) => void): (piece: string | ArrayBuffer) => void {
   const join = joiner()
   const packed: ArrayBuffer[] = []

@@ -3,10 +3,10 @@ import { ref, watch } from 'vue'
 /** Whether the page is talking with its server. */
 export const online = ref(false)
 
-/** False once the browser has said that it is offline: the line will not be back in a moment. */
+/** False once the browser has said that it is offline: the connection will not be back in a moment. */
 export const hasNetwork = ref(true)
 
-/** The line has been missing for so long that a sign of loading would be a lie. */
+/** The connection has been missing for so long that a sign of loading would be a lie. */
 export const isCutOff = ref(false)
 watch([online, hasNetwork], ([isOnline, mayComeBack], _, onCleanup) => {
   if (isOnline) return void (isCutOff.value = false)

@@ -4,9 +4,9 @@ import { leftCalls, outbox } from './outbox'
 import { openSocket } from './page'
 
 /**
- * Who signs out has gone at once, whatever the line does. The server hears of it on a line of its own, when there is
- * one, and also from a later page. What was still to be sent goes out before: on a shared device nobody else may send
- * it, and its owner may never be back.
+ * Who signs out has gone at once, whatever the connection does. The server hears of it on a connection of its own, when
+ * there is one, and also from a later page. What was still to be sent goes out before: on a shared device nobody else
+ * may send it, and its owner may never be back.
  */
 
 const key = 'korvana-left-logins'
@@ -37,7 +37,7 @@ export const endLeftLogins = (): void => leftLogins().forEach((login) => void en
 
 async function endLogin(left: Login): Promise<void> {
   let login: Login | undefined = left
-  const line = new Connection({
+  const connection = new Connection({
     open: openSocket, cache: new Cache(), login: () => login, loginEnded: () => (login = undefined),
   })
   try {
@@ -45,14 +45,14 @@ async function endLogin(left: Login): Promise<void> {
       const { accountId, sentAt, seed } = call
       const sent = (at: number) => outbox.sent({ ...call, sentAt: at })
       // What is refused stays, and its owner is told when he is back.
-      await line.call(call.name, call.args, seed, { accountId, sentAt, isLeft: true, sent })
+      await connection.call(call.name, call.args, seed, { accountId, sentAt, isLeft: true, sent })
         .then(() => outbox.ended(seed, false), () => {})
     }
-    await line.call('logout', [])
+    await connection.call('logout', [])
     keepLeft(leftLogins().filter(({ token }) => token !== left.token))
   } catch {
     // The next page tries again.
   } finally {
-    line.stop()
+    connection.stop()
   }
 }

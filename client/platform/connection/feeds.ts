@@ -5,8 +5,8 @@ import { cache, currentLogin } from './page'
 
 /**
  * What subscriptions have given of a client's own is kept on his device, so that the next opening draws it before there
- * is a line. Only what stands here is kept, and nothing of a trainer's, whose chats are his clients'. Whatever needs a
- * line to be of use, as booking does, is better without.
+ * is a connection. Only what stands here is kept, and nothing of a trainer's, whose chats are his clients'. Whatever
+ * needs a connection to be of use, as booking does, is better without.
  */
 const keptPublications = new Set<string>([
   'account', 'clientProfileByUserIdBasic', 'singleProfessionalForClient', 'singleCollaboratorForClient',
@@ -18,7 +18,7 @@ const keptPublications = new Set<string>([
 
 interface Feed {
   sets: Sets
-  /** When it was last written: whatever is opened with a line is. */
+  /** When it was last written: whatever is opened with a connection is. */
   at: number
 }
 

@@ -89,7 +89,7 @@ const textOf = (message: FromPage) => JSON.stringify(message)
 
 /** The server remembers a call for a day. */
 const remembered = 23 * 3_600_000
-/** A call may be the very reason why the line breaks. */
+/** A call may be the very reason why the connection breaks. */
 const mostRepeats = 8
 /** While the server is in trouble: some two minutes, and some seconds for what somebody sits before. */
 const mostTries = { kept: 8, fleeting: 3 }
@@ -99,15 +99,18 @@ const longestWait = 10_000
 const longestPause = 30_000
 const quiet = 20_000
 const patience = 8_000
-/** With a line that has probably died, and before a silent one is asked while a call waits for its answer. */
+/** With a connection that has probably died, and before a silent one is asked while a call waits for its answer. */
 const impatience = 2_000
-/** What has just been sent holds up the question whether the server is there: on a bad line, by so many bytes a ms. */
+/**
+ * What has just been sent holds up the question whether the server is there: on a bad connection, by so many bytes a
+ * ms.
+ */
 const slowest = 10
 
 /** A character takes three bytes at most. */
 const isTooLong = (message: string) => 3 * message.length > longestMessage && new Blob([message]).size > longestMessage
 
-/** The line to the server. It comes back by itself, signed in and with every subscription renewed. */
+/** The connection to the server. It comes back by itself, signed in and with every subscription renewed. */
 export class Connection {
   private socket?: Socket
   private online = false
@@ -137,7 +140,7 @@ export class Connection {
     return new Promise((answer, refuse) => {
       const id = ++this.count
       const message = textOf(seed ? ['call', id, name, args, seed] : ['call', id, name, args])
-      // The server would drop the line over it.
+      // The server would drop the connection over it.
       if (isTooLong(message)) return refuse(new CallError(tooLong))
       const call: Call = { name, message, sent: false, answer, refuse, kept, accountId: kept?.accountId }
       const repeated = `${message.slice(0, -1)},true]`
@@ -173,20 +176,20 @@ export class Connection {
   /** Tries again now, for instance because the phone has woken up. */
   reconnect(): void {
     this.failures = 0
-    // No line is silent for so long unless the timers stood still, as they do on a phone in a pocket.
+    // No connection is silent for so long unless the timers stood still, as they do on a phone in a pocket.
     const hasSlept = Date.now() - this.lastSign > quiet + patience
     if (this.online) this.check(hasSlept ? impatience : patience)
     else this.connect()
   }
 
-  /** The device says that it has no network: unless the server answers at once, the line is lost. */
+  /** The device says that it has no network: unless the server answers at once, the connection is lost. */
   doubt(): void {
     if (this.online) this.check(1000)
   }
 
   /**
    * Whoever was signed in has gone: what he has not sent is no longer this page's, and what he was given is not for the
-   * next one. The server takes him for signed in on this line, so a new one is made.
+   * next one. The server takes him for signed in on this connection, so a new one is made.
    */
   leave(): void {
     this.drop()
@@ -326,7 +329,7 @@ export class Connection {
     this.expectSign(within + this.unheard / slowest)
   }
 
-  /** A line without a sign of life is given up and made anew: browsers would wait for minutes. */
+  /** A connection without a sign of life is given up and made anew: browsers would wait for minutes. */
   private expectSign(within = patience): void {
     clearTimeout(this.pulse)
     this.pulse = setTimeout(() => this.drop(), within)
@@ -382,7 +385,7 @@ export class Connection {
     if (!call.kept?.isLeft && isInVain) return false
     Object.assign(call, { message: call.repeat.message, sent: false })
     setTimeout(() => {
-      // A new line may have taken it along.
+      // A new connection may have taken it along.
       if (this.online && !call.sent && this.calls.has(id)) this.transmit(id, call)
     }, Math.min(1000 * 2 ** call.repeat.tries++, longestPause))
     return true
