@@ -9,7 +9,7 @@ import { keepFocus } from '@/client/platform/dialogs/focus'
 import { tieLayersTo } from '@/client/platform/dialogs/layers'
 import { dropSecondTaps } from '@/client/platform/doubleTap'
 import { tieUnsavedTo } from '@/client/platform/drafts/unsaved'
-import { tieServicesTo } from '@/client/platform/outside/documentPolicy'
+import { tieServicesTo } from '@/client/platform/thirdParties/documentPolicy'
 import { router } from '@/imports/startup/client/router'
 import App from './App.vue'
 

@@ -1,8 +1,8 @@
 import { Refusal } from '@/both/platform/caller'
 import { networksAround } from '@/server/platform/address'
 import type { Account } from '@/server/platform/database/documents'
-import { Turns } from '@/server/platform/database/turns'
 import type { Context } from '@/server/platform/declare'
+import { KeyedLock } from '@/server/platform/keyedLock'
 import { limit } from '@/server/platform/limits'
 import { hashToken } from '@/server/platform/tokens'
 import { isPasswordOf } from './passwords'
@@ -20,7 +20,7 @@ const byStrangers = limit('passwords of an account from new devices', { most: 10
 const fromNetworks = [60, 120, 240].map((most, width) => limit(`passwords ${width}`, { most, per: 'hour', reason }))
 
 /** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
-const turns = new Turns()
+const lock = new KeyedLock()
 
 export type Trying = Pick<Context, 'limits' | 'connection'>
 type Tried = Pick<Account, 'password' | 'logins' | 'devices'>
@@ -49,7 +49,7 @@ export function tryPassword(
   const own = onAccount(emailKey, place)
   const networks = [address, ...networksAround(address)].map((network, width) => fromNetworks[width]!(network))
   const failure = device ? own : [...own, byStrangers(emailKey), ...networks]
-  return turns.run([place], async () => {
+  return lock.run([place], async () => {
     limits.check(...failure)
     const isRight = await isPasswordOf(account?.password, password, !device && limits.isUsed(...networks))
     if (isRight) limits.forget(...own)

@@ -7,7 +7,7 @@ import type { Account } from '@/server/platform/database/documents'
 import { Taken } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { expectPassword } from './attempts'
 import { formerAddressLetter } from './letters'
 import { emailKey, emailTaken, expectEmail } from './shared/addresses'
@@ -59,7 +59,7 @@ function changeAddress(account: Account, email: string): void {
 
 /** Changes an account, and the record of its owner where that tells the address too. */
 export async function moveAccount(
-  { db }: Pick<Whole, 'db'>, accountId: string, change: (account: Account) => void,
+  { db }: Pick<TransactionContext, 'db'>, accountId: string, change: (account: Account) => void,
 ): Promise<Account | undefined> {
   const account = await db.accounts.update(accountId, change).catch((error: unknown) => {
     throw error instanceof Taken ? new Refusal(emailTaken) : error

@@ -1,17 +1,17 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { outside } from '@/server/platform/outside'
-import { Places } from '@/server/platform/places'
+import { expectNoTransaction } from '@/server/platform/database/openTransaction'
+import { Semaphore } from '@/server/platform/semaphore'
 
 const scrypted = promisify<string, Buffer, number, { N: number; r: number; p: number; maxmem: number }, Buffer>(scrypt)
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
 const length = 32
 
 /** Node.js has four threads for hashes, files and compression together: hashes get two, and take them in turn. */
-const threads = new Places(2)
+const threads = new Semaphore(2)
 
 function derive(password: string, salt: Buffer, isLast = false): Promise<Buffer> {
-  outside('hash')
+  expectNoTransaction('hash')
   return threads.run(() => scrypted(password.normalize('NFKC'), salt, length, cost), isLast)
 }
 

@@ -12,7 +12,7 @@ import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { messagesToMany, owed } from '@/server/platform/owed'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { expectRoom } from '@/server/platform/usage'
 import { typed } from './messages'
 
@@ -64,7 +64,7 @@ const deliver = owed(messagesToMany, async (context, { trainerId, text, clientId
   if (trainer) await write(context, text, trainer, clientIds)
 })
 
-async function write({ db }: Whole, text: string, trainer: Professional, ids: string[]): Promise<void> {
+async function write({ db }: TransactionContext, text: string, trainer: Professional, ids: string[]): Promise<void> {
   const clients: Client[] = []
   await db.clients.updateAll({ _id: oneOf(ids) }, (client) => {
     markChat(client)

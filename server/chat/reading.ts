@@ -5,7 +5,7 @@ import { missing } from '@/both/platform/selector'
 import type { Notifications } from '@/collections/people'
 import { id, optional } from '@/server/platform/arguments'
 import { expectOwn, method } from '@/server/platform/declare'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 
 /** Who has read what. The conversation that a page names may be stale: it is found by its two partners. */
 export const readingMethods = {
@@ -27,7 +27,7 @@ export const readingMethods = {
 export const unseen = (from: string, to: string) =>
   ({ 'pair': pairOf(from, to), 'seen': false, 'from._id': from, 'removed': missing })
 
-async function changeRead({ db }: Whole, readerId: string, partnerId: string, isRead: boolean): Promise<void> {
+async function changeRead({ db }: TransactionContext, readerId: string, partnerId: string, isRead: boolean): Promise<void> {
   await db.conversations.updateAll(conversationOf(readerId, partnerId), (stored) => setRead(stored, readerId, isRead))
 }
 
@@ -35,7 +35,7 @@ async function changeRead({ db }: Whole, readerId: string, partnerId: string, is
  * Changes what somebody has unread, and lets his mark in the bars follow. His record is held meanwhile, as it is by
  * whoever writes to him: a message that arrives just then keeps its mark.
  */
-export async function withMarkOf({ db }: Whole, personId: string, work: () => Promise<void>): Promise<void> {
+export async function withMarkOf({ db }: TransactionContext, personId: string, work: () => Promise<void>): Promise<void> {
   const people = (await db.professionals.count({ _id: personId })) ? db.professionals : db.clients
   await people.update(personId, () => {})
   await work()

@@ -14,7 +14,7 @@ import { plansOf } from './plans'
 import { sellerOf } from './sellers'
 import { findCoupon } from './service/catalogue'
 import { openCardSetup } from './service/charging'
-import type { Seller } from './service/line'
+import type { Seller } from './service/client'
 import { waiting } from './steps'
 
 /** What the card pages call. They name what they want; what it is and costs is read here. */

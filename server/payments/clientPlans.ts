@@ -2,7 +2,7 @@ import type { ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
 import type { Services } from '@/server/platform/services'
 import { plansOf } from './plans'
-import type { Seller } from './service/line'
+import type { Seller } from './service/client'
 import { type Subscription, subscriptionOf } from './service/subscriptions'
 import { step } from './steps'
 

@@ -7,7 +7,7 @@ import { text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import type { Services } from '@/server/platform/services'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { isRunning } from './clientPlans'
 import { sellerOf } from './sellers'
 import * as accounts from './service/accounts'
@@ -69,7 +69,7 @@ export const connectingMethods = {
 }
 
 /** An account that has become able to charge is connected; one that has shut the platform out no longer is. */
-export async function followAccount(context: Whole, { account, ofAccount }: News): Promise<void> {
+export async function followAccount(context: TransactionContext, { account, ofAccount }: News): Promise<void> {
   const seller = { settings: context.settings, account }
   const owner = await context.db.professionals.findOne({ 'paymentsData.knownAccount': account }, ['paymentsData'])
   if (!owner) return
@@ -80,13 +80,13 @@ export async function followAccount(context: Whole, { account, ofAccount }: News
   if (hasChanged) await step(context, (whole) => setConnected(whole, owner._id, account, !isConnected))
 }
 
-const setConnected = ({ db }: Whole, teamId: string, account: string, isConnected: boolean) =>
+const setConnected = ({ db }: TransactionContext, teamId: string, account: string, isConnected: boolean) =>
   db.professionals.update(teamId, ({ paymentsData }) => {
     if (paymentsData?.knownAccount === account) paymentsData.stripe_user_id = isConnected ? account : undefined
   })
 
 /** Makes it the team's account. Plans and subscriptions of a former one mean nothing on it. */
-async function adopt({ db, lock }: Whole, teamId: string, account: string): Promise<void> {
+async function adopt({ db, lock }: TransactionContext, teamId: string, account: string): Promise<void> {
   await lock(`payment account ${account}`)
   const holder = await db.professionals.findOne({ 'paymentsData.knownAccount': account }, [])
   if (holder?._id === teamId) return

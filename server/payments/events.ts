@@ -2,8 +2,8 @@ import type { Route } from '@/server/platform/routes'
 import { followSubscription } from './clientPlans'
 import { followAccount } from './connecting'
 import { settleOrder } from './orders/settle'
+import { Silence } from './service/client'
 import { newsOf } from './service/events'
-import { Silence } from './service/line'
 
 /** Where the payment service tells what has happened. It tells again whatever is not answered with a success. */
 export const hearEvent: Route = async (context, { body, headers }) => {

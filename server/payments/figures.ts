@@ -6,7 +6,7 @@ import { method } from '@/server/platform/declare'
 import { sellerOf } from './sellers'
 import { balanceOf, invoicesOf, paymentsOf, payoutsOf, transactionsOf } from './service/books'
 import { couponsOf } from './service/catalogue'
-import type { Seller } from './service/line'
+import type { Seller } from './service/client'
 import { waiting } from './steps'
 
 /** What an owner reads of his business. Nothing that the payment service answers is kept. */

@@ -1,7 +1,7 @@
 import { notSetUp } from '@/both/payments/texts'
 import { Refusal } from '@/both/platform/caller'
 import type { Services } from '@/server/platform/services'
-import type { Seller } from './service/line'
+import type { Seller } from './service/client'
 
 /** A team sells through its owner's account. Which one that is, no page ever decides. */
 export async function sellerOf({ db, settings }: Pick<Services, 'db' | 'settings'>, teamId: string): Promise<Seller> {

@@ -6,8 +6,8 @@ import { type Instant, now } from '@/collections/types'
 import { dayInWords } from '@/server/agenda/shared/zones'
 import { changeClient } from '@/server/clients/shared/change'
 import { id, optional } from '@/server/platform/arguments'
-import { Turns } from '@/server/platform/database/turns'
 import { type MemberContext, method } from '@/server/platform/declare'
+import { KeyedLock } from '@/server/platform/keyedLock'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
 import { followSubscription, guestPlan, mirrored } from './clientPlans'
@@ -15,7 +15,7 @@ import { startLetter } from './letters'
 import { monthsAfter, unusedCents } from './periods'
 import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
-import type { Seller } from './service/line'
+import type { Seller } from './service/client'
 import { changePrice, putOffCharge, setRenewal, type Subscription, subscriptionOf } from './service/subscriptions'
 import { settleCardSubscription } from './shared/leaving'
 import { waiting } from './steps'
@@ -25,7 +25,7 @@ import { waiting } from './steps'
  * whose answer was lost can simply be asked for again.
  */
 
-const turns = new Turns()
+const lock = new KeyedLock()
 
 const notHis = () => new Refusal('Esta suscripción ya no es la de este cliente.')
 
@@ -39,7 +39,7 @@ async function act(context: MemberContext, clientId: string, named: string | und
   if (named && named !== subscriptionId) throw notHis()
   const seller = await sellerOf(context, kept.professionalId)
 
-  await turns.run([subscriptionId], async () => {
+  await lock.run([subscriptionId], async () => {
     const subscription = await subscriptionOf(seller, subscriptionId)
     const hasEnded = subscription.status === 'canceled'
     // The record may be behind: another change may have gone before, or its answer been lost.

@@ -3,7 +3,7 @@ import type { Method, Publication } from './declare'
 import type { Job } from './jobs'
 import type { Routes } from './routes'
 import type { Operations } from './services'
-import type { Whole } from './transaction'
+import type { TransactionContext } from './transaction'
 
 /** What an area brings to the server. Its `index.ts` says so, and `server/areas.ts` lists it. */
 export interface Area {
@@ -15,5 +15,5 @@ export interface Area {
   jobs?: Record<string, Job>
   routes?: Routes
   /** Done at every start before anybody is served, in one transaction and by one process at a time. */
-  start?: (context: Whole) => Promise<void>
+  start?: (context: TransactionContext) => Promise<void>
 }

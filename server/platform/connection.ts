@@ -16,9 +16,9 @@ import { Subscription } from './live/subscription'
 import { Sender } from './live/wire'
 import { contentOf, headingOf } from './message'
 import { once, type Outcome, type Refused } from './once'
-import { Places } from './places'
+import { Semaphore } from './semaphore'
 import type { Services } from './services'
-import type { Whole } from './transaction'
+import type { TransactionContext } from './transaction'
 import { usageOf } from './usage'
 
 export interface Declarations {
@@ -51,8 +51,8 @@ export class Connection {
   private readonly sender: Sender
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
-  private readonly unordered = new Map<Method['unordered'], Places>()
-  private readonly opening = new Places(mostOpeningAtOnce)
+  private readonly unordered = new Map<Method['unordered'], Semaphore>()
+  private readonly opening = new Semaphore(mostOpeningAtOnce)
   /** Those that have not been answered yet. */
   private readonly calls = new Set<Promise<void>>()
   /** Of the messages that wait for their turn, or for their answer. */
@@ -138,17 +138,17 @@ export class Connection {
   private call(id: number, name: string, method: Method | undefined, text: string): Promise<void> | void {
     const answer = () => this.answer(id, name, method, text)
     if (this.calls.size >= mostWaitingCalls) return this.post(messageOf(id, tooMany))
-    const begin = method?.unordered ? () => this.placesOf(method).run(answer) : answer
+    const begin = method?.unordered ? () => this.semaphoreOf(method).run(answer) : answer
     const answered = this.turn.then(begin).then(() => void this.calls.delete(answered))
     this.calls.add(answered)
     if (!method?.unordered) this.turn = answered
     return answered
   }
 
-  private placesOf({ unordered: kind }: Method): Places {
-    const places = this.unordered.get(kind) ?? new Places(mostUnorderedAtOnce)
-    this.unordered.set(kind, places)
-    return places
+  private semaphoreOf({ unordered: kind }: Method): Semaphore {
+    const semaphore = this.unordered.get(kind) ?? new Semaphore(mostUnorderedAtOnce)
+    this.unordered.set(kind, semaphore)
+    return semaphore
   }
 
   private async answer(id: number, name: string, method: Method | undefined, text: string): Promise<void> {
@@ -159,7 +159,7 @@ export class Connection {
     const { args, seed, isRepeated } = content
     const { caller } = this.identity
     const usage = usageOf(this.services.limits, caller, this.address)
-    const run = (whole: Whole) => {
+    const run = (whole: TransactionContext) => {
       if (!method) throw new Refusal('Esta operación no existe.')
       if (!admits(method.who, caller)) throw notAllowed()
       if (typeof method.unordered === 'string') usage.ask(method.unordered)

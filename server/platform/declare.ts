@@ -4,7 +4,7 @@ import type { Account } from './database/documents'
 import type { Identity } from './identity'
 import type { Query } from './live/liveQuery'
 import type { Services } from './services'
-import type { Whole } from './transaction'
+import type { TransactionContext } from './transaction'
 
 /** Who may call a method or open a publication. */
 interface Callers {
@@ -40,7 +40,7 @@ export interface CallingPage {
   signedUp?: Pick<Account, '_id' | 'password'>
 }
 
-export interface Context<W extends Who = 'anyone'> extends Whole {
+export interface Context<W extends Who = 'anyone'> extends TransactionContext {
   caller: Callers[W]
   connection: CallingPage
   /** Ids for new documents: the page gives its provisional ones the same. */
@@ -48,7 +48,7 @@ export interface Context<W extends Who = 'anyone'> extends Whole {
 }
 
 /** What serves the methods of trainers and of clients alike. */
-export type MemberContext = Whole & { caller: Callers['member'] }
+export type MemberContext = TransactionContext & { caller: Callers['member'] }
 
 export interface PublicationContext<W extends Who = 'anyone'> extends Services {
   caller: Callers[W]

@@ -1,8 +1,8 @@
 import { type Caller, callerOf, visitor } from '@/both/platform/caller'
 import type { Account } from './database/documents'
+import { expectNoTransaction } from './database/openTransaction'
 import { LiveQuery, type Query, query } from './live/liveQuery'
 import { isAlive } from './logins'
-import { outside } from './outside'
 import type { Services } from './services'
 
 interface Audience {
@@ -37,7 +37,7 @@ export class Identity {
   ) {}
 
   async signIn(accountId: string, login: string): Promise<void> {
-    outside('signIn')
+    expectNoTransaction('signIn')
     this.forget()
     this.login = login
     const followed = Promise.all([

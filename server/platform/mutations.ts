@@ -2,7 +2,7 @@ import type { z } from 'zod'
 import type { Trainee, Trainer } from '@/both/platform/caller'
 import type { MutationContext, ServerOperations } from '@/both/platform/mutation'
 import { method } from './declare'
-import type { Whole } from './transaction'
+import type { TransactionContext } from './transaction'
 
 /** Methods that are mutations: they also run at once on the page. */
 
@@ -27,7 +27,7 @@ export const memberMutation = shared('member')
 
 /** Runs a mutation on the database. What it leaves to the server follows the commit, and may fail by itself. */
 export function runMutation<C extends Trainer | Trainee, Args extends unknown[], Result>(
-  context: Whole & Pick<MutationContext<C>, 'caller' | 'newId'>,
+  context: TransactionContext & Pick<MutationContext<C>, 'caller' | 'newId'>,
   mutation: (context: MutationContext<C>, ...args: Args) => Promise<Result>,
   ...args: Args
 ): Promise<Result> {

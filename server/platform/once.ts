@@ -5,7 +5,7 @@ import type { Session } from './database/session'
 import type { Job } from './jobs'
 import type { Services } from './services'
 import { hashToken } from './tokens'
-import { Unit, type Whole } from './transaction'
+import { type TransactionContext, UnitOfWork } from './transaction'
 import type { Usage } from './usage'
 
 /** A page sends a call again when its answer was lost. Calls that write are remembered, and take effect once. */
@@ -26,7 +26,7 @@ export interface Call {
   key?: string
   isRepeated: boolean
   usage: Usage
-  run(context: Whole): Promise<unknown> | unknown
+  run(context: TransactionContext): Promise<unknown> | unknown
   refusalOf(error: unknown): Refused
 }
 
@@ -51,7 +51,7 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
   let hashed: string | undefined
   const key = () => (hashed ??= hashToken(given ?? ''))
 
-  async function witness(session: Session, result?: { value: unknown }): Promise<void> {
+  async function commitHook(session: Session, result?: { value: unknown }): Promise<void> {
     const outcome = result ? JSON.stringify(answered(result.value)) : null
     const conflict = noted ? 'UPDATE SET outcome = $2' : 'NOTHING'
     const sql = `INSERT INTO calls (key, outcome) VALUES ($1, $2) ON CONFLICT (key) DO ${conflict} RETURNING 1`
@@ -69,7 +69,7 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
 
   let outcome: Outcome
   try {
-    outcome = answered(await new Unit(services, usage).run(run, given ? witness : undefined))
+    outcome = answered(await new UnitOfWork(services, usage).run(run, given ? commitHook : undefined))
     if (noted !== 'begun') return outcome
   } catch (error) {
     // The first sending may have been under way still, and what it did the very reason of this failure.

@@ -2,7 +2,7 @@ import { now } from '@/collections/types'
 import type { Area } from './area'
 import { newId } from './database/store'
 import type { Job } from './jobs'
-import { transaction, type Whole } from './transaction'
+import { transaction, type TransactionContext } from './transaction'
 
 /**
  * Long work that must not stop half-way. Its parts are stored with the call that asks for them, so that all of them
@@ -10,7 +10,7 @@ import { transaction, type Whole } from './transaction'
  * gets his answer after the last.
  */
 
-type Work<Part> = (context: Whole, part: Part) => Promise<unknown>
+type Work<Part> = (context: TransactionContext, part: Part) => Promise<unknown>
 const works = new Map<string, Work<never>>()
 
 /** The name of the first such work, whose parts were once stored without a name. */
@@ -19,7 +19,7 @@ export const messagesToMany = 'messagesToMany'
 /** Declares such work. Each part is a transaction, in which things may have changed since the call. */
 export function owed<Part extends object>(name: string, run: Work<Part>) {
   works.set(name, run)
-  return async (context: Whole, parts: readonly Part[]): Promise<void> => {
+  return async (context: TransactionContext, parts: readonly Part[]): Promise<void> => {
     const [only, ...more] = parts
     if (only && !more.length) return void (await run(context, only))
     const deliveries = parts.map((part) => ({ _id: newId(), work: name, part, createdAt: now() }))
@@ -40,7 +40,7 @@ const finishDeliveries: Job = {
 
 export const longWork = { indexes: { deliveries: {} }, jobs: { finishDeliveries } } satisfies Area
 
-async function settle(context: Whole, id: string): Promise<void> {
+async function settle(context: TransactionContext, id: string): Promise<void> {
   const { deliveries } = context.db
   // Held from here: of two who come for it, the second finds it gone.
   const delivery = await deliveries.update(id, () => {})

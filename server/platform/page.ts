@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { unescape } from 'node:querystring'
 import type { Readable } from 'node:stream'
 import sirv from 'sirv'
-import { hostsOf, isSecretLink, servicesOn } from '@/both/outside'
+import { hostsOf, isSecretLink, servicesOn } from '@/both/thirdParties'
 import { publicPart, type Settings } from './settings'
 
 /** Serves the page: its files as they were built, and for every other address the page itself, which has the routes. */

@@ -1,5 +1,5 @@
 import type { NoticeRoute } from '@/both/platform/notices'
-import { Places } from './places'
+import { Semaphore } from './semaphore'
 import type { Settings } from './settings'
 
 export interface Notice {
@@ -22,7 +22,7 @@ const mostAtOnce = 10
 export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, address = service): PushSender {
   const { PUSH_APP_ID, PUSH_KEY } = settings
   if (!PUSH_APP_ID || !PUSH_KEY) return { send() {} }
-  const places = new Places(mostAtOnce)
+  const semaphore = new Semaphore(mostAtOnce)
 
   async function post(players: string[], { heading, text, route }: Notice): Promise<void> {
     const answer = await fetch(address, {
@@ -43,7 +43,7 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
 
   return {
     send(players, notice) {
-      places.run(() => post(players, notice)).catch((error: unknown) => console.error('Notificación:', error))
+      semaphore.run(() => post(players, notice)).catch((error: unknown) => console.error('Notificación:', error))
     },
   }
 }

@@ -2,7 +2,7 @@ import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:
 import { ZodError } from 'zod'
 import { Refusal } from '@/both/platform/caller'
 import type { Services } from './services'
-import { transaction, type Whole } from './transaction'
+import { transaction, type TransactionContext } from './transaction'
 
 interface RouteRequest {
   url: URL
@@ -18,7 +18,7 @@ export interface RouteAnswer {
 }
 
 /** Answers an outside service, in one transaction. Nobody is signed in: the route finds out itself who is asking. */
-export type Route = (context: Whole, request: RouteRequest) => Promise<RouteAnswer> | RouteAnswer
+export type Route = (context: TransactionContext, request: RouteRequest) => Promise<RouteAnswer> | RouteAnswer
 export type Routes = Record<`${'GET' | 'POST'} /api/${string}`, Route>
 
 const longestBody = 1024 * 1024

@@ -1,15 +1,15 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { Refusal } from '@/both/platform/caller'
+import { expectNoTransaction, watched } from './database/openTransaction'
 import { isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
-import { outside, watched } from './outside'
 import type { Services } from './services'
 import type { Usage } from './usage'
 
 type Step = () => unknown
 
 /** What work has that happens whole or not at all. Its transaction begins with its first write. */
-export interface Whole extends Services {
+export interface TransactionContext extends Services {
   /**
    * Holds the name, in all processes, until the commit. A rule over several documents takes it before it reads them.
    */
@@ -24,21 +24,21 @@ export interface Whole extends Services {
   /** The same for what nobody waits for, mails above all. Each of its writes stands alone. */
   afterAnswer(work: Step): void
   /** Travels with every copy of the context, so that `transaction` knows of the one under way. */
-  readonly unit: Unit
+  readonly unit: UnitOfWork
 }
 
 /**
  * Runs the work whole or not at all, and again if it and another have locked each other out. Within work that is under
  * way it is a part of that; after an early commit, a step of its own.
  */
-export function transaction<R>(services: Services | Whole, work: (context: Whole) => Promise<R> | R): Promise<R> {
-  if (!('unit' in services)) return new Unit(services).run(work)
+export function transaction<R>(services: Services | TransactionContext, work: (context: TransactionContext) => Promise<R> | R): Promise<R> {
+  if (!('unit' in services)) return new UnitOfWork(services).run(work)
   const { unit } = services
-  return unit.isOver ? new Unit(unit.services).run(work) : unit.part(() => work(services))
+  return unit.isOver ? new UnitOfWork(unit.services).run(work) : unit.part(() => work(services))
 }
 
 /** Takes part in each commit of a transaction; `result` is there at the last one. */
-export type Witness<R> = (session: Session, result?: { value: R }) => Promise<void>
+export type CommitHook<R> = (session: Session, result?: { value: R }) => Promise<void>
 
 const mostTries = 6
 
@@ -50,16 +50,16 @@ interface Awaiting {
 }
 const nothing = (): Awaiting => ({ pushes: [], followUps: [], background: [] })
 
-export class Unit {
+export class UnitOfWork {
   private readonly session: Session
-  private readonly context: Whole
+  private readonly context: TransactionContext
   private uncommitted = nothing()
   private readonly due = nothing()
   private readonly undoings: Step[] = []
   /** Something of the running step has happened for good. */
-  private isPastReturn = false
+  private cannotRetry = false
   isOver = false
-  private witness?: (session: Session) => Promise<void>
+  private commitHook?: (session: Session) => Promise<void>
 
   constructor(readonly services: Services, private readonly usage?: Usage) {
     const { db, database, changes, mail, push } = services
@@ -68,15 +68,15 @@ export class Unit {
       if (this.isOver) services.background.add(logged(work))
       else this.uncommitted[kind].push(work)
     }
-    const own: Omit<Whole, keyof Services> & Pick<Services, 'db' | 'database' | 'mail' | 'push'> = {
+    const own: Omit<TransactionContext, keyof Services> & Pick<Services, 'db' | 'database' | 'mail' | 'push'> = {
       unit: this,
       db: storeWithin(db, () => (this.isOver ? undefined : session)),
       database: { ...database, query: (sql, values) => (this.isOver ? database : session).query(sql, values) },
       mail: {
         send: async (letter) => {
-          outside('mail')
+          expectNoTransaction('mail')
           usage?.mail()
-          this.isPastReturn = true
+          this.cannotRetry = true
           return mail.send(letter)
         },
       },
@@ -96,19 +96,19 @@ export class Unit {
     this.context = Object.assign({}, services, own)
   }
 
-  async run<R>(work: (context: Whole) => Promise<R> | R, witness?: Witness<R>): Promise<R> {
+  async run<R>(work: (context: TransactionContext) => Promise<R> | R, commitHook?: CommitHook<R>): Promise<R> {
     let hasFailed = true
     try {
       const value = await this.step(async () => {
-        this.witness = witness
+        this.commitHook = commitHook
         const value = await work(this.context)
-        this.witness = witness && ((session) => witness(session, { value }))
+        this.commitHook = commitHook && ((session) => commitHook(session, { value }))
         return value
       })
       hasFailed = false
       return value
     } finally {
-      this.witness = undefined
+      this.commitHook = undefined
       const { followUps, background } = this.due
       if (hasFailed) followUps.unshift(...this.undoings)
       // Follow-ups may have their own.
@@ -120,19 +120,19 @@ export class Unit {
   }
 
   async part<R>(work: () => Promise<R> | R): Promise<R> {
-    if (this.session.isOpen || !this.isPastReturn) return work()
+    if (this.session.isOpen || !this.cannotRetry) return work()
     await this.commit()
     try {
       return await this.step(work)
     } finally {
-      this.isPastReturn = true
+      this.cannotRetry = true
       await this.session.resume()
     }
   }
 
   private async step<R>(work: () => Promise<R> | R): Promise<R> {
     const { session } = this
-    this.isPastReturn = false
+    this.cannotRetry = false
     for (let tries = 1; ; tries++) {
       if (session.hasFailed) await session.resume()
       try {
@@ -142,7 +142,7 @@ export class Unit {
       } catch (error) {
         await session.rollback()
         this.uncommitted = nothing()
-        if (!isDeadlock(error) || this.isPastReturn || tries === mostTries) throw error
+        if (!isDeadlock(error) || this.cannotRetry || tries === mostTries) throw error
         await pause(Math.random() * 20 * tries)
       }
     }
@@ -152,11 +152,11 @@ export class Unit {
     const { session } = this
     // Also where the writes changed nothing: sent again after later calls, they would undo those.
     if (session.isOpen) {
-      await this.witness?.(session)
+      await this.commitHook?.(session)
       this.usage?.write(session)
     }
     if (!session.isAtRest) await session.commit()
-    this.isPastReturn = true
+    this.cannotRetry = true
     const { pushes, followUps, background } = this.uncommitted
     this.uncommitted = nothing()
     for (const push of pushes) push()

@@ -10,8 +10,8 @@ import { callAtOnce, takeMutations } from '@/client/platform/connection/provisio
 import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
 import type { Methods, Publications } from '@/server/declarations'
+import { forbidWaitingInside } from '@/server/platform/database/openTransaction'
 import type { Method, Publication } from '@/server/platform/declare'
-import { forbidWaitingInside } from '@/server/platform/outside'
 import { readSettings } from '@/server/platform/settings'
 import { type Options, type Server, startServer } from '@/server/server'
 

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { Refusal } from '@/both/platform/caller'
-import { Turns } from '@/server/platform/database/turns'
+import { KeyedLock } from '@/server/platform/keyedLock'
 import type { Settings } from '@/server/platform/settings'
 
 /** The e-mail-marketing service, as far as Korvana speaks to it. */
@@ -37,7 +37,7 @@ export function expectAddress({ ACTIVECAMPAIGN_HOSTS }: Pick<Settings, 'ACTIVECA
 }
 
 /** The runs of an account take turns, so that together they keep the pace too. */
-const runs = new Turns()
+const runs = new KeyedLock()
 
 /** Creates or renews the contacts. Gives those that the service will not have; any other failure ends the run. */
 export function syncContacts(

@@ -8,7 +8,7 @@ import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
 import type { Context, MemberContext } from '@/server/platform/declare'
 import { owed } from '@/server/platform/owed'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 
 /**
  * A live session and the events that copy it into the calendars of its participants. Both are written here alone, so
@@ -97,7 +97,7 @@ export async function changeSession(
   return { before, after }
 }
 
-const addCopies = ({ db }: Pick<Whole, 'db'>, session: LiveSession, clientIds: string[], date: Instant) =>
+const addCopies = ({ db }: Pick<TransactionContext, 'db'>, session: LiveSession, clientIds: string[], date: Instant) =>
   db.calEvents.insertMissing(clientIds.map((clientId) => ({
     _id: newId(), clientId, type: 'liveSession', title: session.title, date, payload: session,
     completed: false, removed: false, createdAt: now(),

@@ -11,7 +11,7 @@ import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { runMutation } from '@/server/platform/mutations'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { firstRecord, sendFirstForms, type Team } from '../firstRecord'
 import { newClientLetter } from '../letters'
 import { personName } from '../profile'
@@ -44,20 +44,20 @@ export const signUpAnswers = shapeOf<FirstAnswers>()({
   parq7: health,
 })
 
-export async function ownerOf({ db }: Pick<Whole, 'db'>, professionalId: string): Promise<Professional> {
+export async function ownerOf({ db }: Pick<TransactionContext, 'db'>, professionalId: string): Promise<Professional> {
   const owner = await db.professionals.get(professionalId)
   if (!owner || owner.subscriptionData.teamProfessional) throw new Refusal('No encontramos a este entrenador.')
   return owner
 }
 
 /** To be asked while holding the lock `places` of the team. */
-export async function expectFreePlace(context: Whole, owner: Professional): Promise<void> {
+export async function expectFreePlace(context: TransactionContext, owner: Professional): Promise<void> {
   if (!(await hasFreePlace(context, owner))) throw new Refusal('Ya no quedan plazas libres con este entrenador.')
 }
 
 /** Gives an account that has just got the role its record, as a guest, and welcomes him. */
 export async function enrol(
-  context: Whole,
+  context: TransactionContext,
   newcomer: Account,
   owner: Professional,
   answers: FirstAnswers,
@@ -80,7 +80,7 @@ export async function enrol(
 }
 
 /** What enrolling does for the invited, for a client who has only now shown that the invited address is his. */
-export async function followInvitations(context: Whole, account: Account): Promise<void> {
+export async function followInvitations(context: TransactionContext, account: Account): Promise<void> {
   const { db } = context
   const client = await db.clients.findOne({ userId: account._id }, ['subscriptionData.professionalId'])
   if (!client) return
@@ -96,7 +96,7 @@ export async function followInvitations(context: Whole, account: Account): Promi
   await accept(context, invitations)
 }
 
-async function teamFor(context: Whole, owner: Professional, invitations: Guest[]): Promise<Team> {
+async function teamFor(context: TransactionContext, owner: Professional, invitations: Guest[]): Promise<Team> {
   const inviting = new Set(invitations.map(({ professionalId }) => professionalId))
   // Who is still in the team now is not removed from it meanwhile.
   for (const trainerId of [...inviting].sort()) await context.lock(`trainer ${trainerId}`)
@@ -111,14 +111,14 @@ async function teamFor(context: Whole, owner: Professional, invitations: Guest[]
   }
 }
 
-async function mailWelcome(context: Whole, { personalData, subscriptionData }: Client): Promise<void> {
+async function mailWelcome(context: TransactionContext, { personalData, subscriptionData }: Client): Promise<void> {
   const brand = await brandOfTeam(context, subscriptionData.professionalId)
   const letter = newClientLetter(brand, personalData, `${brand.address}/login-clientes`)
   await context.mail.send({ to: personalData.email, ...letter })
 }
 
 /** The owner's first message, which he has written once for all new clients. */
-async function greet(context: Whole, { _id, userId, preferences }: Professional, client: Client): Promise<void> {
+async function greet(context: TransactionContext, { _id, userId, preferences }: Professional, client: Client): Promise<void> {
   const message = preferences?.chat?.welcomeMsg
   if (!message) return
   const caller = { kind: 'trainer', accountId: userId, role: 'professional', trainerId: _id, teamId: _id } as const

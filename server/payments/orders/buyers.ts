@@ -9,10 +9,10 @@ import { holdAccount, provenAccount } from '@/server/account/shared/payers'
 import { expectFreePlace, ownerOf } from '@/server/clients/shared/enrolment'
 import { holdsPlace } from '@/server/clients/shared/teamClients'
 import type { Context } from '@/server/platform/declare'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { isRunning } from '../clientPlans'
 import { knowsCustomer } from '../service/charging'
-import type { Seller } from '../service/line'
+import type { Seller } from '../service/client'
 
 /** Who may buy from a team: its own clients, and visitors who become that by it. */
 
@@ -26,7 +26,7 @@ export interface Buyer {
   /** His account, if he has one so far. */
   accountId(): Promise<string | undefined>
   /** Gives the last check, for the transaction that stores the order: it holds what his purchase will need. */
-  prepare(goods: Goods, seller: Seller): Promise<(context: Whole) => Promise<Admitted>>
+  prepare(goods: Goods, seller: Seller): Promise<(context: TransactionContext) => Promise<Admitted>>
 }
 
 export function buyerOf(context: Context, teamId: string, signUp?: SignUp): Buyer {

@@ -6,16 +6,16 @@ import { updateConversations } from '@/server/chat/shared/conversations'
 import { enrol, ownerOf } from '@/server/clients/shared/enrolment'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { copyOf, guestPlan, mirrored } from '../clientPlans'
 import { lostOrderLetter } from '../letters'
-import type { Seller } from '../service/line'
+import type { Seller } from '../service/client'
 import { type Subscription, subscriptionOf } from '../service/subscriptions'
 import { step } from '../steps'
 
 /** The ends of an order. Each is one transaction with what follows from it, and so happens once. */
 
-function close(services: Services, orderId: string, state: Order['state'], then: (context: Whole) => Promise<void>) {
+function close(services: Services, orderId: string, state: Order['state'], then: (context: TransactionContext) => Promise<void>) {
   return step(services, async (context) => {
     let wasOpen = false
     const closed = await context.db.orders.update(orderId, (order) => {
@@ -47,7 +47,7 @@ export const lose = (services: Services, order: Order): Promise<Order> =>
   })
 
 /** A visitor leaves no account behind, and his place is free again. */
-async function release({ db }: Whole, { accountId, newcomer }: Order): Promise<void> {
+async function release({ db }: TransactionContext, { accountId, newcomer }: Order): Promise<void> {
   if (newcomer?.hasMadeAccount) await db.accounts.remove(accountId)
   else if (newcomer) await db.accounts.update(accountId, (account) => delete account.isPaying)
 }
@@ -68,7 +68,7 @@ export async function deliver(services: Services, seller: Seller, order: Order):
   })
 }
 
-async function buyerOf(context: Whole, { _id, accountId, teamId, newcomer }: Order): Promise<Client> {
+async function buyerOf(context: TransactionContext, { _id, accountId, teamId, newcomer }: Order): Promise<Client> {
   const { db } = context
   const account = newcomer && (await db.accounts.update(accountId, (stored) => {
     stored.roles = ['client']

@@ -4,13 +4,13 @@ import { from, missing } from '@/both/platform/selector'
 import type { Order } from '@/collections/orders'
 import { now } from '@/collections/types'
 import { Taken } from '@/server/platform/database/store'
-import { Turns } from '@/server/platform/database/turns'
 import type { Context } from '@/server/platform/declare'
+import { KeyedLock } from '@/server/platform/keyedLock'
 import { limit } from '@/server/platform/limits'
 import { hashToken } from '@/server/platform/tokens'
 import { sellerOf } from '../sellers'
 import { type ConfirmedCard, confirmedCard } from '../service/charging'
-import { type Seller, Silence } from '../service/line'
+import { type Seller, Silence } from '../service/client'
 import { step } from '../steps'
 import { type Buyer, buyerOf, type SignUp } from './buyers'
 import { patience, type Settlement, settleOrder } from './settle'
@@ -35,7 +35,7 @@ const newOrders = limit('orders', {
 })
 
 /** A buyer's presses wait for each other, and so get a plain answer. Across processes the database refuses them. */
-const turns = new Turns()
+const lock = new KeyedLock()
 
 /** Cents. The payment service charges no less, but would add them to the buyer's next invoice. */
 const leastCharge = 50
@@ -45,7 +45,7 @@ const badCard = () => new Refusal('No hemos podido comprobar la tarjeta. Vuelve 
 /** Any number of calls with one card set-up are one order. A refusal always means that this one charged nothing. */
 export async function buy<Done>(context: Context, wish: Wish, done: Done): Promise<Done | Unfinished> {
   const buyer = buyerOf(context, wish.teamId, wish.signUp)
-  return turns.run([buyer.name], async () => {
+  return lock.run([buyer.name], async () => {
     const orderId = await orderOf(context, buyer, wish)
     const settled = await settleOrder(context, orderId).catch(notKnown)
     if (settled.state === 'dropped') throw new Refusal(settled.reason)

@@ -1,10 +1,10 @@
 import type { Order } from '@/collections/orders'
-import { Turns } from '@/server/platform/database/turns'
 import type { Job } from '@/server/platform/jobs'
+import { KeyedLock } from '@/server/platform/keyedLock'
 import type { Services } from '@/server/platform/services'
 import { isReachable } from '../service/accounts'
 import * as charging from '../service/charging'
-import { Rejection, type Seller, Silence } from '../service/line'
+import { Rejection, type Seller, Silence } from '../service/client'
 import { step } from '../steps'
 import { deliver, drop, lose } from './closing'
 
@@ -26,14 +26,14 @@ export const patience = 30 * 60_000
 const overdue = 'El pago no se completó a tiempo. No se ha cobrado nada.'
 
 /** Only spares the service requests that it would answer with "in use". */
-const turns = new Turns()
+const lock = new KeyedLock()
 
 /**
  * With a `reason` the order is given up, unless it turns out paid. A `Silence` leaves it open, except that of an
  * account which will never answer again.
  */
 export const settleOrder = (services: Services, orderId: string, reason?: string): Promise<Settlement> =>
-  turns.run([orderId], async () => {
+  lock.run([orderId], async () => {
     const order = await note(services, orderId)
     if (order.state !== 'open') return outcomeOf(order)
     const seller = { settings: services.settings, account: order.account }
@@ -97,7 +97,7 @@ async function collect(services: Services, seller: Seller, begun: Order): Promis
   return rejected && bill.stage === 'unpaid' ? rejected : bill
 }
 
-/** Turns a product's draft into an invoice of the very price that was shown. */
+/** KeyedLock a product's draft into an invoice of the very price that was shown. */
 async function complete(seller: Seller, order: Order, invoice: string): Promise<charging.Bill> {
   await charging.fillBill(seller, order)
   const draft = await charging.billOf(seller, invoice)

@@ -1,5 +1,5 @@
 import type { Settings } from '@/server/platform/settings'
-import { askAsPlatform, type Seller, Silence } from './line'
+import { askAsPlatform, type Seller, Silence } from './client'
 
 /** How a trainer comes to an account at the payment service, and into its dashboard. */
 

@@ -1,5 +1,5 @@
 import type { Balance, BalanceTransaction, Invoice, Payment, Payout } from '@/collections/payments'
-import { ask, idOf, type Seller } from './line'
+import { ask, idOf, type Seller } from './client'
 
 /** What has happened on an account, the newest first, with the fields that the screens read. */
 

@@ -2,7 +2,7 @@ import type Stripe from 'stripe'
 import { centsOf, couponCodeRule, isCouponCode } from '@/both/payments/prices'
 import { Refusal } from '@/both/platform/caller'
 import type { Coupon, SubscriptionPlan } from '@/collections/payments'
-import { ask, Rejection, type Seller, unlessMissing } from './line'
+import { ask, Rejection, type Seller, unlessMissing } from './client'
 
 /** The plans and the coupons of an account. */
 

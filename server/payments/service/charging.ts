@@ -1,7 +1,7 @@
 import { centsOf } from '@/both/payments/prices'
 import type { Order } from '@/collections/orders'
 import { type Instant, now } from '@/collections/types'
-import { ask, cardRejection, idOf, type Rejection, type Seller, Silence, unlessMissing } from './line'
+import { ask, cardRejection, idOf, type Rejection, type Seller, Silence, unlessMissing } from './client'
 
 /** The steps from a card to a paid invoice. Each that makes or moves something has a key of its order's. */
 

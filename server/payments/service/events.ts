@@ -1,6 +1,6 @@
 import type Stripe from 'stripe'
 import type { Settings } from '@/server/platform/settings'
-import { clientFor, idOf } from './line'
+import { clientFor, idOf } from './client'
 
 /** What an event is about. Nothing else of it is believed: events come late, twice and in any order. */
 export interface News {

@@ -3,7 +3,7 @@ import type { ClientSubscription, PlanStatus } from '@/collections/clients'
 import type { Coupon } from '@/collections/payments'
 import { type Instant, now } from '@/collections/types'
 import { couponOf } from './catalogue'
-import { ask, idOf, type Seller, Silence } from './line'
+import { ask, idOf, type Seller, Silence } from './client'
 
 /** A subscription as the payment service has it at one moment, in the terms of a client's record. */
 export interface Subscription {

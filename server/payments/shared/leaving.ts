@@ -1,6 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
 import type { Client } from '@/collections/clients'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { isRunning } from '../clientPlans'
 import { sellerOf } from '../sellers'
 import { endSubscription } from '../service/subscriptions'
@@ -8,7 +8,7 @@ import { endSubscription } from '../service/subscriptions'
 /** Nobody may go on paying once his plan, or he himself, is gone. */
 
 /** Ends his subscription at the payment service, if it runs. What was written so far is committed then. */
-export async function settleCardSubscription(context: Whole, { subscriptionData }: Client): Promise<void> {
+export async function settleCardSubscription(context: TransactionContext, { subscriptionData }: Client): Promise<void> {
   const { stripeSubscription, professionalId } = subscriptionData
   if (!stripeSubscription || !isRunning(subscriptionData)) return
   const seller = await sellerOf(context, professionalId).catch((error: unknown) => {
@@ -20,7 +20,7 @@ export async function settleCardSubscription(context: Whole, { subscriptionData 
 }
 
 /** To be asked while his record is held: he is buying nothing, and has bought no plan since `settled` was read. */
-export async function expectNoPurchase({ db }: Whole, held: Client, settled: Client): Promise<void> {
+export async function expectNoPurchase({ db }: TransactionContext, held: Client, settled: Client): Promise<void> {
   const hasOtherPlan = held.subscriptionData.stripeSubscription !== settled.subscriptionData.stripeSubscription
   if (hasOtherPlan || (await db.orders.count({ openFor: held.userId }))) {
     throw new Refusal('Este cliente tiene un pago en curso. Vuelve a intentarlo en unos minutos.')

@@ -3,7 +3,7 @@ import type { CalEvent } from '@/collections/calEvents'
 import type { Compliance } from '@/collections/people'
 import { type Instant, now } from '@/collections/types'
 import type { Services } from '@/server/platform/services'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 
 const hours = (count: number) => count * 3_600_000
 
@@ -44,6 +44,6 @@ export async function recalculateComplianceClient({ db }: Pick<Services, 'db'>, 
 }
 
 /** The tasks of these clients have changed: their figures follow once that is stored. */
-export function reviewCompliance(context: Whole, clientIds: string[]): void {
+export function reviewCompliance(context: TransactionContext, clientIds: string[]): void {
   for (const clientId of new Set(clientIds)) context.afterCommit(() => recalculateComplianceClient(context, clientId))
 }

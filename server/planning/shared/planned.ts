@@ -1,7 +1,7 @@
 import { markAccepted } from '@/both/people'
 import { mostWeeks, mostWeeksRule } from '@/both/planning/repetition'
 import { Refusal } from '@/both/platform/caller'
-import type { Whole } from '@/server/platform/transaction'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { reviewCompliance } from './compliance'
 
 /** What holds whenever a trainer plans, be it tasks or sessions. */
@@ -11,7 +11,7 @@ export function checkRepetition(furtherDates: number): void {
 }
 
 /** These clients have new tasks: their agenda shows a dot, and there is more to comply with. */
-export async function markNewTasks(context: Whole, clientIds: string[]): Promise<void> {
+export async function markNewTasks(context: TransactionContext, clientIds: string[]): Promise<void> {
   await context.db.clients.updateEach(clientIds, (client) => {
     client.notifications = { ...client.notifications, task: true }
     markAccepted(client)

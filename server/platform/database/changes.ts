@@ -1,8 +1,8 @@
 import { editsBetween } from '@/both/platform/edits'
 import { Condition, matcher, type Selector, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
+import { KeyedLock } from '../keyedLock'
 import type { ServerCollection } from './schema'
-import { Turns } from './turns'
 
 /** A document that was stored, changed or removed. */
 export class Change {
@@ -84,7 +84,7 @@ export interface Watcher {
  */
 export class Changes {
   /** Whoever is about to tell of documents takes the turn of their ids, so that versions are told in their order. */
-  readonly turns = new Turns()
+  readonly lock = new KeyedLock()
   /** Hears of each change that was told, and whether anybody holds its document now. */
   afterTelling?: (change: Change, isHeld: boolean) => void
   private readonly collections = new Map<ServerCollection, Watchers>()

@@ -3,7 +3,7 @@ export interface Row {
 }
 
 /** A connection that somebody has for himself, for a transaction. */
-export interface Line extends Pick<Database, 'query'> {
+export interface HeldConnection extends Pick<Database, 'query'> {
   release(isBroken?: boolean): void
 }
 
@@ -14,8 +14,11 @@ export interface Database {
   query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]>
   /** Runs several statements as one. */
   run(script: string): Promise<void>
-  /** On the embedded database everybody else waits until the line is released; there, readers and queues take turns. */
-  hold(queue?: Queue): Promise<Line>
+  /**
+   * On the embedded database everybody else waits until the connection is released; there, readers and queues take
+   * turns.
+   */
+  hold(queue?: Queue): Promise<HeldConnection>
   /** Tells of each notice that another process sends on the channel; the embedded database has no other process. */
   listen(channel: string, heard: (payload: string) => void): Promise<void>
   readonly shared: boolean

@@ -1,9 +1,9 @@
 import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
+import { KeyedLock } from '../keyedLock'
 import { blame } from '../settings'
 import type { Database, Row, Where } from './database'
 import { type Failure, hasEnded, statementsOf } from './statements'
-import { Turns } from './turns'
 import { Upkeep } from './upkeep'
 
 const settings = [
@@ -47,10 +47,10 @@ function embeddedDatabase(database: PGlite): Database {
     upkeep.run(() => statements.query<T>(sql, values)).catch(failed)
   const run = (script: string) => upkeep.run(() => statements.run(script)).catch(failed)
   // There is one connection: a statement that did not wait its turn would run inside somebody's transaction.
-  const turns = new Turns()
+  const lock = new KeyedLock()
   const inTurn: Pick<Database, 'query' | 'run'> = {
-    query: <T extends Row>(sql: string, values?: unknown[]) => turns.run([''], () => query<T>(sql, values)),
-    run: (script) => turns.run([''], () => run(script)),
+    query: <T extends Row>(sql: string, values?: unknown[]) => lock.run([''], () => query<T>(sql, values)),
+    run: (script) => lock.run([''], () => run(script)),
   }
   const upkeep = new Upkeep(inTurn)
 
@@ -59,9 +59,9 @@ function embeddedDatabase(database: PGlite): Database {
     shared: false,
     // Only the first of each queue stands in line with the readers, however many are behind it.
     async hold(queue = 'transactions') {
-      const ends = [await turns.take([queue]), await turns.take([''])]
+      const ends = [await lock.acquire([queue]), await lock.acquire([''])]
       // Statements that a transaction asks for at once take turns too, or one would get the rows of another.
-      const own = new Turns()
+      const own = new KeyedLock()
       return {
         query: <T extends Row>(sql: string, values?: unknown[]) => own.run([''], () => query<T>(sql, values)),
         release: () => ends.forEach((end) => end()),
@@ -70,7 +70,7 @@ function embeddedDatabase(database: PGlite): Database {
     listen: async () => {},
     async close() {
       await upkeep.close()
-      await turns.run([''], () => database.close())
+      await lock.run([''], () => database.close())
     },
   }
 }

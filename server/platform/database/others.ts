@@ -46,7 +46,7 @@ export async function hearOthers(database: Database, changes: Changes, processNa
     while (waiting.size) {
       const notices = [...waiting.values()].slice(0, mostAtOnce)
       for (const [collection, id] of notices) waiting.delete(keyOf(collection, id))
-      await changes.turns.run(notices.map(([, id]) => id), () => tell(notices)).catch((error: unknown) => {
+      await changes.lock.run(notices.map(([, id]) => id), () => tell(notices)).catch((error: unknown) => {
         console.error('Aviso de otro proceso:', error)
         // What they told of is unknown.
         changes.reload()

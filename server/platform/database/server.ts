@@ -1,22 +1,22 @@
 import pg from 'pg'
+import { KeyedLock } from '../keyedLock'
 import { blame } from '../settings'
-import type { Database, Line, Row } from './database'
-import { Turns } from './turns'
+import type { Database, HeldConnection, Row } from './database'
 
 const { Pool, Client } = pg
 
 /** A PostgreSQL server of its own. */
 export async function openServer(connectionString: string, processName: string): Promise<Database> {
   // A server that has gone without a word is noticed.
-  const line = {
+  const options = {
     connectionString,
     connectionTimeoutMillis: 30_000,
     keepAlive: true,
     keepAliveInitialDelayMillis: 30_000,
   }
-  const pool = new Pool({ ...line, application_name: processName, max: 10 })
+  const pool = new Pool({ ...options, application_name: processName, max: 10 })
   // Transactions that wait for each other must not use up the connections of those who read.
-  const writers = new Pool({ ...line, application_name: processName, max: 10 })
+  const writers = new Pool({ ...options, application_name: processName, max: 10 })
   pool.on('error', (error) => console.error('Base de datos:', error.message))
   writers.on('error', (error) => console.error('Base de datos:', error.message))
   // A connection that breaks while it is held fails its next statement.
@@ -26,7 +26,7 @@ export async function openServer(connectionString: string, processName: string):
   const listeners = new Map<string, pg.Client>()
 
   async function listen(channel: string, heard: (payload: string) => void): Promise<void> {
-    const client = new Client(line)
+    const client = new Client(options)
     client.on('notification', ({ payload }) => heard(payload ?? ''))
     client.on('error', (error) => console.error('Base de datos:', error.message))
     try {
@@ -50,7 +50,7 @@ export async function openServer(connectionString: string, processName: string):
     shared: true,
     query: async <T extends Row>(sql: string, values: unknown[] = []) => (await pool.query<T>(sql, values)).rows,
     run: async (script) => void (await pool.query(script)),
-    hold: async () => lineOf(await writers.connect()),
+    hold: async () => heldConnection(await writers.connect()),
     listen,
     close: async () => {
       closed = true
@@ -60,11 +60,11 @@ export async function openServer(connectionString: string, processName: string):
   }
 }
 
-function lineOf(client: pg.PoolClient): Line {
-  const turns = new Turns()
+function heldConnection(client: pg.PoolClient): HeldConnection {
+  const lock = new KeyedLock()
   return {
     query: <T extends Row>(sql: string, values: unknown[] = []) =>
-      turns.run([''], async () => (await client.query<T>(sql, values)).rows),
-    release: (isBroken) => void turns.run([''], async () => client.release(isBroken)),
+      lock.run([''], async () => (await client.query<T>(sql, values)).rows),
+    release: (isBroken) => void lock.run([''], async () => client.release(isBroken)),
   }
 }

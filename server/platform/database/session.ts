@@ -1,9 +1,9 @@
 import { setImmediate as tick } from 'node:timers/promises'
 import { Refusal } from '@/both/platform/caller'
+import { KeyedLock } from '../keyedLock'
 import type { Change, Changes } from './changes'
-import type { Database, Line, Queue, Row } from './database'
+import type { Database, HeldConnection, Queue, Row } from './database'
 import { mark } from './size'
-import { Turns } from './turns'
 
 /**
  * What one transaction writes at most, in characters. On the embedded database everybody else waits for it: about a
@@ -22,9 +22,9 @@ const longestSilence = 20_000
  * it changes is told when that is committed.
  */
 export class Session {
-  private line?: Promise<Line>
+  private held?: Promise<HeldConnection>
   private made: Change[] = []
-  private readonly writes = new Turns()
+  private readonly writes = new KeyedLock()
   /** Why the transaction cannot be committed: whoever catches the failure of a statement does not mend it. */
   private failure?: unknown
   private rollbacks = 0
@@ -40,12 +40,12 @@ export class Session {
   ) {}
 
   get isOpen(): boolean {
-    return !!this.line
+    return !!this.held
   }
 
   /** It has only read, so far or since its last commit. */
   get isAtRest(): boolean {
-    return !this.line && !this.failure && this.writes.isIdle
+    return !this.held && !this.failure && this.writes.isIdle
   }
 
   get hasFailed(): boolean {
@@ -62,9 +62,9 @@ export class Session {
   async query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]> {
     const { rollbacks } = this
     // The transaction may end while this waits for it to begin.
-    const line = this.line && (await this.line.then(() => this.line))
+    const connection = this.held && (await this.held.then(() => this.held))
     if (this.failure) throw this.failure
-    const rows = await (line ? this.inside(() => this.send<T>(line, sql, values)) : this.database.query<T>(sql, values))
+    const rows = await (connection ? this.inside(() => this.send<T>(connection, sql, values)) : this.database.query<T>(sql, values))
     if (rollbacks !== this.rollbacks) throw new Undone()
     return rows
   }
@@ -73,7 +73,7 @@ export class Session {
   write<R>(work: () => Promise<R>): Promise<R> {
     return this.writes.run([''], async () => {
       if (this.failure) throw this.failure
-      await (this.line ??= this.begin())
+      await (this.held ??= this.begin())
       return work()
     })
   }
@@ -86,8 +86,8 @@ export class Session {
   /** For a statement that may fail without spoiling the transaction. To be called within a write. */
   async attempt<T extends Row>(sql: string, values: unknown[]): Promise<T[]> {
     await this.query('SAVEPOINT attempt')
-    const line = await this.line!
-    return line.query<T>(sql, values).catch(async (error: unknown) => {
+    const connection = await this.held!
+    return connection.query<T>(sql, values).catch(async (error: unknown) => {
       if (!isUniqueViolation(error)) throw (this.failure = error)
       await this.query('ROLLBACK TO attempt')
       throw error
@@ -105,17 +105,17 @@ export class Session {
   commit(): Promise<void> {
     return this.writes.run([''], async () => {
       if (this.failure) throw this.failure
-      if (!this.line) return
-      const line = await this.line
+      if (!this.held) return
+      const connection = await this.held
       const { made } = this
       // The rows are still ours, so turns are taken in the order of the versions.
-      await this.changes.turns.run(made.map(({ id }) => id), async () => {
-        await this.inside(() => line.query('COMMIT')).catch((error: unknown) => {
+      await this.changes.lock.run(made.map(({ id }) => id), async () => {
+        await this.inside(() => connection.query('COMMIT')).catch((error: unknown) => {
           // The database may have committed before its answer was lost.
           this.changes.reload()
           throw error
         })
-        this.end(line)
+        this.end(connection)
         for (const [place, change] of made.entries()) {
           // To tell of thousands takes a while.
           if (place % 100 === 99) await tick()
@@ -137,24 +137,24 @@ export class Session {
     this.failure = undefined
   }
 
-  private async begin(): Promise<Line> {
+  private async begin(): Promise<HeldConnection> {
     try {
-      const line = await this.database.hold(this.queue)
-      await line.query('BEGIN').catch((error: unknown) => {
-        line.release(true)
+      const connection = await this.database.hold(this.queue)
+      await connection.query('BEGIN').catch((error: unknown) => {
+        connection.release(true)
         throw error
       })
       this.silence = setTimeout(() => this.giveUp(), longestSilence).unref()
-      return line
+      return connection
     } catch (error) {
       throw (this.failure = error)
     }
   }
 
-  private async send<T extends Row>(line: Line, sql: string, values: unknown[] = []): Promise<T[]> {
+  private async send<T extends Row>(connection: HeldConnection, sql: string, values: unknown[] = []): Promise<T[]> {
     for (const value of values) if (typeof value === 'string') this.written += value.length
     expectWritable(this.written)
-    return line.query<T>(sql, values)
+    return connection.query<T>(sql, values)
   }
 
   private async inside<R>(statement: () => Promise<R>): Promise<R> {
@@ -176,18 +176,18 @@ export class Session {
   }
 
   private async abandon(): Promise<void> {
-    const held = this.line
-    this.line = undefined
-    const line = await held?.catch(() => undefined)
-    if (line) this.end(line, await line.query('ROLLBACK').then(() => false, () => true))
+    const held = this.held
+    this.held = undefined
+    const connection = await held?.catch(() => undefined)
+    if (connection) this.end(connection, await connection.query('ROLLBACK').then(() => false, () => true))
   }
 
-  private end(line: Line, isBroken = false): void {
+  private end(connection: HeldConnection, isBroken = false): void {
     clearTimeout(this.silence)
-    this.line = this.silence = undefined
+    this.held = this.silence = undefined
     this.made = []
     this.written = 0
-    line.release(isBroken)
+    connection.release(isBroken)
   }
 }
 

@@ -4,10 +4,10 @@ import type { Order } from '@/both/platform/order'
 import { oneOf, type Path, type Picked, type Selector, valueAt } from '@/both/platform/selector'
 import type { New, Stored } from '@/both/platform/store'
 import type { Document } from '@/collections/types'
-import { outside } from '../outside'
 import { Change, type Changes, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
+import { expectNoTransaction } from './openTransaction'
 import { hearOthers } from './others'
 import { changedParts, changePartsSql, inGroups } from './parts'
 import { type Indexes, type ServerCollection } from './schema'
@@ -84,7 +84,7 @@ class Collection<T extends Document> implements Stored<T> {
 
   private get database(): Pick<Database, 'query'> {
     const session = this.session()
-    if (!session) outside(besideContext)
+    if (!session) expectNoTransaction(besideContext)
     return session ?? this.common
   }
 
@@ -256,7 +256,7 @@ class Collection<T extends Document> implements Stored<T> {
   private async write<R>(work: (session: Session) => Promise<R>): Promise<R> {
     const given = this.session()
     if (given) return given.write(() => work(given))
-    outside(besideContext)
+    expectNoTransaction(besideContext)
     const own = new Session(this.common, this.changes, 'single writes')
     try {
       const result = await own.write(() => work(own))

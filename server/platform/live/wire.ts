@@ -3,14 +3,14 @@ import { promisify } from 'node:util'
 import { deflateRaw } from 'node:zlib'
 import type { WebSocket } from 'ws'
 import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
-import { Places } from '../places'
+import { Semaphore } from '../semaphore'
 
 /** A slow connection is told from a dead one by what still flows on it. */
 
 /** A shorter message hardly gains by it. */
 const worthPacking = 4096
 /** Each takes one of the few threads that files and passwords need too. */
-const packers = new Places(8)
+const packers = new Semaphore(8)
 const deflate = promisify(deflateRaw)
 
 const packed = async (message: string): Promise<(Uint8Array | string)[]> =>

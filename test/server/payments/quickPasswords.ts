@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
-import { outside } from '@/server/platform/outside'
+import { expectNoTransaction } from '@/server/platform/database/openTransaction'
 
 /** Stands in for the hashes, which are slow on purpose, in files that sign up hundreds of buyers and sellers. */
 
 export async function hashPassword(password: string): Promise<string> {
-  outside('hash')
+  expectNoTransaction('hash')
   return createHash('sha256').update(password).digest('base64')
 }
 

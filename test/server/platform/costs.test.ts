@@ -1,6 +1,6 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { methods } from '@/server/declarations'
-import { outside } from '@/server/platform/outside'
+import { expectNoTransaction } from '@/server/platform/database/openTransaction'
 import { everybody, ownToken, type Part } from '../rights/people'
 import type { Sample, SamplesFile } from '../rights/sample'
 import { testPage, testServer } from '../support'
@@ -10,7 +10,7 @@ import { testPage, testServer } from '../support'
  * tells which limits it has to count.
  */
 
-vi.mock('@/server/platform/outside', { spy: true })
+vi.mock('@/server/platform/database/openTransaction', { spy: true })
 
 /** The limits of `usage.ts`, which every method counts on by itself. */
 const common: Record<string, string> = {
@@ -62,10 +62,10 @@ async function watch(name: string, sample: Sample): Promise<void> {
   await sample.before?.(page, own)
   await services.background.finish()
   for (const known of [costs, counted]) known.clear()
-  vi.mocked(outside).mockClear()
+  vi.mocked(expectNoTransaction).mockClear()
   await page.connection.call(name, args)
   await services.background.finish()
-  for (const [what] of vi.mocked(outside).mock.calls) costs.add(what)
+  for (const [what] of vi.mocked(expectNoTransaction).mock.calls) costs.add(what)
   page.close()
 }
 

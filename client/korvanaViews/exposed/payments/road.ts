@@ -4,7 +4,7 @@ import { checkoutState } from '@/client/korvanaViews/exposed/clients/shared/stat
 import { userId } from '@/client/platform/accounts/accounts'
 import { alertMessage, alertTimed } from '@/client/platform/dialogs/alerts'
 import { forgetVisitor } from '@/client/platform/drafts/visitor'
-import { loadsAnew } from '@/client/platform/outside/documentPolicy'
+import { loadsAnew } from '@/client/platform/thirdParties/documentPolicy'
 import { linkTo } from '@/imports/startup/client/routes'
 import type { Outcome } from './cardPayment'
 

@@ -1,5 +1,5 @@
 /** Lets work that shares a key run one after the other, in the order of asking. */
-export class Turns {
+export class KeyedLock {
   private readonly last = new Map<string, Promise<void>>()
 
   get isIdle(): boolean {
@@ -7,7 +7,7 @@ export class Turns {
   }
 
   /** Settles when all who asked earlier for one of the keys are done; the function that it gives ends the turn. */
-  async take(keys: readonly string[]): Promise<() => void> {
+  async acquire(keys: readonly string[]): Promise<() => void> {
     const earlier = keys.flatMap((key) => this.last.get(key) ?? [])
     let end!: () => void
     const done = new Promise<void>((resolve) => (end = resolve))
@@ -20,7 +20,7 @@ export class Turns {
   }
 
   async run<R>(keys: readonly string[], work: () => Promise<R>): Promise<R> {
-    const end = await this.take(keys)
+    const end = await this.acquire(keys)
     try {
       return await work()
     } finally {

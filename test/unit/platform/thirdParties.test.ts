@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { servicesOn } from '@/both/outside'
+import { servicesOn } from '@/both/thirdParties'
 import { publicPart, readSettings } from '@/server/platform/settings'
 
 const nothingSet = publicPart(readSettings({}))

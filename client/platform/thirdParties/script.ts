@@ -1,10 +1,10 @@
 let isAsked = false
 
 /** Whether this document has a service in it, which stays for as long as the document does. */
-export const hasOutsideScript = () => isAsked
+export const hasThirdPartyScript = () => isAsked
 
-/** Loads a script of an outside service. It waits until the page is usable, and the page never waits for it. */
-export function loadOutsideScript(address: string): void {
+/** Loads the script of a third party. It waits until the page is usable, and the page never waits for it. */
+export function loadThirdPartyScript(address: string): void {
   isAsked = true
   const load = () => {
     const script = document.createElement('script')

@@ -1,7 +1,7 @@
 import type Stripe from 'stripe'
 import { notSetUp } from '@/both/payments/texts'
 import { Refusal } from '@/both/platform/caller'
-import { outside } from '@/server/platform/outside'
+import { expectNoTransaction } from '@/server/platform/database/openTransaction'
 import type { Settings } from '@/server/platform/settings'
 
 /** The connection to the payment service. Only this folder knows its package and its shapes. */
@@ -48,7 +48,7 @@ type Answer<R> = PromiseLike<R & { lastResponse?: { statusCode: number } }>
 
 /** One request in the platform's own name. It ends in an answer, a `Rejection` or a `Silence`. */
 export async function askAsPlatform<R>(settings: Settings, request: (stripe: Stripe) => Answer<R>): Promise<R> {
-  outside('the payment service')
+  expectNoTransaction('the payment service')
   const stripe = await clientFor(settings)
   const answer = await request(stripe).then(undefined, (error: unknown) => {
     throw error instanceof stripe.errors.StripeError ? understood(error) : error

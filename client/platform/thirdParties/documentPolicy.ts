@@ -1,9 +1,9 @@
 import type { Router } from 'vue-router'
-import { asksAboutHealth, servicesOn } from '@/both/outside'
+import { asksAboutHealth, servicesOn } from '@/both/thirdParties'
 import { hasNetwork } from '../connection/online'
 import { serverAnswers, tellOffline } from '../missingFiles'
 import { settings } from '../settings'
-import { hasOutsideScript } from './outsideScript'
+import { hasThirdPartyScript } from './script'
 
 const ownServices = servicesOn(location.pathname, settings)
 
@@ -11,7 +11,7 @@ export const mayLoad = (service: string): boolean => ownServices.includes(servic
 
 /** Whether the way there ends this document, and with it whatever it is showing. */
 export const loadsAnew = (path: string): boolean =>
-  servicesOn(path, settings).join() !== ownServices.join() || (asksAboutHealth(path) && hasOutsideScript())
+  servicesOn(path, settings).join() !== ownServices.join() || (asksAboutHealth(path) && hasThirdPartyScript())
 
 /** Offline the browser would show its own error, or nothing: the page stays instead, and says why. */
 export async function mayLoadAnew(): Promise<boolean> {

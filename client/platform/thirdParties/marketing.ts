@@ -1,6 +1,6 @@
 import { settings } from '../settings'
 import { facebookPixel, googleTag } from './adTags'
-import { loadOutsideScript } from './outsideScript'
+import { loadThirdPartyScript } from './script'
 
 /** The operator's own marketing tags, for the page on which trainers sign up. */
 
@@ -15,7 +15,7 @@ export function reportVisit(): void {
   if (GOOGLE_TAG_MANAGER) {
     const layer = (window.dataLayer ??= [])
     layer.push({ 'gtm.start': Date.now(), 'event': 'gtm.js' })
-    loadOutsideScript(`https://www.googletagmanager.com/gtm.js?id=${GOOGLE_TAG_MANAGER}`)
+    loadThirdPartyScript(`https://www.googletagmanager.com/gtm.js?id=${GOOGLE_TAG_MANAGER}`)
   }
 }
 

@@ -8,20 +8,20 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 let running: AsyncLocalStorage<{ readonly isOpen: boolean }> | undefined
 
 /** To be called by whatever is slow, or needs the database for itself, before it begins. */
-export function outside(what: string): void {
+export function expectNoTransaction(what: string): void {
   if (running?.getStore()?.isOpen) throw new Error(`${what} inside a transaction: commit first`)
 }
 
 export const watched = <R>(session: { readonly isOpen: boolean }, work: () => R): R =>
   running ? running.run(session, work) : work()
 
-/** From now on `outside` and `fetch` fail inside a transaction. */
+/** From now on `expectNoTransaction` and `fetch` fail inside a transaction. */
 export function forbidWaitingInside(): void {
   if (running) return
   running = new AsyncLocalStorage()
   const { fetch } = globalThis
   globalThis.fetch = async (...request) => {
-    outside('fetch')
+    expectNoTransaction('fetch')
     return fetch(...request)
   }
 }

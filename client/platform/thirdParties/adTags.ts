@@ -1,4 +1,4 @@
-import { loadOutsideScript } from './outsideScript'
+import { loadThirdPartyScript } from './script'
 
 /** The tags by which ad accounts hear of visits. Commands wait in a list until the service's own script is there. */
 
@@ -27,7 +27,7 @@ function installFacebookPixel(): Commands {
     tell.callMethod ? tell.callMethod(...command) : void tell.queue?.push(command)
   Object.assign(tell, { queue: [], push: tell, loaded: true, version: '2.0' })
   window._fbq ??= tell
-  loadOutsideScript('https://connect.facebook.net/en_US/fbevents.js')
+  loadThirdPartyScript('https://connect.facebook.net/en_US/fbevents.js')
   return tell
 }
 
@@ -40,5 +40,5 @@ export function googleTag(id: string): void {
   }
   window.gtag('js', new Date())
   window.gtag('config', id)
-  loadOutsideScript(`https://www.googletagmanager.com/gtag/js?id=${id}`)
+  loadThirdPartyScript(`https://www.googletagmanager.com/gtag/js?id=${id}`)
 }

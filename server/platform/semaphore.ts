@@ -1,5 +1,5 @@
 /** Lets so many pieces of work run at once. The others begin in the order of asking, as places come free. */
-export class Places {
+export class Semaphore {
   private readonly waiting: (() => void)[] = []
   private readonly waitingLast: (() => void)[] = []
 
