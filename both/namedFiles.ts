@@ -24,7 +24,7 @@ interface Announced extends Document {
 interface Naming {
   db: Store & Announcing
   caller: Trainer | Trainee
-  isProvisional?: boolean
+  isOptimistic?: boolean
 }
 
 interface Known {
@@ -49,9 +49,9 @@ export const isOfCatalogue = async (db: Store, use: LibraryUse, id: string): Pro
  * else those of `clientId`, else the caller's own.
  */
 export async function expectPictures(naming: Naming, use: PictureUse, ids: Ids, known: Known = {}): Promise<void> {
-  const { db, caller, isProvisional } = naming
+  const { db, caller, isOptimistic } = naming
   const added = [...new Set(ids || [])].flatMap((id) => (!id || (known.kept || []).includes(id) ? [] : id))
-  if (isProvisional || !added.length) return
+  if (isOptimistic || !added.length) return
   const clientId = known.clientId ?? (caller.kind === 'client' ? caller.clientId : undefined)
 
   async function fits(id: string, meta: ImageMeta): Promise<boolean> {
@@ -71,8 +71,8 @@ export async function expectPictures(naming: Naming, use: PictureUse, ids: Ids, 
 }
 
 /** Refuses a voice note that the caller has not recorded. */
-export async function expectVoiceNote({ db, caller, isProvisional }: Naming, id: string): Promise<void> {
-  if (isProvisional || (await db.VoiceNotes.get(id))?.meta.from === recordOf(caller)) return
+export async function expectVoiceNote({ db, caller, isOptimistic }: Naming, id: string): Promise<void> {
+  if (isOptimistic || (await db.VoiceNotes.get(id))?.meta.from === recordOf(caller)) return
   throw new Refusal('No encontramos el mensaje de voz. Vuelve a grabarlo.')
 }
 

@@ -13,7 +13,7 @@ export interface MutationContext<C extends Trainer | Trainee = Trainer> {
   newId(): string
   server: ServerOperations
   /** It runs on the page, whose cache may lack what a check would read. */
-  isProvisional?: boolean
+  isOptimistic?: boolean
 }
 
 /** What only the server can do. Their failure leaves standing what the mutation wrote. */

@@ -53,7 +53,7 @@ export const fromServer = {
   pong: () => '["pong"]',
 } satisfies Record<FromServer[0], (...given: never[]) => string>
 
-/** The ids of the documents that a call makes: the page's provisional ones are the same as the server's. */
+/** The ids of the documents that a call makes: the page's optimistic ones are the same as the server's. */
 export function idsFrom(seed: string): () => string {
   let count = 0
   return () => `${seed}${count++ || ''}`

@@ -27,7 +27,9 @@ export const readingMethods = {
 export const unseen = (from: string, to: string) =>
   ({ 'pair': pairOf(from, to), 'seen': false, 'from._id': from, 'removed': missing })
 
-async function changeRead({ db }: TransactionContext, readerId: string, partnerId: string, isRead: boolean): Promise<void> {
+async function changeRead(
+  { db }: TransactionContext, readerId: string, partnerId: string, isRead: boolean,
+): Promise<void> {
   await db.conversations.updateAll(conversationOf(readerId, partnerId), (stored) => setRead(stored, readerId, isRead))
 }
 
@@ -35,7 +37,9 @@ async function changeRead({ db }: TransactionContext, readerId: string, partnerI
  * Changes what somebody has unread, and lets his mark in the bars follow. His record is held meanwhile, as it is by
  * whoever writes to him: a message that arrives just then keeps its mark.
  */
-export async function withMarkOf({ db }: TransactionContext, personId: string, work: () => Promise<void>): Promise<void> {
+export async function withMarkOf(
+  { db }: TransactionContext, personId: string, work: () => Promise<void>,
+): Promise<void> {
   const people = (await db.professionals.count({ _id: personId })) ? db.professionals : db.clients
   await people.update(personId, () => {})
   await work()

@@ -43,7 +43,7 @@ export interface CallingPage {
 export interface Context<W extends Who = 'anyone'> extends TransactionContext {
   caller: Callers[W]
   connection: CallingPage
-  /** Ids for new documents: the page gives its provisional ones the same. */
+  /** Ids for new documents: the page gives its optimistic ones the same. */
   newId(): string
 }
 

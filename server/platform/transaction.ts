@@ -31,7 +31,9 @@ export interface TransactionContext extends Services {
  * Runs the work whole or not at all, and again if it and another have locked each other out. Within work that is under
  * way it is a part of that; after an early commit, a step of its own.
  */
-export function transaction<R>(services: Services | TransactionContext, work: (context: TransactionContext) => Promise<R> | R): Promise<R> {
+export function transaction<R>(
+  services: Services | TransactionContext, work: (context: TransactionContext) => Promise<R> | R,
+): Promise<R> {
   if (!('unit' in services)) return new UnitOfWork(services).run(work)
   const { unit } = services
   return unit.isOver ? new UnitOfWork(unit.services).run(work) : unit.part(() => work(services))

@@ -30,7 +30,7 @@ export class Cached<T extends Document> {
   /** What each feed has given of a document, the newest last. */
   private readonly parts = new Map<string, Map<string, T>>()
   /** What calls under way have done to a document: its changed form, or nothing where it was removed. */
-  private provisional = new Map<string, Map<object, T | undefined>>()
+  private optimistic = new Map<string, Map<object, T | undefined>>()
 
   get(id: string | undefined): T | undefined {
     return id === undefined ? undefined : this.documents.get(id)
@@ -46,7 +46,7 @@ export class Cached<T extends Document> {
     return undefined
   }
 
-  give(feed: string, document: T): void {
+  set(feed: string, document: T): void {
     let parts = this.parts.get(document._id)
     if (!parts) this.parts.set(document._id, (parts = new Map()))
     const part = sharing(parts.get(feed), document)
@@ -56,7 +56,7 @@ export class Cached<T extends Document> {
   }
 
   /** What the device has kept from an earlier time is older than all that the server has given. */
-  giveEarlier(feed: string, document: T): void {
+  setEarlier(feed: string, document: T): void {
     this.parts.set(document._id, new Map([[feed, document], ...(this.parts.get(document._id) ?? [])]))
     this.refresh(document._id)
   }
@@ -66,30 +66,30 @@ export class Cached<T extends Document> {
     return this.parts.get(id)?.get(feed)
   }
 
-  /** Edits apply to what this feed has given, never to the union or to a provisional form. */
+  /** Edits apply to what this feed has given, never to the union or to an optimistic form. */
   edit(feed: string, id: string, edits: Edit[]): void {
     const part = this.parts.get(id)?.get(feed)
-    if (part) this.give(feed, edited(part, edits))
+    if (part) this.set(feed, edited(part, edits))
   }
 
-  take(feed: string, id: string): void {
+  remove(feed: string, id: string): void {
     const parts = this.parts.get(id)
     if (!parts?.delete(feed)) return
     if (!parts.size) this.parts.delete(id)
     this.refresh(id)
   }
 
-  try(call: object, id: string, document: T | undefined): void {
-    const tries = this.provisional.get(id) ?? new Map<object, T | undefined>()
-    tries.set(call, document)
-    this.provisional.set(id, tries)
+  apply(call: object, id: string, document: T | undefined): void {
+    const forms = this.optimistic.get(id) ?? new Map<object, T | undefined>()
+    forms.set(call, document)
+    this.optimistic.set(id, forms)
     this.refresh(id)
   }
 
-  endTries(call: object): void {
-    for (const [id, tries] of this.provisional) {
-      if (!tries.delete(call)) continue
-      if (!tries.size) this.provisional.delete(id)
+  drop(call: object): void {
+    for (const [id, forms] of this.optimistic) {
+      if (!forms.delete(call)) continue
+      if (!forms.size) this.optimistic.delete(id)
       this.refresh(id)
     }
   }
@@ -100,15 +100,15 @@ export class Cached<T extends Document> {
   }
 
   /** In place of all that calls under way have done so far. What comes out the same is not drawn anew. */
-  retry(tries: Map<string, Map<object, T | undefined>>): void {
-    const changed = new Set([...this.provisional.keys(), ...tries.keys()])
-    this.provisional = tries
+  reapply(forms: Map<string, Map<object, T | undefined>>): void {
+    const changed = new Set([...this.optimistic.keys(), ...forms.keys()])
+    this.optimistic = forms
     for (const id of changed) this.refresh(id)
   }
 
   private refresh(id: string): void {
-    const tried = this.provisional.get(id)
-    const document = tried ? [...tried.values()].at(-1) : this.union(id)
+    const forms = this.optimistic.get(id)
+    const document = forms ? [...forms.values()].at(-1) : this.union(id)
     if (document) this.documents.set(id, sharing(toRaw(this.documents).get(id), document))
     else this.documents.delete(id)
   }
@@ -126,7 +126,7 @@ function merge(older: unknown, newer: unknown): unknown {
   return merged
 }
 
-interface Retried {
+interface Reapplied {
   handle: object
   newId(): string
   run(db: Store): Promise<unknown>
@@ -135,7 +135,7 @@ interface Retried {
 /** One collection while calls are worked out anew. */
 interface View {
   documents: Map<string, Document>
-  tries: Map<string, Map<object, Document | undefined>>
+  forms: Map<string, Map<object, Document | undefined>>
 }
 
 export class Cache {
@@ -165,13 +165,13 @@ export class Cache {
     sets.forEach(([collection, documents], index) => {
       const stored = this.stored(collection)
       for (const document of documents) {
-        if (isEarlier) stored.giveEarlier(`${subscription}/${index}`, document)
-        else stored.give(`${subscription}/${index}`, document)
+        if (isEarlier) stored.setEarlier(`${subscription}/${index}`, document)
+        else stored.set(`${subscription}/${index}`, document)
       }
     })
     previous.forEach(({ collection, ids }, index) => {
       const kept = feeds[index]?.collection === collection ? feeds[index].ids : undefined
-      for (const id of ids) if (!kept?.has(id)) this.stored(collection).take(`${subscription}/${index}`, id)
+      for (const id of ids) if (!kept?.has(id)) this.stored(collection).remove(`${subscription}/${index}`, id)
     })
     if (sets.length) this.feeds.set(subscription, feeds)
     else this.feeds.delete(subscription)
@@ -181,7 +181,7 @@ export class Cache {
     const feed = this.feeds.get(subscription)?.[index]
     if (!feed) return
     feed.ids.add(document._id)
-    this.stored(feed.collection).give(`${subscription}/${index}`, document)
+    this.stored(feed.collection).set(`${subscription}/${index}`, document)
     this.heard?.(subscription)
   }
 
@@ -193,7 +193,7 @@ export class Cache {
 
   drop(subscription: number, index: number, id: string): void {
     const feed = this.feeds.get(subscription)?.[index]
-    if (feed?.ids.delete(id)) this.stored(feed.collection).take(`${subscription}/${index}`, id)
+    if (feed?.ids.delete(id)) this.stored(feed.collection).remove(`${subscription}/${index}`, id)
     this.heard?.(subscription)
   }
 
@@ -201,45 +201,45 @@ export class Cache {
    * Works out anew what calls under way do, one after the other on what the server has given by now, and shows the
    * outcome at once: a mutation's copy of a document would hide what others have changed since.
    */
-  async retry(calls: Retried[], isCurrent: () => boolean): Promise<void> {
+  async reapply(calls: Reapplied[], isCurrent: () => boolean): Promise<void> {
     const views = new Map<CachedName, View>()
     const view = (name: CachedName) => {
       let found = views.get(name)
-      if (!found) views.set(name, (found = { documents: this.stored(name).stored(), tries: new Map() }))
+      if (!found) views.set(name, (found = { documents: this.stored(name).stored(), forms: new Map() }))
       return found
     }
     for (const { handle, newId, run } of calls) {
       const stored = (name: CollectionName): Stored<Document> => {
-        const { documents, tries } = view(name)
+        const { documents, forms } = view(name)
         const write = (id: string, document: Document | undefined) => {
           if (document) documents.set(id, document)
           else documents.delete(id)
-          tries.set(id, (tries.get(id) ?? new Map<object, Document | undefined>()).set(handle, document))
+          forms.set(id, (forms.get(id) ?? new Map<object, Document | undefined>()).set(handle, document))
         }
         const read = {
           get: (id: string) => documents.get(id),
           find: (test: Test<Document>) => [...documents.values()].filter(test),
           findOne: (test: Test<Document>) => [...documents.values()].find(test),
         }
-        return provisionalCollection(read, write, newId)
+        return optimisticCollection(read, write, newId)
       }
       await run(new Proxy({} as Store, { get: (_, name) => stored(name as CollectionName) })).catch(() => {})
     }
     // A call that has begun or ended meanwhile is on neither side.
     if (!isCurrent()) return
-    for (const [name, collection] of this.collections) collection.retry(views.get(name)?.tries ?? new Map())
+    for (const [name, collection] of this.collections) collection.reapply(views.get(name)?.forms ?? new Map())
   }
 
   /** The cache as a mutation sees it: what it writes shows at once, and is gone when the call has ended. */
-  provisional(newId: () => string): { handle: object; db: Store; end(): void } {
+  optimistic(newId: () => string): { handle: object; db: Store; end(): void } {
     const call = {}
     const stored = <K extends CollectionName>(name: K): Stored<Documents[K]> => {
       const collection = this.collection(name) as unknown as Cached<Documents[K]>
-      const write = (id: string, document: Documents[K] | undefined) => collection.try(call, id, document)
-      return provisionalCollection(collection, write, newId)
+      const write = (id: string, document: Documents[K] | undefined) => collection.apply(call, id, document)
+      return optimisticCollection(collection, write, newId)
     }
     const db = new Proxy({} as Store, { get: (_, name) => stored(name as CollectionName) })
-    const end = () => this.collections.forEach((collection) => collection.endTries(call))
+    const end = () => this.collections.forEach((collection) => collection.drop(call))
     return { handle: call, db, end }
   }
 
@@ -248,7 +248,7 @@ export class Cache {
   }
 }
 
-function provisionalCollection<T extends Document>(
+function optimisticCollection<T extends Document>(
   collection: Pick<Cached<T>, 'get'> & { find(test: Test<T>): T[]; findOne(test: Test<T>): T | undefined },
   write: (id: string, document: T | undefined) => void,
   newId: () => string,

@@ -7,9 +7,9 @@ import { toast } from '../dialogs/toasts'
 import { giveBack } from '../drafts/kept'
 import { reasonOf } from '../reason'
 import { online } from './online'
+import { callAtOnce, carryThrough, isUnderWay, newCall } from './optimistic'
 import { countLate, currentOrigin, dropCall, keepCall, type KeptCall, leftCalls, outbox } from './outbox'
 import { cache, connection, currentLogin } from './page'
-import { callAtOnce, carryThrough, isUnderWay, newCall } from './provisional'
 
 export type MethodName = keyof Methods
 export type Input<N extends MethodName> = Methods[N] extends Method<infer I, unknown> ? I : never

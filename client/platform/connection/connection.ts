@@ -133,7 +133,7 @@ export class Connection {
   }
 
   /**
-   * `seed` gives the ids of new documents, so that provisional ones and the server's are the same. By it the server
+   * `seed` gives the ids of new documents, so that optimistic ones and the server's are the same. By it the server
    * also knows a call that is sent again because its answer was lost, and lets it take effect once.
    */
   call(name: string, args: readonly unknown[], seed?: string, kept?: Kept): Promise<unknown> {

@@ -1,4 +1,4 @@
-import type { AnyMutation } from './provisional'
+import type { AnyMutation } from './optimistic'
 
 /** The mutations that run on the server and at once on the page, by the name of their method. */
 export const mutations = new Map(

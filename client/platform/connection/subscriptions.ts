@@ -2,8 +2,8 @@ import { computed, getCurrentScope, onScopeDispose, type Ref, ref, shallowRef, w
 import type { Publications } from '@/server/declarations'
 import type { Publication } from '@/server/platform/declare'
 import { onDevice } from './feeds'
+import { applyAgain } from './optimistic'
 import { connection } from './page'
-import { tryAgain } from './provisional'
 
 export type PublicationName = keyof Publications
 type Input<N extends PublicationName> = Publications[N] extends Publication<infer I> ? I : never
@@ -39,7 +39,7 @@ function use(name: string, args: readonly unknown[]): Used {
     const isCurrent = ref(false)
     const shown = () => {
       ready.value = true
-      void tryAgain()
+      void applyAgain()
     }
     const answered = () => {
       isCurrent.value = true

@@ -118,7 +118,9 @@ async function mailWelcome(context: TransactionContext, { personalData, subscrip
 }
 
 /** The owner's first message, which he has written once for all new clients. */
-async function greet(context: TransactionContext, { _id, userId, preferences }: Professional, client: Client): Promise<void> {
+async function greet(
+  context: TransactionContext, { _id, userId, preferences }: Professional, client: Client,
+): Promise<void> {
   const message = preferences?.chat?.welcomeMsg
   if (!message) return
   const caller = { kind: 'trainer', accountId: userId, role: 'professional', trainerId: _id, teamId: _id } as const

@@ -15,7 +15,9 @@ import { step } from '../steps'
 
 /** The ends of an order. Each is one transaction with what follows from it, and so happens once. */
 
-function close(services: Services, orderId: string, state: Order['state'], then: (context: TransactionContext) => Promise<void>) {
+function close(
+  services: Services, orderId: string, state: Order['state'], then: (context: TransactionContext) => Promise<void>,
+) {
   return step(services, async (context) => {
     let wasOpen = false
     const closed = await context.db.orders.update(orderId, (order) => {

@@ -64,7 +64,9 @@ export class Session {
     // The transaction may end while this waits for it to begin.
     const connection = this.held && (await this.held.then(() => this.held))
     if (this.failure) throw this.failure
-    const rows = await (connection ? this.inside(() => this.send<T>(connection, sql, values)) : this.database.query<T>(sql, values))
+    const rows = await (connection
+      ? this.inside(() => this.send<T>(connection, sql, values))
+      : this.database.query<T>(sql, values))
     if (rollbacks !== this.rollbacks) throw new Undone()
     return rows
   }

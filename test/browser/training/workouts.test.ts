@@ -186,7 +186,7 @@ it('the page of a workout asks before a link, "Cancelar" or Back loses what was 
   expect(await page.locator('#nameWorkout').inputValue()).toBe('El último')
 })
 
-it('the history waits while a workout is saved on a bad connection, asking nothing that cannot be answered', async () => {
+it('the history waits while a workout is saved slowly, and asks nothing that cannot be answered', async () => {
   const id = await insert('workouts', { ...authored(owner), name: 'Lento', exercises: [simple('Remo')] })
   const page = await open(owner, `/libreria/workouts/${id}`, { width: 1280 })
   let mend = () => {}

@@ -56,12 +56,12 @@ describe('of a changed document', () => {
     expect(named.received.join('')).not.toContain('Secreto')
   })
 
-  it('the changes go beneath a provisional form, and show when that ends', async () => {
+  it('the changes go beneath an optimistic form, and show when that ends', async () => {
     const { _id } = await largeClient(server, 10)
     const page = await watch(server, _id, 'whole')
     const { evolution } = page.shown()
-    const { db, end } = page.cache.provisional(() => '')
-    await db.clients.update(_id, (client) => client.tags?.unshift('provisional'))
+    const { db, end } = page.cache.optimistic(() => '')
+    await db.clients.update(_id, (client) => client.tags?.unshift('optimistic'))
     expect(page.shown().evolution).toBe(evolution)
     await server.services.db.clients.update(_id, (client) => client.tags?.push('b'))
     await page.settled()

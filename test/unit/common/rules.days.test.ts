@@ -1,12 +1,12 @@
 import dayjs from 'dayjs'
 import { expect, it, vi } from 'vitest'
-import { birthdateRules, type Demands, mistakeOf } from '@/client/korvanaViews/common/fields/rules'
+import { birthdateRules, type Constraints, mistakeOf } from '@/client/korvanaViews/common/fields/rules'
 
 // Late, when it is tomorrow already in one half of the world.
 vi.useFakeTimers({ now: new Date(2027, 1, 28, 23, 30) })
 const day = (ahead: number) => dayjs().add(ahead, 'day').format('YYYY-MM-DD')
 
-it.each<[string, Demands<string>, string | undefined]>([
+it.each<[string, Constraints<string>, string | undefined]>([
   ['  ', { required: 'Falta' }, 'Falta'],
   ['      ', { type: 'password', required: true }, undefined],
   ['', { type: 'email', rules: [[() => false, 'Nunca']] }, undefined],
@@ -19,8 +19,8 @@ it.each<[string, Demands<string>, string | undefined]>([
   ['10:30', { type: 'time', max: '10:00' }, 'No puede ser después de las 10:00'],
   [day(0), { rules: birthdateRules }, undefined],
   [day(1), { rules: birthdateRules }, 'Esta fecha aún no ha llegado'],
-])('"%s" with %o: %s', (answer, demands, mistake) => {
-  expect(mistakeOf(answer, demands)).toBe(mistake)
+])('"%s" with %o: %s', (answer, constraints, mistake) => {
+  expect(mistakeOf(answer, constraints)).toBe(mistake)
 })
 
 it('Each tag is measured by itself', () => {

@@ -5,9 +5,9 @@ import type { InjectionKey } from 'vue'
 export interface Field {
   element(): HTMLElement | null
   /** Tells whether the answer is right. From then on the field shows what is wrong with it. */
-  judge(): boolean
-  /** Keeps quiet again, until it is judged anew. */
-  acquit(): void
+  validate(): boolean
+  /** Keeps quiet again, until it is validated anew. */
+  reset(): void
 }
 
 export const fieldsOfForm: InjectionKey<Set<Field>> = Symbol('fields')

@@ -10,7 +10,7 @@ export type FieldType =
   | 'text' | 'email' | 'tel' | 'url' | 'password' | 'textarea' | 'number' | 'date' | 'time' | 'datetime-local'
   | 'select' | 'radios' | 'segments' | 'checkboxes' | 'checkbox' | 'switch' | 'tags'
 
-export interface Demands<Value> {
+export interface Constraints<Value> {
   type?: FieldType
   /** There has to be an answer; a text is what is said when there is none. */
   required?: boolean | string
@@ -23,12 +23,13 @@ export interface Demands<Value> {
   integer?: boolean
 }
 
-export function mistakeOf<Value>(value: Value | undefined, demands: Demands<Value>): string | undefined {
-  const { type = 'text', required, rules = [] } = demands
+export function mistakeOf<Value>(value: Value | undefined, constraints: Constraints<Value>): string | undefined {
+  const { type = 'text', required, rules = [] } = constraints
   if (value === undefined || value === null || (type === 'password' ? value === '' : isBlank(value))) {
     return required === true ? (missing[type] ?? 'Rellena este campo') : required || undefined
   }
-  const broken = rules.find(([holds]) => !holds(value)) ?? rulesOfType(demands).find(([holds]) => !holds(String(value)))
+  const broken = rules.find(([holds]) => !holds(value))
+    ?? rulesOfType(constraints).find(([holds]) => !holds(String(value)))
   return broken?.[1]
 }
 
@@ -68,7 +69,7 @@ export const birthdateRules: readonly Rule<string>[] = [
   [(day) => new Date(`${day}T00:00`) <= new Date(), 'Esta fecha aún no ha llegado'],
 ]
 
-function rulesOfType({ type, min, max, integer }: Omit<Demands<unknown>, 'rules'>): Rule<string>[] {
+function rulesOfType({ type, min, max, integer }: Omit<Constraints<unknown>, 'rules'>): Rule<string>[] {
   const bounds = (order: (bound: number | string) => number | string, below: string, above: string): Rule<string>[] => [
     [(text) => min === undefined || min === '' || order(text) >= order(min), `${below} ${spoken(min)}`],
     [(text) => max === undefined || max === '' || order(text) <= order(max), `${above} ${spoken(max)}`],

@@ -16,7 +16,7 @@ let mutations: ReadonlyMap<string, AnyMutation> = new Map()
 /** Visitors need none, so they come with a login (`mutations.ts`). Calls that were quicker show from now on. */
 export function takeMutations(found: typeof mutations): void {
   mutations = found
-  void tryAgain()
+  void applyAgain()
 }
 
 interface Page {
@@ -62,7 +62,7 @@ type Carried = Omit<KeptCall, 'accountId'> & Partial<Pick<KeptCall, 'accountId'>
 export async function carryThrough(page: Page, call: Carried, isLeft = false): Promise<unknown> {
   const { seed, name, args, accountId, sentAt } = call
   const { connection, outbox } = page
-  const entry: Shown = { page, name, args, seed, ...tryAtOnce(page, name, args, seed) }
+  const entry: Shown = { page, name, args, seed, ...applyAtOnce(page, name, args, seed) }
   shown.add(entry)
   const kept = accountId !== undefined && outbox
     ? { accountId, sentAt, isLeft, sent: (at: number) => outbox.sent({ ...call, accountId, sentAt: at }) }
@@ -85,38 +85,38 @@ export async function carryThrough(page: Page, call: Carried, isLeft = false): P
 
 /** How often a call has begun or ended. */
 let changes = 0
-let tries = 0
+let rounds = 0
 
 /** Once there are more documents: a call that an earlier page has left behind comes before those that it changes. */
-export async function tryAgain(): Promise<void> {
-  const own = ++tries
+export async function applyAgain(): Promise<void> {
+  const own = ++rounds
   const before = changes
-  const isLatest = () => own === tries
+  const isLatest = () => own === rounds
   const page = [...shown].at(-1)?.page
-  await page?.cache.retry([...shown].flatMap(retried), () => isLatest() && before === changes)
+  await page?.cache.reapply([...shown].flatMap(reapplied), () => isLatest() && before === changes)
   // Of several at once the latest does it for all.
-  if (isLatest() && before !== changes) await tryAgain()
+  if (isLatest() && before !== changes) await applyAgain()
 }
 
-function retried({ page, name, args, seed, handle }: Shown) {
+function reapplied({ page, name, args, seed, handle }: Shown) {
   const mutation = mutations.get(name)
   const caller = mutation && ownCaller(page.cache, page.login()?.accountId)
   if (!caller) return []
   const newId = idsFrom(seed)
-  const run = (db: Store) => mutation({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args)
+  const run = (db: Store) => mutation({ db, caller, newId, server: leftToServer, isOptimistic: true }, ...args)
   return [{ handle, newId, run }]
 }
 
 /** Runs a call's mutation on the cache. What it writes shows until the returned function is called. */
-function tryAtOnce({ cache, login }: Page, name: string, args: readonly unknown[], seed: string) {
+function applyAtOnce({ cache, login }: Page, name: string, args: readonly unknown[], seed: string) {
   changes++
   const mutation = mutations.get(name)
   const caller = mutation && ownCaller(cache, login()?.accountId)
   const newId = idsFrom(seed)
-  const { handle, db, end } = cache.provisional(newId)
+  const { handle, db, end } = cache.optimistic(newId)
   if (!caller) return { handle, end }
   // The server decides; whatever the page cannot do for lack of documents is no failure.
-  mutation({ db, caller, newId, server: leftToServer, isProvisional: true }, ...args).catch(() => {})
+  mutation({ db, caller, newId, server: leftToServer, isOptimistic: true }, ...args).catch(() => {})
   return { handle, end }
 }
 
