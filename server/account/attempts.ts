@@ -21,6 +21,8 @@ const fromNetworks = [60, 120, 240].map((most, width) => limit(`passwords ${widt
 
 /** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
 const lock = new KeyedLock()
+/** Known devices do not wait for each other; but one address has only one try among everybody's, the others behind. */
+const inFront = new Set<string>()
 
 export type Trying = Pick<Context, 'limits' | 'connection'>
 type Tried = Pick<Account, 'password' | 'logins' | 'devices'>
@@ -51,7 +53,10 @@ export function tryPassword(
   const failure = device ? own : [...own, byStrangers(emailKey), ...networks]
   return lock.run([place], async () => {
     limits.check(...failure)
-    const isRight = await isPasswordOf(account?.password, password, !device && limits.isUsed(...networks))
+    const isInFront = (device || !limits.isUsed(...networks)) && !inFront.has(address)
+    if (isInFront) inFront.add(address)
+    const isRight = await isPasswordOf(account?.password, password, !isInFront)
+      .finally(() => isInFront && inFront.delete(address))
     if (isRight) limits.forget(...own)
     else limits.count(...failure)
     return isRight

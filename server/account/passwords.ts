@@ -25,13 +25,11 @@ export async function hashPassword(password: string): Promise<string> {
 const nobody = hashPassword(randomBytes(16).toString('hex'))
 
 /**
- * Takes as long for an account that does not exist, so that nobody learns who has one. Whoever has been wrong before
- * waits behind everybody else.
+ * Takes as long for an account that does not exist, so that nobody learns who has one. One that `isLast` waits behind
+ * everybody else.
  */
-export async function isPasswordOf(
-  stored: string | undefined, password: string, hasFailed = false,
-): Promise<boolean> {
+export async function isPasswordOf(stored: string | undefined, password: string, isLast = false): Promise<boolean> {
   const [salt = '', key = ''] = (stored ?? (await nobody)).split('.')
-  const given = await derive(password, Buffer.from(salt, 'base64'), hasFailed)
+  const given = await derive(password, Buffer.from(salt, 'base64'), isLast)
   return timingSafeEqual(given, Buffer.from(key, 'base64')) && stored !== undefined
 }

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
 import { hashPassword, isPasswordOf } from '@/server/account/passwords'
+import { hashToken } from '@/server/platform/tokens'
 import { mailsTo } from '../../mails'
 import { memberPassword, testMember, type TestPage, testPage, testServer, unique } from '../support'
 import { refused } from '../team'
@@ -73,6 +74,20 @@ describe('Wrong passwords', () => {
       .toEqual({ [wrong]: 60, [`Demasiados intentos. ${inAMinute}`]: 40 })
   }, 60_000)
 })
+
+it('One address that signs in on many known devices at once does not make the others wait', async () => {
+  const [{ accountId, email }, neighbour, address] = [await trainer(), await trainer(), newAddress()]
+  const marks = Array.from({ length: 20 }, (_, index) => `marca ${index}`)
+  await db.accounts.update(accountId, (account) => void (account.devices = marks.map(hashToken)))
+  const elsewhere = pageAt()
+  await elsewhere.call('checkVersion')
+  let count = 0
+  const all = marks.map((mark) => pageAt(address).call('login', email, memberPassword, mark).then(() => count++))
+  await Promise.race(all)
+  await elsewhere.signIn(neighbour.email, memberPassword)
+  expect(count).toBeLessThan(10)
+  await Promise.all(all)
+}, 60_000)
 
 describe('Whoever guesses one account\'s password from many addresses', () => {
   const [mark, carrier] = ['la marca del móvil', newAddress()]
