@@ -59,4 +59,12 @@ export const mutations = {
     prefer(trainer, 'print', { workout, nutriPlan })),
   notifyConfig: changeOwnRecord((trainer, calEvent: boolean) => prefer(trainer, 'notify', { calEvent })),
 
+  /** Only for the page: the server has the former files to see to. */
+  updateLogoOrImage: changeOwnRecord((trainer, _id?: string, profileId?: string, logoId?: string) => {
+    const { images } = trainer.personalData
+    trainer.personalData.images = {
+      profileId: profileId || images?.profileId,
+      logoId: logoId || images?.logoId,
+    }
+  }),
 }

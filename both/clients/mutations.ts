@@ -15,6 +15,13 @@ const offer = changePurchases((subscription, addon: string) => {
 export const mutations = {
   ...voucherMutations,
 
+  /** Only for the page, and only the photo: texts stay in their fields until the server has taken them. */
+  async updateClientAccount(
+    context: MutationContext, { _id }: { _id: string }, photoId?: string | false,
+  ): Promise<void> {
+    if (photoId) await changeClients(context, [_id], (client) => void (client.imgId = photoId))
+  },
+
   async addMultiTagsClient(context: MutationContext, tags: string[], clientIds: string[]): Promise<void> {
     await changeClients(context, clientIds, (client) => {
       client.tags = [...new Set([...(client.tags ?? []), ...tags])].sort()

@@ -149,7 +149,8 @@ test('an upload that was cut off goes on from the piece where it stopped, also i
 })
 
 test('a new profile photo is safe once it is saved, and others see the old one until it is there', async () => {
-  const { client, page } = await onLine('Luz', '/editar-perfil')
+  const { line, page } = await onLine('Luz', '/opciones-cliente')
+  const own = page.getByRole('link', { name: /Luz/i })
   const trainer = await openAs(owner, { address: server.address, path: '/clientes', width: 1280 })
   const sizeSeen = async () => {
     const src = await trainer.getByRole('row', { name: /Luz/i }).locator('img').first().getAttribute('src')
@@ -161,16 +162,20 @@ test('a new profile photo is safe once it is saved, and others see the old one u
     await press(page, 'Actualizar perfil')
     await page.getByText(/actualizado con éxito|está a salvo/).waitFor()
   }
+  await own.click()
   await page.getByLabel('teléfono').fill('600')
   await change(photo)
   await expect.poll(sizeSeen).toBe(photo.length)
 
   await page.route('**/files/uploads/*', () => {})
+  await line.cut()
   await change(otherPhoto)
-  const { imgId } = (await db.clients.get(client.id))!
-  await trainer.locator(`img[src*="${imgId}"]`).waitFor()
+  await press(page, 'Volver')
+  await own.locator('img[src^="blob:"]').waitFor()
+  await line.mend()
+  await trainer.locator('img[src$="?before"]').waitFor()
   expect(await sizeSeen()).toBe(photo.length)
-  await page.goto('/opciones-cliente')
+  await page.reload()
   await page.getByText('1 cambio por enviar').waitFor()
   expect(await page.locator('img[src^="blob:"]').count()).toBe(1)
   await crash(page)
@@ -184,7 +189,7 @@ test.each([
     trainer?.personalData.images?.logoId],
   ['landingPhoto', '/landing-personalizacion', '#currentUpload1', (trainer?: Professional) =>
     trainer?.landingInfo?.transformations?.transformation1],
-] as const)('a %s that is saved offline arrives at the next opening', async (type, path, input, named) => {
+] as const)('a %s shows at once offline, and arrives at the next opening', async (type, path, input, named) => {
   const line = await startLine(Number(new URL(server.address).port))
   const page = await openAs(owner, { address: `http://localhost:${line.port}`, path, expected: lineFaults })
   if (path.startsWith('/landing')) await press(page, 'Personalizar página')
@@ -193,6 +198,7 @@ test.each([
   await page.locator(input).setInputFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: photo })
   await page.locator('form', { has: page.locator(input) }).getByRole('button', { name: 'Guardar' }).click()
   await page.getByText('2 cambios por enviar').waitFor()
+  await page.locator('img[src^="blob:"]:visible').first().waitFor()
   await crash(page)
 
   await line.mend()
