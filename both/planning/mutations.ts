@@ -14,6 +14,10 @@ export const mutations = {
     await db.calEvents.insert({ ...given, ...common, _id: newId(), text: '', completed: true })
   },
 
+  async removeEventToClient({ db }: MutationContext<Trainee>, eventId: string): Promise<void> {
+    await db.calEvents.remove(eventId)
+  },
+
   async setWorkoutResults(
     { db }: MutationContext<Trainee>, eventId: string, items: WorkoutItem[], general: ResultGeneral, photos: string[],
   ): Promise<void> {

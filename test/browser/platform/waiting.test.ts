@@ -52,6 +52,27 @@ test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s h
   expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Pádel', completed: true }])
 })
 
+test('offline a client reads what she has just recorded, and removes it', async () => {
+  const { client, line, page } = await onLine('Mía', '/dashboard-cliente')
+  await page.getByLabel('Registrar actividad física').click()
+  await page.getByLabel('Título').fill('Yoga')
+  await page.getByLabel('Comentarios').fill('En el parque')
+  await page.getByLabel('Fecha').fill(dayjs().format('YYYY-MM-DD'))
+  // The screen that shows it is fetched ahead.
+  await page.waitForTimeout(4000)
+  await line.cut()
+  await press(page, 'Guardar')
+  await page.getByRole('button', { name: 'Yoga' }).click()
+  await page.getByText('En el parque').waitFor()
+  await press(page, 'Eliminar')
+  await press(page, 'Si, eliminar')
+  await page.waitForURL('**/dashboard-cliente')
+  await page.getByText('2 cambios por enviar').waitFor()
+  expect(await page.getByRole('button', { name: 'Yoga' }).count()).toBe(0)
+  await line.mend()
+  await expect.poll(() => db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Yoga', removed: true }])
+})
+
 test('on a device that can keep nothing the app works, and does not call safe what is not', async () => {
   const client = await newClient('Noa', [owner])
   const line = await startLine(Number(new URL(server.address).port))
