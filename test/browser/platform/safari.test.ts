@@ -33,6 +33,15 @@ it('A long answer is seen whole before Safari 26.2, where a style sheet does not
   await expect.poll(() => answer.evaluate((area) => area.scrollHeight - area.clientHeight)).toBe(0)
 })
 
+it('An explanation goes with the next press also on an iPhone, where a pressed button gets no focus', async () => {
+  const page = await openAs({ email: 'laura@vidal.example' }, { path: '/libreria/workouts/new', width: 1280 })
+  await page.getByRole('button', { name: /^Añadir Almeja/ }).click()
+  await page.getByRole('button', { name: 'Ayuda: Descanso' }).first().dispatchEvent('click')
+  await page.getByRole('tooltip').waitFor()
+  await page.getByRole('heading', { level: 1 }).click()
+  await page.getByRole('tooltip').waitFor({ state: 'hidden' })
+})
+
 it('Back from a card page begins the page before anew, which the browser has kept as it was left', async () => {
   const page = await openAs(marta, { path: '/productos-cliente' })
   // An answer without content leaves the document where it is.
