@@ -30,6 +30,8 @@ import type { Services } from './platform/services'
 import { blame, type Settings } from './platform/settings'
 import { storageJobs } from './platform/storage'
 import { transaction } from './platform/transaction'
+import { update } from './platform/updates'
+import { updates } from './updates'
 
 export interface Server {
   address: string
@@ -145,6 +147,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
 }
 
 async function startAreas(services: Services): Promise<Scheduler> {
+  await update(services, updates)
   for (const start of starts) {
     await transaction(services, async (context) => {
       await context.lock('start')

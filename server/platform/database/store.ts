@@ -296,10 +296,14 @@ export async function openStore(
   return Object.fromEntries(collections) as unknown as ServerStore
 }
 
-/** The calls that have taken effect (`once.ts`), and for each job the latest run that was claimed (`jobs.ts`). */
+/**
+ * The calls that have taken effect (`once.ts`), for each job the latest run that was claimed (`jobs.ts`), and the
+ * updates that the data have been through (`updates.ts`).
+ */
 const ownTablesSql = `
   CREATE TABLE IF NOT EXISTS calls (key text PRIMARY KEY, outcome text, at timestamptz NOT NULL DEFAULT now());
-  CREATE TABLE IF NOT EXISTS jobs (name text PRIMARY KEY, due timestamptz NOT NULL)`
+  CREATE TABLE IF NOT EXISTS jobs (name text PRIMARY KEY, due timestamptz NOT NULL);
+  CREATE TABLE IF NOT EXISTS updates (name text PRIMARY KEY, at timestamptz NOT NULL DEFAULT now())`
 
 function schemaSql(indexes: Indexes, shared: boolean): string {
   const statements = Object.entries(indexes).flatMap(([name, kinds]) => {

@@ -1,0 +1,14 @@
+import type { Update } from './platform/updates'
+
+/** In the order in which they came about. A new one goes to the end; none is changed or removed afterwards. */
+export const updates: Update[] = [
+  {
+    name: 'messages know their pair',
+    run: ({ database }) => {
+      const [from, to] = ['from', 'to'].map((side) => `(doc #>> '{${side},_id}') COLLATE "C"`)
+      return database.query(`UPDATE messages SET version = version + 1,
+        doc = doc || jsonb_build_object('pair', least(${from}, ${to}) || ' ' || greatest(${from}, ${to}))
+        WHERE NOT doc ? 'pair'`)
+    },
+  },
+]

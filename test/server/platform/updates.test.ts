@@ -1,0 +1,38 @@
+import { expect, it, vi } from 'vitest'
+import { pairOf } from '@/both/chat/records'
+import { type Update, update } from '@/server/platform/updates'
+import { updates } from '@/server/updates'
+import { longAgo, testTeam } from '../team'
+
+const { server: { services }, db, collaborator, client, insert } = await testTeam()
+vi.spyOn(console, 'log').mockImplementation(() => {})
+
+it('An update is done once, whole or not at all, and in its order', async () => {
+  const done: string[] = []
+  const step = (name: string, fail = () => {}): Update => ({
+    name,
+    async run(context) {
+      done.push(name)
+      await context.db.leads.insert({ _id: name, email: '', name, surname: '', professionalId: '', createdAt: '' })
+      fail()
+    },
+  })
+  const cut = () => { throw new Error('Killed') }
+  await expect(update(services, [step('first'), step('second', cut), step('third')])).rejects.toThrow('Killed')
+  expect(await db.leads.count({})).toBe(1)
+
+  const all = [step('first'), step('second'), step('third')]
+  await Promise.all([update(services, all), update(services, all)])
+  expect(done).toEqual(['first', 'second', 'second', 'third'])
+})
+
+it('Chats that were stored before messages knew their pair open whole', async () => {
+  const said = { from: { _id: collaborator.id }, to: { _id: client.id }, seen: true, createdAt: longAgo }
+  const older = await insert('messages', { ...said, content: '¡Hola!' })
+  const newer = await insert('messages', { ...said, content: '¿Qué tal?', pair: pairOf(collaborator.id, client.id) })
+
+  await update(services, updates)
+  await client.subscribe('allMessagesOfId', collaborator.id, 10)
+  const shown = client.cache.collection('messages').find().map(({ _id }) => _id)
+  expect(shown.toSorted()).toEqual([older, newer].toSorted())
+})
