@@ -1,3 +1,4 @@
+import { isRenewed } from '@/both/payments/renewal'
 import { Refusal } from '@/both/platform/caller'
 import { containing, oneOf } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
@@ -21,6 +22,10 @@ import { gatherClientTags } from './shared/teamClients'
 export const archiveMethods = {
   archiveClient: method('trainer', [id], async (context, clientId) => {
     const archived = await changeClient(context, clientId, (client) => {
+      // He could no longer use what he would go on paying.
+      if (isRenewed(client.subscriptionData)) {
+        throw new Refusal('El plan de este cliente se renueva por sí solo. Cancela antes su renovación.')
+      }
       client.subscriptionData.archived = true
       client.updatedAt = now()
     })

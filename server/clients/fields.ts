@@ -44,6 +44,7 @@ export const listedClientFields = [
   'subscriptionData.current_period_end',
   'subscriptionData.cancel_at_period_end',
   'subscriptionData.canceled_at',
+  'subscriptionData.stripeSubscription',
   'subscriptionData.unreadPurchases',
 ] as const satisfies ClientFields
 

@@ -8,10 +8,6 @@ import { step } from './steps'
 
 /** A client's plan, as his record mirrors it from the payment service. */
 
-/** He is being charged, or will be again. */
-export const isRunning = ({ status }: Pick<ClientSubscription, 'status'>) =>
-  !['canceled', 'past', 'activeGuest'].includes(status)
-
 type PlanFields = Partial<ClientSubscription>
 
 /** Whatever a paid plan leaves in a record. His customer stays, by which his payments are known. */

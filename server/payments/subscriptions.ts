@@ -29,6 +29,13 @@ const lock = new KeyedLock()
 
 const notHis = () => new Refusal('Esta suscripción ya no es la de este cliente.')
 
+/** He would pay for what he can no longer use. */
+const archivedNow = ({ caller }: MemberContext) => new Refusal(
+  caller.kind === 'client'
+    ? 'Tu entrenador ha puesto fin a tu suscripción. Habla con él para activarla de nuevo.'
+    : 'Este cliente está archivado. Reactívalo antes de renovar su plan.',
+)
+
 type Action = (seller: Seller, subscription: Subscription, kept: ClientSubscription) => Promise<void>
 
 /** `named` is the subscription that the page was showing. */
@@ -61,7 +68,10 @@ export const subscriptionMethods = {
       setRenewal(seller, named, context.caller.kind === 'client' ? 'Cliente' : 'Entrenador')), waiting),
 
   stripeReactivateSubscription: method('member', [id, id], (context, clientId, named) =>
-    act(context, clientId, named, (seller) => setRenewal(seller, named)), waiting),
+    act(context, clientId, named, async (seller, _, { archived }) => {
+      if (archived) throw archivedNow(context)
+      await setRenewal(seller, named)
+    }), waiting),
 
   /** The period that was paid for counts from today. */
   stripeInitiateService: method('trainer', [id], (context, clientId) =>

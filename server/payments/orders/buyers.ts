@@ -1,3 +1,4 @@
+import { isRunning } from '@/both/payments/renewal'
 import { paymentUnderWay } from '@/both/payments/texts'
 import { fullName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
@@ -10,7 +11,6 @@ import { expectFreePlace, ownerOf } from '@/server/clients/shared/enrolment'
 import { holdsPlace } from '@/server/clients/shared/teamClients'
 import type { Context } from '@/server/platform/declare'
 import type { TransactionContext } from '@/server/platform/transaction'
-import { isRunning } from '../clientPlans'
 import { knowsCustomer } from '../service/charging'
 import type { Seller } from '../service/client'
 

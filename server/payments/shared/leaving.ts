@@ -1,7 +1,7 @@
+import { isRunning } from '@/both/payments/renewal'
 import { Refusal } from '@/both/platform/caller'
 import type { Client } from '@/collections/clients'
 import type { TransactionContext } from '@/server/platform/transaction'
-import { isRunning } from '../clientPlans'
 import { sellerOf } from '../sellers'
 import { endSubscription } from '../service/subscriptions'
 

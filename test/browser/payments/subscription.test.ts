@@ -8,7 +8,38 @@ import { flawsOf } from '../walk/flaws'
 import { applyCode, payWith } from './cardPage'
 
 const stripe = await testStripe()
-const { db, server, open, owner, collaborator, client } = await browserTeam({}, stripe.environment)
+const { db, server, open, owner, collaborator, client, newOwner, newClient } = await browserTeam({}, stripe.environment)
+
+it('Archiving a client whose plan is renewed asks first, and ends the renewal', async () => {
+  const shop = await openShop(stripe, server, await newOwner('Vera'))
+  const paying = await newClient('Marta', [shop.owner], {}, shop.owner)
+  await shop.buy(paying, 'plan')
+  const plan = async () => (await db.clients.get(paying.id))!.subscriptionData
+
+  const page = await open(shop.owner, '/clientes', { width: 1280, expected: /no responde/ })
+  const archive = async () => {
+    await page.getByRole('button', { name: /^Acciones: Marta/ }).click()
+    await page.getByRole('menuitem', { name: 'Archivar' }).click()
+    await page.getByText('Su plan se renueva el').waitFor()
+  }
+  await archive()
+  await press(page, 'No, atras')
+  stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
+  await archive()
+  await press(page, 'Si, archivar')
+  await page.getByText('no responde').waitFor()
+  expect(await plan()).toMatchObject({ cancel_at_period_end: false })
+  expect(await plan()).not.toHaveProperty('archived')
+
+  stripe.trouble()
+  await press(page, 'Si, archivar')
+  await page.getByText('pasa a Archivados').waitFor()
+  expect(await plan()).toMatchObject({ archived: true, cancel_at_period_end: true, canceledBy: 'Entrenador' })
+  await page.getByRole('tab', { name: 'Archivados' }).click()
+  await page.getByText(/^Finaliza /).waitFor()
+  await page.getByRole('link', { name: /^Marta/ }).click()
+  await page.getByText('Este cliente está archivado').waitFor()
+})
 
 it('A plan is offered, taken, started, stopped, changed and ended, and both sides follow it', async () => {
   await db.professionals.update(owner.id, ({ personalData }) => void (personalData.subdomain = unique('laura')))

@@ -152,10 +152,14 @@ describe('A subscription', () => {
     expect(await planOf(client)).not.toHaveProperty('plan_price')
   })
 
-  it('ends before its client is deleted', async () => {
-    const { client, owner, subscription } = await subscribed()
+  it('is not renewed for a client who is archived, and ends before he is deleted', async () => {
+    const { client, owner, subscription, ids } = await subscribed()
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('Archiva primero'))
+    await expect(owner.call('archiveClient', client.id)).rejects.toMatchObject(refused('se renueva por sí solo'))
+    await owner.call('stripeCancelSubscription', ...ids)
     await owner.call('archiveClient', client.id)
+    await expect(client.call('stripeReactivateSubscription', ...ids)).rejects.toMatchObject(refused('Habla con él'))
+    expect(subscription.cancel_at_period_end).toBe(true)
     stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('no responde'))
     expect([subscription.status, await db.clients.count({ _id: client.id })]).toEqual(['active', 1])

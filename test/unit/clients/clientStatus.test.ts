@@ -17,6 +17,7 @@ it.each([
   [{ status: 'issue' }, 'Pago rechazado'],
   [{ status: 'incomplete' }, 'Pago no completado'],
   [{ status: 'canceled', ...ends, current_period_end: earlierToday }, 'Finalizado el 18 Mar', 'Archivar → archive'],
+  [{ status: 'canceled', ...ends, current_period_end: earlierToday, archived: true }, 'Finalizado el 18 Mar'],
   [{ status: 'canceled', ...ends, current_period_end: later }, 'Cancelado con fin 05 Abr'],
   [{ status: 'past_due' }, 'Error en el pago', 'Nuevo intento en curso'],
   [{ status: 'canceled' }, 'canceled'],

@@ -35,6 +35,7 @@ export function clientStatus(plan: Partial<ClientSubscription>, at: Instant = no
   const { status, current_period_end: end } = plan
   const lastDay = end ? formatShortMonth(end) : ''
   const start = plan.planActive ? [] : [toStart]
+  const leaving = plan.archived ? [] : [toArchive]
 
   if (status === 'activeGuest') {
     const lines = plan.waitingForOfferedPlan ? ['Invitado', 'Plan de pago enviado'] : ['Invitado']
@@ -43,7 +44,7 @@ export function clientStatus(plan: Partial<ClientSubscription>, at: Instant = no
   if (status === 'active' || status === 'trialing' || status === 'canceled') {
     const isCanceled = status === 'canceled'
     if (plan.cancel_at_period_end) {
-      if (end && end < at) return [{ text: `Finalizado el ${lastDay}`, style: 'subscriptionStatus2' }, toArchive]
+      if (end && end < at) return [{ text: `Finalizado el ${lastDay}`, style: 'subscriptionStatus2' }, ...leaving]
       const ending: StatusLine = {
         text: `${isCanceled ? 'Cancelado con fin' : 'Finaliza'} ${lastDay}`.trim(),
         style: 'subscriptionStatus1',

@@ -1,8 +1,10 @@
+import { isRenewed } from '@/both/payments/renewal'
 import { fullName } from '@/client/platform/accounts/people'
-import { busyCall, call } from '@/client/platform/connection/calls'
+import { ask, busyCall, call } from '@/client/platform/connection/calls'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError, toastSuccess } from '@/client/platform/dialogs/toasts'
 import type { Client } from '@/collections/clients'
+import { formatTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What a trainer does with a client of his list. The client then stands in another tab, and it is told in which. */
 
@@ -15,7 +17,21 @@ async function move(client: Client, moving: Promise<unknown>, place: string): Pr
   }
 }
 
-export const archive = (client: Client) => move(client, busyCall('archiveClient', client._id), 'Archivados')
+export async function archive(client: Client): Promise<void> {
+  if (isRenewed(client.subscriptionData) && !await endRenewal(client)) return
+  await move(client, busyCall('archiveClient', client._id), 'Archivados')
+}
+
+function endRenewal({ _id, subscriptionData }: Client): Promise<boolean> {
+  const { stripeSubscription = '', current_period_end } = subscriptionData
+  return confirmWhile({
+    text: `Su plan se renueva el ${formatTextMonthYear(current_period_end)}. Si archivas a este cliente, ya no se `
+      + 'renovará y no se le volverá a cobrar.',
+    cancelText: 'No, atras',
+    confirmText: 'Si, archivar',
+    danger: true,
+  }, () => ask('stripeCancelSubscription', _id, stripeSubscription))
+}
 
 export const reactivate = (client: Client) =>
   move(client, busyCall('reactivateClient', client._id), 'tus clientes actuales')
