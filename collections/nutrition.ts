@@ -15,6 +15,8 @@ export interface Nutrients {
 export interface Food extends Partial<LibraryItem>, Nutrients {
   _id: string
   name: string
+  /** By which people look for it too. */
+  otherNames?: string
   type: FoodType
   /** Of generic foods: what 100 g may be swapped for. */
   options?: FoodOption[]

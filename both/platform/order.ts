@@ -1,5 +1,6 @@
 import type { Document } from '@/collections/types'
 import { sortKey } from './collation'
+import { distance, type Sought } from './search'
 import { type Path, valueAt } from './selector'
 
 /**
@@ -22,10 +23,11 @@ export const readOrder = (order: string) => ({ field: order.replace(/^-/, ''), d
 export const instantPattern = '^[0-9]{4}-[0-9]{2}-[0-9]{2}T'
 const instant = new RegExp(instantPattern)
 
-export function rankOf(id: string, value: unknown): Rank {
+/** In an order by name the names nearest to what is `sought` come first. */
+export function rankOf(id: string, value: unknown, sought?: Sought): Rank {
   if (typeof value === 'number') return { number: value, text: '', id }
   const text = typeof value === 'string' ? value : ''
-  return { number: -Infinity, text: instant.test(text) ? text : sortKey(text), id }
+  return { number: sought ? distance(sought, text) : -Infinity, text: instant.test(text) ? text : sortKey(text), id }
 }
 
 const compare = <V>(a: V, b: V) => (a < b ? -1 : Number(a > b))

@@ -1,4 +1,5 @@
 import { folded } from './collation'
+import { isFound, type Named, type Sought, soughtBy, textOf } from './search'
 
 /**
  * What documents are asked for by: fields (dotted paths) with the value they must hold, or with one of the conditions
@@ -60,8 +61,8 @@ export const from = (start: string | number) => new Condition('range', { start }
 export const before = (end: string | number) => new Condition('range', { end })
 export const between = <V extends string | number>(start: V, end: V) => new Condition('range', { start, end })
 
-/** The text holds what was typed, letter for letter but for case and accents. Nothing typed finds everything. */
-export const searching = (typed: string) => new Condition('search', folded(typed).trim())
+/** What people find by what they have typed (`search.ts`). Nothing typed finds everything. */
+export const searching = (typed: string) => new Condition('search', soughtBy(typed))
 
 export function valueAt(document: unknown, path: string): unknown {
   let value = document
@@ -82,9 +83,17 @@ export function matcher<T>(selector: Selector<T>): (document: T) => boolean {
       return (document) => alternatives.some((matches) => matches(document))
     }
     const holds = test(wanted)
-    return (document) => holds(valueAt(document, path))
+    const isByName = path === 'name' && wanted instanceof Condition && wanted.kind === 'search'
+    return (document) => holds(isByName ? textOf(document as Named) : valueAt(document, path))
   })
   return (document) => tests.every((matches) => matches(document))
+}
+
+/** What a selector seeks by name, if anything. */
+export function soughtName(selector: { name?: unknown }): Sought | undefined {
+  const { name } = selector
+  const sought = name instanceof Condition && name.kind === 'search' ? (name.operand as Sought) : undefined
+  return sought?.text ? sought : undefined
 }
 
 /** The fields of a selector with what they must hold; a field given without a value is a mistake, never "any value". */
@@ -116,7 +125,8 @@ function test(wanted: unknown): (value: unknown) => boolean {
     case 'range':
       return (value) => isWithin(value, operand as Range)
     case 'search':
-      return (value) => !operand || (typeof value === 'string' && folded(value).includes(operand as string))
+      return (value) =>
+        !(operand as Sought).text || (typeof value === 'string' && isFound(operand as Sought, folded(value)))
   }
 }
 

@@ -16,6 +16,7 @@ const entry = shapeOf<Content<Food>>()({
   name: itemName,
   type: z.enum(foodTypes),
   energy: figure, fat: figure, carbs: figure, protein: figure, fiber: optional(figure),
+  otherNames: optional(text(500)),
   options: optional(z.array(option).max(mostOptions)),
 }).extend({
   _id: id,

@@ -4,9 +4,9 @@ import { simple } from '@/server/demo/training/items'
 import { catalogue } from '@/server/training/catalogue'
 import { startTestServer, testMember } from '../server/support'
 
-/** A server with the built page on the embedded database, and a trainer who is signed in. */
-export async function startStudio({ idle = true } = {}) {
-  const server = await startTestServer({ page: 'build/page', idle }, { DATABASE_URL: '' })
+/** A server with the built page, on the embedded database unless another is named, and a trainer who is signed in. */
+export async function startStudio({ idle = true, database = '' } = {}) {
+  const server = await startTestServer({ page: 'build/page', idle }, { DATABASE_URL: database })
   const { db } = server.services
   const trainer = await testMember(server, 'professional', 'Laura')
   const members = [trainer]

@@ -1,5 +1,6 @@
 import { capitals, orderSteps, searchSteps, type Step } from '@/both/platform/collation'
 import { instantPattern, readOrder } from '@/both/platform/order'
+import { marks, type Sought } from '@/both/platform/search'
 import { clauses, Condition, type Range, type Selector } from '@/both/platform/selector'
 import type { Elements, Fields } from './changes'
 
@@ -55,10 +56,28 @@ export class SqlText {
         return (operand as unknown[]).map((element) => `${field} @> ${this.json([element])}`).join(' OR ') || 'false'
       case 'range':
         return this.range(path, operand as Range)
-      case 'search':
-        if (!operand) return 'true'
-        return `strpos(${path === 'name' ? 'name_folded' : foldedSql(path)}, ${this.value(operand)}) > 0`
+      case 'search': {
+        const { text, words } = operand as Sought
+        return text ? this.every(words, path === 'name' ? 'name_folded' : foldedSql(textSql(path), path)) : 'true'
+      }
     }
+  }
+
+  /** Each word stands in the text, in one of its forms. */
+  private every(words: Sought['words'], text: string, before = '', after = ''): string {
+    return words
+      .map((forms) => forms.map((form) => `strpos(${text}, ${this.value(before + form + after)}) > 0`).join(' OR '))
+      .map((any) => `(${any})`)
+      .join(' AND ')
+  }
+
+  /** The order by name in which the names nearest to what is sought come first, as `distance` has it. */
+  nearestFirst(sought: Sought): string {
+    const name = "split_part(name_folded, E'\\n', 1)"
+    const spaced = `(' ' || translate(${name}, '${marks}', '${' '.repeat(marks.length)}') || ' ')`
+    return `CASE WHEN starts_with(${name}, ${this.value(sought.text)}) THEN 0
+      WHEN ${this.every(sought.words, spaced, ' ', ' ')} THEN 1
+      WHEN ${this.every(sought.words, spaced, ' ')} THEN 2 ELSE 3 END, ${orderSql('name')}`
   }
 
   private range(path: string, { start, end }: Range): string {
@@ -80,18 +99,22 @@ export const textSql = (path: string) => (path === '_id' ? 'id COLLATE "C"' : `(
 const isSql = (path: string, type: string) => `jsonb_typeof(${fieldSql(path)}) = '${type}'`
 
 /** What `both/platform/collation.ts` does to a text. */
-function stepsSql(path: string, steps: Step[]): string {
+function stepsSql(text: string, steps: Step[]): string {
   const small = capitals.map((letter) => letter.toLowerCase())
   return steps.reduce(
     (text, [pattern, replacement]) => `regexp_replace(${text}, '${pattern}', '${replacement.replace('$', '\\')}', 'g')`,
-    `translate(normalize(${textSql(path)}, NFD), '${capitals.join('')}', '${small.join('')}')`,
+    `translate(normalize(${text}, NFD), '${capitals.join('')}', '${small.join('')}')`,
   )
 }
 
-const foldedSql = (path: string) => `CASE WHEN ${isSql(path, 'string')} THEN ${stepsSql(path, searchSteps)} END`
+const foldedSql = (text: string, path: string) =>
+  `CASE WHEN ${isSql(path, 'string')} THEN ${stepsSql(text, searchSteps)} END`
+
+/** A name with the other names that people have for it. */
+const namesSql = `(${textSql('name')} || coalesce(E'\\n' || ${textSql('otherNames')}, ''))`
 
 const sortKeySql = (path: string) => `CASE WHEN (${isSql(path, 'string')}) IS NOT TRUE THEN ''
-  WHEN ${textSql(path)} ~ '${instantPattern}' THEN ${textSql(path)} ELSE ${stepsSql(path, orderSteps)} END`
+  WHEN ${textSql(path)} ~ '${instantPattern}' THEN ${textSql(path)} ELSE ${stepsSql(textSql(path), orderSteps)} END`
 
 /** The order of `both/platform/order.ts`. */
 export function orderSql(order: string): string {
@@ -102,7 +125,9 @@ export function orderSql(order: string): string {
 }
 
 /** As functions they are prepared once, and not at every write. */
-export const nameFunctionsSql = Object.entries({ korvana_folded: foldedSql('name'), korvana_order: sortKeySql('name') })
+export const nameFunctionsSql = Object.entries({
+  korvana_folded: foldedSql(namesSql, 'name'), korvana_order: sortKeySql('name'),
+})
   .map(([name, expression]) => `CREATE OR REPLACE FUNCTION ${name}(doc jsonb) RETURNS text IMMUTABLE
     LANGUAGE plpgsql AS $body$ BEGIN RETURN ${expression}; END $body$`)
 

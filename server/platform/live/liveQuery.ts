@@ -1,5 +1,6 @@
 import { compareRanks, type Order, type Rank, rankOf, readOrder } from '@/both/platform/order'
-import { matcher, type Path, type Picked, type Selector, valueAt } from '@/both/platform/selector'
+import type { Sought } from '@/both/platform/search'
+import { matcher, type Path, type Picked, type Selector, soughtName, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../database/changes'
 import type { Database, Row } from '../database/database'
@@ -67,6 +68,8 @@ export class LiveQuery implements Watcher {
   private readonly matches: (document: Document) => boolean
   private readonly watchers: Watchers
   private readonly sql: string
+  /** In a list that is cut by name the nearest names come first. */
+  private readonly sought?: Sought
   private readonly values: unknown[]
   /** Changes that arrive while the documents are being read. */
   private waiting: Change[] | undefined
@@ -83,7 +86,9 @@ export class LiveQuery implements Watcher {
     this.watchers = changes.watchers(query.collection)
     const sql = new SqlText()
     const { order = '_id', limit } = query
-    const cut = limit === undefined ? '' : ` ORDER BY ${orderSql(order)} LIMIT ${sql.value(limit)}::int`
+    this.sought = order === 'name' ? soughtName(query.selector) : undefined
+    const ordered = this.sought ? sql.nearestFirst(this.sought) : orderSql(order)
+    const cut = limit === undefined ? '' : ` ORDER BY ${ordered} LIMIT ${sql.value(limit)}::int`
     this.sql = `SELECT id, version, ${limit === undefined ? 'NULL' : fieldSql(this.order.field)} AS value,
       (${pickSql(sql, query.fields)})::text AS text
       FROM ${unpacked(query.collection, `${sql.where(query.selector)}${cut}`)}`
@@ -184,7 +189,7 @@ export class LiveQuery implements Watcher {
   }
 
   private precedes(a: [string, Held], b: [string, Held]): boolean {
-    const rank = ([id, held]: [string, Held]) => (held.rank ??= rankOf(id, held.value))
+    const rank = ([id, held]: [string, Held]) => (held.rank ??= rankOf(id, held.value, this.sought))
     return compareRanks(rank(a), rank(b), this.order.descending) < 0
   }
 

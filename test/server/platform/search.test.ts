@@ -38,6 +38,7 @@ it('a search, tags and a range find the same in the database as in memory', asyn
     add(team, 'PIÑA 100%', { tags: ['a'], url: 10, createdAt: '2026-02-01' }),
     add(team, 'Press (a.b) \\_', { tags: ['c'], url: '10', createdAt: '2026-03-01' }),
     add(team, 'ЖИМ Ø'),
+    add(team, 'Panceta', { otherNames: 'bacon, tocino' }),
   ])
   const cases: [Selector<Exercise>, found: number[]][] = [
     [{ name: searching(' jamon ') }, [0]],
@@ -47,11 +48,15 @@ it('a search, tags and a range find the same in the database as in memory', asyn
     [{ name: searching('%') }, [1]],
     [{ name: searching('.') }, [2]],
     [{ name: searching(') \\_') }, [2]],
-    [{ ownerName: searching('') }, [0, 1, 2, 3]],
+    [{ name: searching('press jamones') }, []],
+    [{ name: searching('a.b press') }, [2]],
+    [{ name: searching('jamones') }, [0]],
+    [{ name: searching('tocino panceta') }, [4]],
+    [{ ownerName: searching('') }, [0, 1, 2, 3, 4]],
     [{ url: searching('10') }, [2]],
     [{ tags: tagged(['a', 'b'], 'and') }, [0]],
     [{ tags: tagged(['b', 'c'], 'or') }, [0, 2]],
-    [{ tags: tagged([], 'or') }, [0, 1, 2, 3]],
+    [{ tags: tagged([], 'or') }, [0, 1, 2, 3, 4]],
     [{ tags: containingAny([]) }, []],
     [{ createdAt: between('2026-02-01', '2026-03-01') }, [1]],
     [{ url: between(9, 10) }, [0]],
@@ -104,8 +109,25 @@ it('a live search keeps its first names, and a larger limit extends the same lis
   expect((await shown()).slice(0, 2)).toEqual(two)
   expect(names(await shown())).toEqual(['Remo 9', 'Remo 9', 'Remo 9'])
   await add(team, 'Remo 11')
-  await server.services.db.exercises.update(stored[4]!._id, (exercise) => (exercise.name = 'Ágil rémo'))
-  expect(names(await shown())).toEqual(['Ágil rémo', 'Remo 9', 'Remo 9'])
+  await server.services.db.exercises.update(stored[4]!._id, (exercise) => (exercise.name = 'Rémo 1'))
+  expect(names(await shown())).toEqual(['Rémo 1', 'Remo 9', 'Remo 9'])
+  page.close()
+})
+
+it('a live search that is cut keeps the names that are nearest', async () => {
+  const team = unique('team')
+  const [far] = await Promise.all(['Embarrado', 'Con barras', 'Remo (barra)', 'Barrabás', 'Barra'].map((name) =>
+    add(team, name, { otherNames: 'barra' })))
+  const page = testPage(server)
+  const shown = async () => {
+    await page.connection.call('nothing', [])
+    return names(page.cache.collection('exercises').find()).sort()
+  }
+  await new Promise<void>((ready) => void page.connection.open('first', [team, 'barra', 4], ready))
+  expect(await shown()).toEqual(['Barra', 'Barrabás', 'Con barras', 'Remo (barra)'])
+  await add(team, 'Barra alta')
+  await server.services.db.exercises.update(far!._id, (exercise) => (exercise.name = 'Barra baja'))
+  expect(await shown()).toEqual(['Barra', 'Barra alta', 'Barra baja', 'Barrabás'])
   page.close()
 })
 

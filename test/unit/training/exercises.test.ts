@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { foundBy, newSearch, type Search } from '@/client/korvanaViews/common/library/search'
+import { foundInLibrary, newSearch, type Search } from '@/client/korvanaViews/common/library/search'
 import { typedVideoId, videoStill } from '@/client/korvanaViews/common/video/youtube'
 import { draftOf, exerciseOf } from '@/client/korvanaViews/loggedIn/professional/training/exercises/draft'
 
@@ -42,4 +42,4 @@ it.each<[Partial<Search>, string]>([
   [{ tags: ['brazo', 'polea'] }, 'Remo,Tríceps (polea)'],
   [{ tags: ['brazo', 'polea'], combination: 'and' }, 'Tríceps (polea)'],
 ])('Of all that the cache holds, %j finds %s', (search, names) =>
-  expect(foundBy({ ...newSearch(), ...search }, cached).map(({ name }) => name).join()).toBe(names))
+  expect(foundInLibrary({ ...newSearch(), ...search }, cached).map(({ name }) => name).join()).toBe(names))

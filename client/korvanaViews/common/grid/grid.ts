@@ -1,4 +1,5 @@
 import { folded } from '@/both/platform/collation'
+import { isFound, nearestFirst, soughtBy } from '@/both/platform/search'
 
 /** The rules of `DataGrid`, apart from its drawing. */
 
@@ -38,15 +39,19 @@ export const shownText = <Row>({ text, value }: GridColumn<Row>, row: Row): stri
   text?.(row) ?? String(value?.(row) ?? '')
 
 /** What the search looks through, for each row. */
-export function searchTexts<Row>(rows: readonly Row[], columns: readonly GridColumn<Row>[], fold = folded): string[] {
+export function searchTexts<Row>(rows: readonly Row[], columns: readonly GridColumn<Row>[]): string[] {
   const searched = columns.filter(({ unsearched }) => !unsearched)
   return rows.map((row) =>
-    fold(searched.map((column) => `${column.value?.(row) ?? ''}\n${column.text?.(row) ?? ''}`).join('\n')))
+    folded(searched.map((column) => `${column.value?.(row) ?? ''}\n${column.text?.(row) ?? ''}`).join('\n')))
 }
 
-export function found<Row>(rows: readonly Row[], texts: readonly string[], search: string, fold = folded) {
-  const wanted = fold(search)
-  return rows.filter((_, index) => texts[index]?.includes(wanted))
+/** Nearest first by the row's title. */
+export function found<Row>(
+  rows: readonly Row[], texts: readonly string[], typed: string, title?: GridColumn<Row>,
+): readonly Row[] {
+  const sought = soughtBy(typed)
+  const matching = rows.filter((_, index) => isFound(sought, texts[index] ?? ''))
+  return title ? nearestFirst(matching, typed, (row) => shownText(title, row)) : matching
 }
 
 const spanish = new Intl.Collator('es')

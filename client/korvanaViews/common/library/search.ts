@@ -1,5 +1,5 @@
-import { folded } from '@/both/platform/collation'
 import { inOrder } from '@/both/platform/order'
+import { finder, type Named, nearestFirst } from '@/both/platform/search'
 import type { LibraryItem } from '@/collections/library'
 import { type Combination, hasTags } from '../fields/tagFilter'
 
@@ -19,19 +19,18 @@ export const newSearch = (): Search =>
 
 export const isNarrowed = ({ keyword, tags }: Search): boolean => keyword.trim() !== '' || tags.length > 0
 
-type Item = Pick<LibraryItem, '_id' | 'name' | 'public' | 'removed'> & { tags?: string[]; createdAt?: string }
+type Item = Pick<LibraryItem, '_id' | 'public' | 'removed'> & Named & { tags?: string[]; createdAt?: string }
 
 /** The cache also holds what earlier searches and other screens have brought, so the page asks as the server does. */
-export function foundBy<T extends Item>(
+export function foundInLibrary<T extends Item>(
   search: Search,
   cached: readonly T[],
   order: 'name' | '-createdAt' = 'name',
 ): T[] {
   const { keyword, withCatalogue, tags, combination, limit } = search
-  const typed = folded(keyword).trim()
+  const isSought = finder(keyword)
   const found = cached.filter((item) =>
-    !item.removed && (withCatalogue || !item.public) && hasTags(item.tags, tags, combination)
-    && folded(item.name).includes(typed))
+    !item.removed && (withCatalogue || !item.public) && hasTags(item.tags, tags, combination) && isSought(item))
   const keyed = found.map((item) => ({ _id: item._id, name: item.name, createdAt: item.createdAt, item }))
-  return inOrder(keyed, order).slice(0, limit).map(({ item }) => item)
+  return nearestFirst(inOrder(keyed, order), keyword, ({ name }) => name).slice(0, limit).map(({ item }) => item)
 }

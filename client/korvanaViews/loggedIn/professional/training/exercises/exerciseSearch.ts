@@ -1,6 +1,6 @@
 import { computed, type Ref } from 'vue'
 import { catalogueTags } from '@/both/training/tags'
-import { foundBy, type Search } from '@/client/korvanaViews/common/library/search'
+import { foundInLibrary, type Search } from '@/client/korvanaViews/common/library/search'
 import { ownTrainer } from '@/client/platform/accounts/people'
 import { Exercises } from '@/client/platform/collections'
 import { subscribe } from '@/client/platform/connection/subscriptions'
@@ -14,5 +14,5 @@ export function useExercises(search: Ref<Search>) {
     const { limit, keyword, withCatalogue, tags, combination } = search.value
     return [limit, keyword, withCatalogue, tags, combination]
   })
-  return { ready, exercises: computed(() => foundBy(search.value, Exercises.find())) }
+  return { ready, exercises: computed(() => foundInLibrary(search.value, Exercises.find())) }
 }

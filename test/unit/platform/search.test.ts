@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import { foundBy } from '@/both/platform/search'
+
+const names = [
+  'Aceite de oliva virgen', 'Arroz', 'Huevo de gallina entero', 'Jamón cocido (York)', 'Limones', 'Nuez',
+  'Pan integral', 'Pechuga de pollo a la plancha', 'Pechuga empanada', 'Press de banca con barra', 'Press de banca',
+  'Remo con barra', 'Barra fija: dominadas', 'Embarrado', 'Sentadilla búlgara',
+]
+const find = (typed: string) => foundBy(names, typed, String)
+
+it.each([
+  ['press banca', ['Press de banca con barra', 'Press de banca']],
+  ['banca press', ['Press de banca con barra', 'Press de banca']],
+  ['REMO BARRA', ['Remo con barra']],
+  ['huevos', ['Huevo de gallina entero']],
+  ['aceite oliva', ['Aceite de oliva virgen']],
+  ['aceite con oliva', ['Aceite de oliva virgen']],
+  ['pechugas pollo', ['Pechuga de pollo a la plancha']],
+  ['nueces', ['Nuez']],
+  ['arroces', ['Arroz']],
+  ['limón', ['Limones']],
+  ['jamon york', ['Jamón cocido (York)']],
+  ['sentadillas bulgaras', ['Sentadilla búlgara']],
+  ['press militar', []],
+  ['', names],
+  [' de ', names.filter((name) => name.includes(' de '))],
+])('%s finds what is meant', (typed, found) => expect(find(typed)).toEqual(found))
+
+it('names that begin with the text come first, then those with the very word', () => {
+  expect(find('barra')).toEqual(['Barra fija: dominadas', 'Press de banca con barra', 'Remo con barra', 'Embarrado'])
+  expect(find('pan')).toEqual(['Pan integral', 'Pechuga empanada'])
+})
