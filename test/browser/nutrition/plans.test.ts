@@ -135,11 +135,10 @@ it('On a phone a trainer gives a client the plan of a colleague, which stays as 
   const clientId = await absentClient('Eva')
   const page = await open(owner, `/clientes/${clientId}/nutricion`)
   await page.getByRole('link', { name: 'Añadir nuevo plan' }).click()
-  // This search alone takes capitals as they are typed.
   const search = page.getByPlaceholder('Busca planes por nombre o descripción')
-  await search.fill('de diego')
+  await search.fill('diego adelgazar')
   await shows(page.locator('#plan-grid'), 'No se han encontrado resultados')
-  await search.fill('De Diego')
+  await search.fill('diego')
   await press(page.locator(`[data-row-id="${libraryId}"]`), 'Utilizar plantilla')
   await page.getByLabel('Gramos de Avena').fill('100')
   await press(page, 'Información de Avena')
