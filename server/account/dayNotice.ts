@@ -4,6 +4,8 @@ import type { Instant } from '@/collections/types'
 import { momentIn, zonesOf } from '@/server/agenda/shared/zones'
 import type { Job } from '@/server/platform/jobs'
 import { NtfGeneric } from '@/server/platform/notices'
+import { patiently } from '@/server/platform/patiently'
+import { report } from '@/server/platform/report'
 import type { Services } from '@/server/platform/services'
 
 /**
@@ -16,8 +18,8 @@ export const dayNotice: Job = {
   async run(services, due, since = due) {
     const wanting = { 'preferences.notify.calEvent': true, 'subscriptionData.teamProfessional': missing }
     for (const { _id } of await services.db.professionals.find(wanting, ['userId'])) {
-      await tellTeam(services, _id, since, due)
-        .catch((error: unknown) => console.error(`Aviso diario de ${_id}:`, error))
+      await patiently(services, () => tellTeam(services, _id, since, due))
+        .catch((error: unknown) => report(`Aviso diario de ${_id}`, error))
     }
   },
 }

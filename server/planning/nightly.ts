@@ -1,5 +1,7 @@
 import { missing } from '@/both/platform/selector'
 import type { Job } from '@/server/platform/jobs'
+import { patiently } from '@/server/platform/patiently'
+import { report } from '@/server/platform/report'
 import { recalculateComplianceClient } from './shared/compliance'
 
 /** Compliance changes with the days too: a client who stops training must not keep his last good figure. */
@@ -8,8 +10,8 @@ export const recountCompliance: Job = {
   catchUpHours: 24,
   async run(services) {
     for (const { _id } of await services.db.clients.find({ 'subscriptionData.archived': missing }, ['userId'])) {
-      await recalculateComplianceClient(services, _id)
-        .catch((error: unknown) => console.error(`Cumplimiento de ${_id}:`, error))
+      await patiently(services, () => recalculateComplianceClient(services, _id))
+        .catch((error: unknown) => report(`Cumplimiento de ${_id}`, error))
     }
   },
 }

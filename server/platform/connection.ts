@@ -16,6 +16,7 @@ import { Subscription } from './live/subscription'
 import { Sender } from './live/wire'
 import { contentOf, headingOf } from './message'
 import { once, type Outcome, type Refused } from './once'
+import { report } from './report'
 import { Semaphore } from './semaphore'
 import type { Services } from './services'
 import type { TransactionContext } from './transaction'
@@ -208,7 +209,7 @@ export class Connection {
 
   private settling(work: Promise<void>): void {
     const settled = work
-      .catch((error: unknown) => console.error('Suscripción:', error))
+      .catch((error: unknown) => report('Suscripción', error))
       .finally(() => this.unsettled.delete(settled))
     this.unsettled.add(settled)
   }
@@ -249,6 +250,6 @@ function refusalOf(error: unknown, name: string): Refused {
   if (error instanceof Refusal) return { refused: error.reason }
   if (error instanceof z.ZodError) return invalid
   if (error instanceof Taken) return { refused: 'Ya existe.' }
-  console.error(`${name}:`, error)
+  report(name, error)
   return { refused: 'Algo ha ido mal. Inténtalo de nuevo.', isPassing: true }
 }

@@ -1,11 +1,13 @@
 import { Cron } from 'croner'
+import { patiently } from './patiently'
+import { report } from './report'
 import type { Services } from './services'
 
 /** Work that is done by the clock, by one of the processes. */
 export interface Job {
   /** When, as a cron pattern in the time zone of the settings. */
   at: string
-  /** A run that was missed while no server ran is made up, once, if it was due at most so long ago. */
+  /** A run that was missed, for want of a server or of the database, is made up if it was due at most so long ago. */
   catchUpHours?: number
   /**
    * It is no transaction as a whole: a job over many records makes one for each. The clock also tells since when it has
@@ -24,13 +26,17 @@ export async function startJobs(services: Services, jobs: Record<string, Job>): 
   const running = new Set<Promise<void>>()
 
   async function claimAndRun(name: string, job: Job, due: Date): Promise<void> {
-    const [former] = await database.query<{ at: number }>(claim, [name, due.toISOString()])
-    if (former) await job.run(services, due, new Date(Math.max(former.at, due.getTime() - patienceOf(job))))
+    let former: { at: number } | undefined
+    await patiently(services, async () => {
+      if (!isTimely(job, due)) return
+      former ??= (await database.query<{ at: number }>(claim, [name, due.toISOString()]))[0]
+      if (former) await job.run(services, due, new Date(Math.max(former.at, due.getTime() - patienceOf(job))))
+    })
   }
 
   function begin(name: string, job: Job, due: Date): Promise<void> {
     const run = claimAndRun(name, job, due)
-      .catch((error: unknown) => console.error(`Tarea ${name}:`, error))
+      .catch((error: unknown) => report(`Tarea ${name}`, error))
       .finally(() => running.delete(run))
     running.add(run)
     return run
@@ -48,7 +54,7 @@ export async function startJobs(services: Services, jobs: Record<string, Job>): 
       if (due) await begin(name, job, due)
     })
     const due = lastDue(clock)
-    if (due && Date.now() - due.getTime() <= patienceOf(job)) void begin(name, job, due)
+    if (due && job.catchUpHours && isTimely(job, due)) void begin(name, job, due)
     return clock
   })
 
@@ -61,6 +67,7 @@ export async function startJobs(services: Services, jobs: Record<string, Job>): 
 }
 
 const patienceOf = ({ catchUpHours = 0 }: Job): number => catchUpHours * 3_600_000
+const isTimely = (job: Job, due: Date): boolean => Date.now() - due.getTime() <= Math.max(patienceOf(job), 60_000)
 
 /** Of all processes one gets the run, and when the job was due before. */
 const claim = `WITH former AS (SELECT due FROM jobs WHERE name = $1 FOR UPDATE)

@@ -1,5 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
 import type { Database } from './database/database'
+import { report } from './report'
 import { hashToken } from './tokens'
 
 /**
@@ -95,7 +96,7 @@ export class Limits {
       while (untold.length) {
         const notice = JSON.stringify([processName, untold.splice(0, bookingsInNotice)])
         database.query('SELECT pg_notify($1, $2)', [channel, notice])
-          .catch((error: unknown) => console.error('Límites:', error))
+          .catch((error: unknown) => report('Límites', error))
       }
     }
     this.timers.push(setInterval(tell, 100).unref())

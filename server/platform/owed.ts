@@ -2,6 +2,7 @@ import { now } from '@/collections/types'
 import type { Area } from './area'
 import { newId } from './database/store'
 import type { Job } from './jobs'
+import { report } from './report'
 import { transaction, type TransactionContext } from './transaction'
 
 /**
@@ -32,8 +33,9 @@ export function owed<Part extends object>(name: string, run: Work<Part>) {
 const finishDeliveries: Job = {
   at: '* * * * *',
   async run(services) {
-    for (const { _id } of await services.db.deliveries.sorted({}, 'createdAt', 1000, [])) {
-      await transaction(services, (context) => settle(context, _id)).catch(console.error)
+    for (const { _id, work } of await services.db.deliveries.sorted({}, 'createdAt', 1000, ['work'])) {
+      await transaction(services, (context) => settle(context, _id))
+        .catch((error: unknown) => report(work ?? messagesToMany, error))
     }
   },
 }

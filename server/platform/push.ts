@@ -1,4 +1,5 @@
 import type { NoticeRoute } from '@/both/platform/notices'
+import { report } from './report'
 import { Semaphore } from './semaphore'
 import type { Settings } from './settings'
 
@@ -43,7 +44,7 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
 
   return {
     send(players, notice) {
-      semaphore.run(() => post(players, notice)).catch((error: unknown) => console.error('Notificación:', error))
+      semaphore.run(() => post(players, notice)).catch((error: unknown) => report('Notificación', error))
     },
   }
 }

@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import { ZodError } from 'zod'
 import { Refusal } from '@/both/platform/caller'
+import { report } from './report'
 import type { Services } from './services'
 import { transaction, type TransactionContext } from './transaction'
 
@@ -56,6 +57,6 @@ async function bodyOf(request: IncomingMessage): Promise<Buffer | undefined> {
 function failed(error: unknown): RouteAnswer {
   if (error instanceof Refusal) return { status: 400, json: { reason: error.reason } }
   if (error instanceof ZodError) return { status: 400 }
-  console.error('Ruta:', error)
+  report('Ruta', error)
   return { status: 500 }
 }

@@ -1,3 +1,4 @@
+import { report } from './report'
 import { SettingsError } from './settings'
 
 /**
@@ -8,7 +9,7 @@ export async function run(start: () => Promise<{ close(): Promise<void> }>): Pro
   // Whatever it writes is for its own user alone.
   process.umask(0o077)
   // What fails with nobody waiting for it must not take everybody's pages down.
-  process.on('unhandledRejection', (error) => console.error('Error inesperado:', error))
+  process.on('unhandledRejection', (error) => report('Error inesperado', error))
   try {
     const server = await start()
     let stopping = 0

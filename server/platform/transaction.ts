@@ -1,8 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { Refusal } from '@/both/platform/caller'
 import { expectNoTransaction, watched } from './database/openTransaction'
 import { isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
+import { patiently } from './patiently'
+import { report } from './report'
 import type { Services } from './services'
 import type { Usage } from './usage'
 
@@ -67,7 +68,7 @@ export class UnitOfWork {
     const { db, database, changes, mail, push } = services
     const session = (this.session = new Session(database, changes))
     const later = (kind: keyof Awaiting) => (work: Step) => {
-      if (this.isOver) services.background.add(logged(work))
+      if (this.isOver) services.background.add(logged(() => patiently(services, work)))
       else this.uncommitted[kind].push(work)
     }
     const own: Omit<TransactionContext, keyof Services> & Pick<Services, 'db' | 'database' | 'mail' | 'push'> = {
@@ -117,7 +118,7 @@ export class UnitOfWork {
       for (const followUp of followUps) await logged(() => this.step(followUp))
       // What is still running of failed work must not begin to write by itself.
       this.isOver = !hasFailed || background.length > 0
-      for (const each of background) this.services.background.add(logged(each))
+      for (const each of background) this.services.background.add(logged(() => patiently(this.services, each)))
     }
   }
 
@@ -171,6 +172,6 @@ async function logged(work: Step): Promise<void> {
   try {
     await work()
   } catch (error) {
-    console.error('Después de guardar:', error instanceof Refusal ? error.reason : error)
+    report('Después de guardar', error)
   }
 }

@@ -4,6 +4,7 @@ import { now } from '@/collections/types'
 import type { Context } from '@/server/platform/declare'
 import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
 import { type Letter, letter, proper } from '@/server/platform/mail/letter'
+import { report } from '@/server/platform/report'
 import { inWords, zonesOf } from './zones'
 
 /** Tells each client of the sessions that are still to come, in one mail however many they are. */
@@ -22,7 +23,7 @@ export function invite(context: Context<'trainer'>, clientIds: string[], session
       const invitation = invitationLetter(brand, personalData.name, coming, zones.get(userId), `${brand.address}/`)
       // One address that fails does not keep the others from their mail.
       await mail.send({ to: personalData.email, ...invitation })
-        .catch((error: unknown) => console.error('Invitación a una sesión:', error))
+        .catch((error: unknown) => report('Invitación a una sesión', error))
     }
   })
 }

@@ -7,6 +7,7 @@ import { Taken } from '@/server/platform/database/store'
 import type { Context } from '@/server/platform/declare'
 import { KeyedLock } from '@/server/platform/keyedLock'
 import { limit } from '@/server/platform/limits'
+import { report } from '@/server/platform/report'
 import { hashToken } from '@/server/platform/tokens'
 import { sellerOf } from '../sellers'
 import { type ConfirmedCard, confirmedCard } from '../service/charging'
@@ -58,7 +59,7 @@ export async function buy<Done>(context: Context, wish: Wish, done: Done): Promi
 
 /** Once an order stands, no failure of ours or of the connection means that it has failed. */
 function notKnown(error: unknown): Settlement {
-  if (!(error instanceof Silence)) console.error('Pedido:', error)
+  if (!(error instanceof Silence)) report('Pedido', error)
   return { state: 'open' }
 }
 

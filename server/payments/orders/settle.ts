@@ -1,6 +1,7 @@
 import type { Order } from '@/collections/orders'
 import type { Job } from '@/server/platform/jobs'
 import { KeyedLock } from '@/server/platform/keyedLock'
+import { report } from '@/server/platform/report'
 import type { Services } from '@/server/platform/services'
 import { isReachable } from '../service/accounts'
 import * as charging from '../service/charging'
@@ -135,7 +136,7 @@ export const sweepOrders: Job = {
   async run(services) {
     for (const { _id } of await services.db.orders.find({ state: 'open' }, [])) {
       await settleOrder(services, _id).catch((error: unknown) => {
-        if (!(error instanceof Silence)) console.error(`Pedido ${_id}:`, error)
+        if (!(error instanceof Silence)) report(`Pedido ${_id}`, error)
       })
     }
   },

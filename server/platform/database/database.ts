@@ -9,6 +9,9 @@ export interface HeldConnection extends Pick<Database, 'query'> {
 
 export type Queue = 'transactions' | 'single writes'
 
+/** The database server has gone, or lets nobody in. Whoever waits long enough finds it again. */
+export class DatabaseLost extends Error {}
+
 /** One SQL for both: PostgreSQL embedded in this process, or a server of its own. */
 export interface Database {
   query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]>

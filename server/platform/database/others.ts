@@ -1,5 +1,6 @@
 import { setImmediate as tick } from 'node:timers/promises'
 import type { Document } from '@/collections/types'
+import { report } from '../report'
 import { Change, type Changes } from './changes'
 import type { Database } from './database'
 import type { ServerCollection } from './schema'
@@ -47,7 +48,7 @@ export async function hearOthers(database: Database, changes: Changes, processNa
       const notices = [...waiting.values()].slice(0, mostAtOnce)
       for (const [collection, id] of notices) waiting.delete(keyOf(collection, id))
       await changes.lock.run(notices.map(([, id]) => id), () => tell(notices)).catch((error: unknown) => {
-        console.error('Aviso de otro proceso:', error)
+        report('Aviso de otro proceso', error)
         // What they told of is unknown.
         changes.reload()
       })

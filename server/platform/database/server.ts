@@ -2,6 +2,7 @@ import pg from 'pg'
 import { KeyedLock } from '../keyedLock'
 import { blame } from '../settings'
 import type { Database, HeldConnection, Row } from './database'
+import { watchServer } from './outage'
 
 const { Pool, Client } = pg
 
@@ -17,24 +18,26 @@ export async function openServer(connectionString: string, processName: string):
   const pool = new Pool({ ...options, application_name: processName, max: 10 })
   // Transactions that wait for each other must not use up the connections of those who read.
   const writers = new Pool({ ...options, application_name: processName, max: 10 })
-  pool.on('error', (error) => console.error('Base de datos:', error.message))
-  writers.on('error', (error) => console.error('Base de datos:', error.message))
-  // A connection that breaks while it is held fails its next statement.
-  writers.on('connect', (client) => client.on('error', () => {}))
   await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
+  const server = watchServer(options)
+  const { failed } = server
+  pool.on('error', server.noted)
+  writers.on('error', server.noted)
+  // A connection that breaks while it is held fails its next statement.
+  writers.on('connect', (client) => client.on('error', server.noted))
   let closed = false
   const listeners = new Map<string, pg.Client>()
 
   async function listen(channel: string, heard: (payload: string) => void): Promise<void> {
     const client = new Client(options)
     client.on('notification', ({ payload }) => heard(payload ?? ''))
-    client.on('error', (error) => console.error('Base de datos:', error.message))
+    client.on('error', server.noted)
     try {
       await client.connect()
       await client.query(`LISTEN ${channel}`)
     } catch (error) {
       void client.end()
-      throw error
+      throw server.noted(error as Error)
     }
     listeners.set(channel, client)
     client.once('end', listenAgain)
@@ -48,23 +51,25 @@ export async function openServer(connectionString: string, processName: string):
 
   return {
     shared: true,
-    query: async <T extends Row>(sql: string, values: unknown[] = []) => (await pool.query<T>(sql, values)).rows,
-    run: async (script) => void (await pool.query(script)),
-    hold: async () => heldConnection(await writers.connect()),
+    query: async <T extends Row>(sql: string, values: unknown[] = []) =>
+      (await pool.query<T>(sql, values).catch(failed)).rows,
+    run: async (script) => void (await pool.query(script).catch(failed)),
+    hold: async () => heldConnection(await writers.connect().catch(failed), failed),
     listen,
     close: async () => {
       closed = true
+      server.close()
       for (const listener of listeners.values()) await listener.end()
       await Promise.all([pool.end(), writers.end()])
     },
   }
 }
 
-function heldConnection(client: pg.PoolClient): HeldConnection {
+function heldConnection(client: pg.PoolClient, failed: (error: Error) => never): HeldConnection {
   const lock = new KeyedLock()
   return {
     query: <T extends Row>(sql: string, values: unknown[] = []) =>
-      lock.run([''], async () => (await client.query<T>(sql, values)).rows),
+      lock.run([''], async () => (await client.query<T>(sql, values).catch(failed)).rows),
     release: (isBroken) => void lock.run([''], async () => client.release(isBroken)),
   }
 }

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { fileCollectionNames } from '@/collections/files'
+import { report } from '../report'
 import type { Services } from '../services'
 import { FileCallers } from './callers'
 import { sendFile } from './download'
@@ -22,8 +23,8 @@ export function openFiles(services: Services): Files {
   const { db, settings } = services
   const callers = new FileCallers(services)
   const uploads = receiveUploads(services, callers)
-  let tidied = removeAbandoned(services).catch(report)
-  const tidying = setInterval(() => (tidied = removeAbandoned(services).catch(report)), hour).unref()
+  let tidied = removeAbandoned(services).catch(told)
+  const tidying = setInterval(() => (tidied = removeAbandoned(services).catch(told)), hour).unref()
 
   async function download(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const [, name, id = ''] = address.exec(url.pathname) ?? []
@@ -57,7 +58,7 @@ export function openFiles(services: Services): Files {
       answer(request, response).catch((error: NodeJS.ErrnoException) => {
         const gone = error.code === 'ENOENT'
         // People leave pages and players skip: half a file is then enough.
-        if (!gone && error.code !== 'ERR_STREAM_PREMATURE_CLOSE') report(error)
+        if (!gone && error.code !== 'ERR_STREAM_PREMATURE_CLOSE') told(error)
         if (response.headersSent) response.destroy()
         else refuse(response, gone ? 404 : 500)
       })
@@ -72,4 +73,4 @@ export function openFiles(services: Services): Files {
 
 const refuse = (response: ServerResponse, status: number) =>
   void response.writeHead(status, { 'Cache-Control': 'no-store' }).end()
-const report = (error: unknown) => console.error('Archivos:', error)
+const told = (error: unknown) => report('Archivos', error)

@@ -1,6 +1,7 @@
 import { Refusal } from '@/both/platform/caller'
 import { fromServer } from '@/both/platform/protocol'
 import type { Publication, PublicationContext } from '../declare'
+import { report } from '../report'
 import type { Services } from '../services'
 import { type Audience, LiveQuery, type Query } from './liveQuery'
 
@@ -56,7 +57,7 @@ export class Subscription {
   private failed(error: unknown): void {
     this.end()
     if (this.closed) return
-    console.error('Publicación:', error)
+    report('Publicación', error)
     setTimeout(() => void this.refresh(), retryAfter).unref()
   }
 

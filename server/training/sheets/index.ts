@@ -5,6 +5,7 @@ import { id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { brandOfTeam } from '@/server/platform/mail/brand'
+import { report } from '@/server/platform/report'
 import { asText, cleaned, framed, withPictures } from './markup'
 import { picturesForMail } from './pictures'
 
@@ -39,7 +40,7 @@ export const sheetMethods = {
       const letter = { sender, subject, text: asText(sheet), html: framed(sheet), attachments }
       await mail.send({ to: personalData.email, ...letter }).catch((error: unknown) => {
         if (error instanceof Refusal) throw error
-        console.error('Correo:', error)
+        report('Correo', error)
         throw new Refusal('No hemos podido enviar el correo. Inténtalo de nuevo en unos minutos.')
       })
     },

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
 import { Refusal } from '@/both/platform/caller'
+import { DatabaseLost } from '@/server/platform/database/database'
 import { type Job, startJobs } from '@/server/platform/jobs'
 import { forgetOldCalls } from '@/server/platform/once'
 import type { Routes } from '@/server/platform/routes'
@@ -44,6 +45,24 @@ it('A missed run is made up once, where the job wants that, by the clock of the 
   expect(await runsOf(name, { at: nightly.at })).toEqual([])
   expect(await runsOf(name, nightly)).toEqual([expect.stringContaining('T21:30:00.000Z')])
   expect(await runsOf(name, nightly)).toEqual([])
+})
+
+it('A run that falls into an outage of the database is made when that is back', async () => {
+  const name = unique('job')
+  const nightly = { at: '0 3 * * *', catchUpHours: 24 }
+  await runsOf(name, nightly)
+  await services.database.query(`UPDATE jobs SET due = due - interval '5 days' WHERE name = $1`, [name])
+
+  const { query } = services.database
+  const outages = [1, 2]
+  const gone = () => outages.pop() ? Promise.reject(new DatabaseLost('Gone')) : undefined
+  const claiming = vi.spyOn(services.database, 'query')
+    .mockImplementation((sql, values) => (sql.includes('former') && gone()) || query(sql, values))
+  const run = vi.fn<Job['run']>(async () => gone())
+  const scheduler = await startJobs(services, { [name]: { ...nightly, run } })
+  await scheduler.close()
+  claiming.mockRestore()
+  expect([outages, run.mock.calls.length]).toEqual([[], 1])
 })
 
 it('Calls are remembered for a day', async () => {

@@ -56,7 +56,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     page.close()
   })
 
-  it('come back with the database, and nobody is signed out', async () => {
+  it('come back with the database, tell of it once, and nobody is signed out', async () => {
     const page = testPage(servers[0]!)
     const email = `${unique('eva')}@example.com`
     await page.call('userSignup', email, 'secreto')
@@ -65,16 +65,21 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     const account = () => page.cache.collection('accounts').findOne()
     const seen: unknown[] = []
     const watching = setInterval(() => seen.push(account()?.email), 10)
-    const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const told = [vi.spyOn(console, 'error'), vi.spyOn(console, 'log')].map((spy) => spy.mockImplementation(() => {}))
+    const health = async () => (await fetch(`${servers[0]!.address}/api/health`)).status
 
+    expect(await health()).toBe(200)
     const outage = await stopDatabase()
     page.sockets().at(-1)!.terminate()
     const opened = page.subscribe('account')
     await pause(2500)
+    expect(await health()).toBe(503)
     await outage.end()
     await opened
     await expect.poll(() => page.call('fileKey').then(() => true, () => false), { timeout: 15_000 }).toBe(true)
-    silent.mockRestore()
+    await expect.poll(health).toBe(200)
+    await expect.poll(() => told.map(({ mock }) => mock.calls.length)).toEqual([servers.length, servers.length])
+    told.forEach((spy) => spy.mockRestore())
     clearInterval(watching)
     expect(new Set(seen)).toEqual(new Set([email]))
 

@@ -1,0 +1,55 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import pg from 'pg'
+import { DatabaseLost } from './database'
+
+/** Hears of all failures between us and a server: the operator reads once that it has gone, and once of its return. */
+export function watchServer(options: pg.ClientConfig) {
+  let isLost = false
+  const closing = new AbortController()
+
+  async function awaitReturn(): Promise<void> {
+    do await pause(1000, undefined, { ref: false })
+    while (!closing.signal.aborted && !(await isThere(options)))
+    isLost = false
+    if (!closing.signal.aborted) console.log('La base de datos vuelve a responder.')
+  }
+
+  /** What a lost server makes fail is a `DatabaseLost`. */
+  function noted(error: NodeJS.ErrnoException): Error {
+    if (!isOfConnection(error)) return error
+    // Refused by each of several addresses, it has no message.
+    const reason = error.message || error.code
+    if (!isLost && !closing.signal.aborted) {
+      isLost = true
+      console.error(`La base de datos no responde: comprueba PostgreSQL. Korvana espera a que vuelva. (${reason})`)
+      void awaitReturn()
+    }
+    return new DatabaseLost(reason)
+  }
+
+  return {
+    noted,
+    failed(error: Error): never {
+      throw noted(error)
+    },
+    close: () => closing.abort(),
+  }
+}
+
+/** The server ends a connection with a fatal error; all others are about a statement. */
+const isOfConnection = (error: Error) =>
+  error instanceof pg.DatabaseError
+    ? error.severity === 'FATAL'
+    : 'syscall' in error || error instanceof AggregateError || /connect|not queryable/i.test(error.message)
+
+async function isThere(options: pg.ClientConfig): Promise<boolean> {
+  const client = new pg.Client(options).on('error', () => {})
+  try {
+    await client.connect()
+    return true
+  } catch {
+    return false
+  } finally {
+    void client.end()
+  }
+}
