@@ -8,6 +8,12 @@ import type { Mail } from './mailer'
 /** E-mail addresses are stored as they were typed, and compared by their key. */
 export const emailKey = (email: string) => email.trim().toLowerCase()
 
+/**
+ * Most mail services deliver what goes to `ana+x@…` to `ana@…`, which is one person with any number of addresses. They
+ * count together, but apart from the plain one: with made-up ones nobody can use up what its owner may get.
+ */
+const recipient = (email: string) => emailKey(email).replace(/\+[^@]*(?=@)/, '+')
+
 const reason = 'Esta dirección ha recibido muchos correos.'
 const letters = limit('mails to a person', { most: 60, per: 'day', reason })
 /** Counted apart, so that nobody can use up the mails by which an owner comes back to his account. */
@@ -19,9 +25,8 @@ const unconfirmed = 'Esta persona aún no ha confirmado su email, así que no re
 export async function admitMail(
   { db, limits }: Pick<Services, 'db' | 'limits'>, { to, isFixed }: Mail,
 ): Promise<() => void> {
-  const key = emailKey(to)
-  if (isFixed) return limits.count(fixedLetters(key))
-  const account = await db.accounts.findOne({ emailKey: key }, ['isUnconfirmed'])
+  if (isFixed) return limits.count(fixedLetters(recipient(to)))
+  const account = await db.accounts.findOne({ emailKey: emailKey(to) }, ['isUnconfirmed'])
   if (!account || account.isUnconfirmed) throw new Refusal(unconfirmed)
-  return limits.count(letters(key))
+  return limits.count(letters(recipient(to)))
 }

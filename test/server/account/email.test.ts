@@ -165,11 +165,13 @@ it('One person gets only so many mails, whoever sends them and whatever they are
   const limited = await testServer({ LIMIT_FACTOR: '1' })
   const mail = { to: client.email, subject: 'Hola', text: 'Hola' }
   await limited.services.db.accounts.insertMissing([(await db.accounts.get(client.accountId))!])
-  const sent = async (letter: object) => {
-    const sending = Array.from({ length: 70 }, () => limited.services.mail.send({ ...mail, ...letter }))
+  const sent = async (letter: object, to = (_: number) => mail.to) => {
+    const sending = Array.from({ length: 70 }, (_, index) =>
+      limited.services.mail.send({ ...mail, ...letter, to: to(index) }))
     const all = await Promise.allSettled(sending)
     return all.filter(({ status }) => status === 'fulfilled').length
   }
   expect([await sent({}), await sent({ isFixed: true })]).toEqual([60, 15])
+  expect(await sent({ isFixed: true }, (index) => mail.to.replace('@', `+${index}@`))).toBe(15)
   await limited.close()
 })
