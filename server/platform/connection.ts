@@ -54,6 +54,8 @@ export class Connection {
   private turn: Promise<void> = Promise.resolve()
   private readonly unordered = new Map<Method['unordered'], Semaphore>()
   private readonly opening = new Semaphore(mostOpeningAtOnce)
+  /** Those of all pages at its address take turns too. */
+  private readonly openingNearby: Semaphore
   /** Those that have not been answered yet. */
   private readonly calls = new Set<Promise<void>>()
   /** Of the messages that wait for their turn, or for their answer. */
@@ -69,6 +71,7 @@ export class Connection {
     private readonly declarations: Declarations,
   ) {
     this.sender = new Sender(socket)
+    this.openingNearby = crowd.openingAt(address)
     this.identity = new Identity(services, {
       changed: () => this.refreshSubscriptions(),
       settling: (work) => this.settling(work),
@@ -198,8 +201,9 @@ export class Connection {
       },
     })
     this.subscriptions.set(id, subscription)
+    const refresh = () => this.openingNearby.run(() => subscription.refresh())
     // Calls sent before it, a sign-in above all, decide what it gives.
-    this.turn = this.turn.then(() => this.settling(this.opening.run(() => subscription.refresh())))
+    this.turn = this.turn.then(() => this.settling(this.opening.run(refresh)))
     return this.turn
   }
 

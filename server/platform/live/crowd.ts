@@ -1,8 +1,11 @@
 import type { Socket } from 'node:net'
 import type { WebSocket } from 'ws'
+import { Semaphore } from '../semaphore'
 
 /** A gym, a school or a mobile carrier's town stands behind one address. */
 const mostOfAddress = 1000
+/** More subscriptions that open would stand in the database's queue before those of all other addresses. */
+const mostOpeningAtOnce = 20
 
 /** What pages have not read yet stays in memory. Beyond this sum, those that have fallen behind come back anew. */
 const mostUnsentBytes = 256 * 1024 * 1024
@@ -14,6 +17,7 @@ const mostIncomingBytes = 256 * 1024 * 1024
 /** The pages that are connected to this process, by their address. */
 export class Crowd {
   private readonly pages = new Map<string, Set<WebSocket>>()
+  private readonly opening = new Map<string, Semaphore>()
   private readonly incoming = new Map<WebSocket, number>()
   private incomingBytes = 0
 
@@ -29,7 +33,9 @@ export class Crowd {
     this.pages.set(address, neighbours.add(page))
     page.on('close', () => {
       neighbours.delete(page)
-      if (!neighbours.size) this.pages.delete(address)
+      if (neighbours.size) return
+      this.pages.delete(address)
+      this.opening.delete(address)
     })
 
     /** Of a message that is not whole yet. */
@@ -43,6 +49,13 @@ export class Crowd {
       arrived += length
       this.hold(page, length)
     })
+  }
+
+  /** Lets the subscriptions of an address open. To be asked for by a page that has just been added. */
+  openingAt(address: string): Semaphore {
+    const opening = this.opening.get(address) ?? new Semaphore(mostOpeningAtOnce)
+    this.opening.set(address, opening)
+    return opening
   }
 
   /** Counts what a page has sent, and takes it back. Where all is too much, who sends most has to come back anew. */

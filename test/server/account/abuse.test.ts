@@ -75,14 +75,24 @@ describe('Wrong passwords', () => {
   }, 60_000)
 })
 
-it('One address that signs in on many known devices at once does not make the others wait', async () => {
-  const [{ accountId, email }, neighbour, address] = [await trainer(), await trainer(), newAddress()]
-  const marks = Array.from({ length: 20 }, (_, index) => `marca ${index}`)
-  await db.accounts.update(accountId, (account) => void (account.devices = marks.map(hashToken)))
-  const elsewhere = pageAt()
+it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>]>([
+  ['signs in on many known devices at one address', async () => {
+    const [{ accountId, email }, address] = [await trainer(), newAddress()]
+    const marks = Array.from({ length: 20 }, (_, index) => `marca ${index}`)
+    await db.accounts.update(accountId, (account) => void (account.devices = marks.map(hashToken)))
+    return marks.map((mark) => () => pageAt(address).call('login', email, memberPassword, mark))
+  }],
+  ['guesses at many addresses, after a first wrong password', async () => {
+    const pages = Array.from({ length: 20 }, () => pageAt())
+    const guesses = pages.map((page) => () => page.signIn(newEmail(), 'adivinada').catch(() => {}))
+    await Promise.all(guesses.map((guess) => guess()))
+    return guesses
+  }],
+])('Whoever %s does not make the others wait', async (_, prepare) => {
+  const [tries, neighbour, elsewhere] = [await prepare(), await trainer(), pageAt()]
   await elsewhere.call('checkVersion')
   let count = 0
-  const all = marks.map((mark) => pageAt(address).call('login', email, memberPassword, mark).then(() => count++))
+  const all = tries.map((attempt) => attempt().then(() => count++))
   await Promise.race(all)
   await elsewhere.signIn(neighbour.email, memberPassword)
   expect(count).toBeLessThan(10)

@@ -165,7 +165,7 @@ it('One person gets only so many mails, whoever sends them and whatever they are
   const limited = await testServer({ LIMIT_FACTOR: '1' })
   const mail = { to: client.email, subject: 'Hola', text: 'Hola' }
   await limited.services.db.accounts.insertMissing([(await db.accounts.get(client.accountId))!])
-  const sent = async (letter: object, to = (_: number) => mail.to) => {
+  const sent = async (letter: object, to: (index: number) => string = () => mail.to) => {
     const sending = Array.from({ length: 70 }, (_, index) =>
       limited.services.mail.send({ ...mail, ...letter, to: to(index) }))
     const all = await Promise.allSettled(sending)

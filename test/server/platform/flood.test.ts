@@ -109,6 +109,33 @@ it('leaves an address room for a gym, but not for all connections there are', as
   await strict.close()
 })
 
+it('opens only so many subscriptions of one address at once, and does not let the others wait for them', async () => {
+  const begun: string[] = []
+  let open = () => {}
+  const isOpen = new Promise<void>((resolve) => (open = resolve))
+  const waiting = publication('anyone', [z.string()], async (_, who) => {
+    begun.push(who)
+    await isOpen
+    return []
+  })
+  const declarations = { methods, publications: { ...publications, waiting } }
+  const proxied = await startTestServer({ declarations }, { TRUST_PROXY: '1' })
+  const flood = async (who: string, address: string) => {
+    const socket = await connected(proxied, { 'X-Forwarded-For': address })
+    for (let id = 0; id < 15; id++) socket.send(JSON.stringify(['open', id, 'waiting', [who]]))
+    return socket
+  }
+  const sockets = [await flood('crowd', '203.0.113.7'), await flood('crowd', '203.0.113.7')]
+  sockets.push(await flood('neighbour', '203.0.113.8'))
+  const count = (who: string) => begun.filter((each) => each === who).length
+  await expect.poll(() => count('neighbour')).toBe(15)
+  expect(count('crowd')).toBe(20)
+  open()
+  await expect.poll(() => count('crowd')).toBe(30)
+  for (const socket of sockets) socket.terminate()
+  await proxied.close()
+})
+
 it('does not begin the calls of a socket that has gone', async () => {
   const socket = await connected(server)
   taken.length = 0
