@@ -5,7 +5,7 @@ import { report } from '@/server/platform/report'
 import type { Services } from '@/server/platform/services'
 import { isReachable } from '../service/accounts'
 import * as charging from '../service/charging'
-import { Rejection, type Seller, Silence } from '../service/client'
+import { Rejection, type Seller, Silence, wantsOwner } from '../service/client'
 import { step } from '../steps'
 import { deliver, drop, lose } from './closing'
 
@@ -89,16 +89,21 @@ async function collect(services: Services, seller: Seller, begun: Order): Promis
 
   let bill = await charging.billOf(seller, invoice)
   if (bill.stage === 'draft') bill = await complete(seller, order, invoice)
-  if (bill.stage !== 'unpaid') return bill
+  if (bill.stage === 'unpaid') {
+    expectPrice(order, bill.total)
+    bill = await pay(seller, order, invoice, false)
+  }
+  return bill.stage === 'refused' && wantsOwner(bill.rejection) ? pay(seller, order, invoice, true) : bill
+}
 
-  expectPrice(order, bill.total)
+async function pay(seller: Seller, order: Order, invoice: string, mayAsk: boolean): Promise<charging.Bill> {
+  const rejected = await charging.payBill(seller, order, invoice, mayAsk).catch(refusedBill)
+  const bill = await charging.billOf(seller, invoice)
   // The service rejects a payment that only waits for the bank, too: the invoice tells which it is.
-  const rejected = await charging.payBill(seller, order, invoice).catch(refusedBill)
-  bill = await charging.billOf(seller, invoice)
   return rejected && bill.stage === 'unpaid' ? rejected : bill
 }
 
-/** KeyedLock a product's draft into an invoice of the very price that was shown. */
+/** Makes a product's draft an invoice of the very price that was shown. */
 async function complete(seller: Seller, order: Order, invoice: string): Promise<charging.Bill> {
   await charging.fillBill(seller, order)
   const draft = await charging.billOf(seller, invoice)

@@ -130,13 +130,16 @@ export async function finaliseBill(seller: Seller, order: Order, invoiceId: stri
     stripe.invoices.finalizeInvoice(invoiceId, { auto_advance: false }, options), keyOf(order, 'finalise'))
 }
 
-/** The one step that moves money. The buyer is there, so his bank may ask him. */
-export async function payBill(seller: Seller, order: Order, invoiceId: string): Promise<void> {
+/**
+ * The one step that moves money. As a charge in the buyer's absence it relies on what he has confirmed with his card a
+ * moment ago; his bank may ask him again only if it is told that he is there.
+ */
+export async function payBill(seller: Seller, order: Order, invoiceId: string, mayAsk: boolean): Promise<void> {
   await ask(seller, (stripe, options) => stripe.invoices.pay(
     invoiceId,
-    { payment_method: order.paymentMethod, off_session: false },
+    { payment_method: order.paymentMethod, off_session: !mayAsk },
     options,
-  ), keyOf(order, 'pay'))
+  ), keyOf(order, mayAsk ? 'pay' : 'pay unasked'))
 }
 
 /** Nobody can pay it afterwards, and its subscription never runs. The service rejects this for a paid invoice. */

@@ -78,11 +78,16 @@ export function unlessMissing(error: unknown): undefined {
 export const idOf = (linked: string | { id: string } | null | undefined): string | undefined =>
   typeof linked === 'string' ? linked : linked?.id
 
+/** The card's bank wants its owner to confirm a payment that was asked for in his absence. */
+export const wantsOwner = ({ code }: Rejection) =>
+  code === 'authentication_required' || code === 'invoice_payment_intent_requires_action'
+
 const cardReasons: Record<string, string> = {
   insufficient_funds: 'La tarjeta no tiene saldo suficiente.',
   expired_card: 'La tarjeta ha caducado.',
   incorrect_cvc: 'El código de seguridad de la tarjeta no es correcto.',
   payment_intent_authentication_failure: 'El banco no ha confirmado el pago.',
+  authentication_required: 'El banco pide que el titular confirme el pago.',
 }
 
 export const cardRejection = ({ code = '', decline_code = '' }: { code?: string; decline_code?: string }) =>

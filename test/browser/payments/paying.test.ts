@@ -136,10 +136,12 @@ it('A client buys a product with a code, once his bank has his word', async () =
   await page.getByText('El cupón introducido no es válido').waitFor()
 
   await payWith(page, testCards.asksTheBank)
+  await press(page, 'Confirmar la tarjeta')
   await press(page, 'Rechazar el pago')
   await page.getByText('No se ha cobrado nada').waitFor()
   expect(charges()).toEqual([])
   await press(page, 'Suscribirse')
+  await press(page, 'Confirmar la tarjeta')
   await press(page, 'Confirmar el pago')
   await page.getByText('Pago realizado con éxito').waitFor()
 

@@ -83,6 +83,12 @@ describe.each([
     expect(await outcome()).toEqual(once)
   })
 
+  it('asks nothing of a buyer who has just confirmed his card', async () => {
+    const { buy, outcome } = await scene(kind, who)
+    expect(await buy({ card: testCards.asksOnce })).toBe(done[kind])
+    expect(await outcome()).toEqual(once)
+  })
+
   it('waits for the bank, and follows its answer', async () => {
     const { shop, fillIn, outcome } = await scene(kind, who)
     const denied = await fillIn({ card: testCards.asksTheBank })

@@ -26,7 +26,7 @@ export async function testStripe() {
       headers: { 'Authorization': `Bearer ${environment.STRIPE_KEY}`, 'Stripe-Account': account },
       body: new URLSearchParams({ client_secret: secret, ...form }),
     })
-    return (await answer.json()) as { id: string; client_secret: string; error?: { code: string } }
+    return (await answer.json()) as { id: string; client_secret: string; status: string; error?: { code: string } }
   }
 
   return {
@@ -42,8 +42,13 @@ export async function testStripe() {
     },
     /** The ledger: the cents of each charge, the oldest first. */
     charges: (account: string) => platform.desk(account).books.ledger.map(({ amount }) => amount),
-    confirmCard: (account: string, secret: string, card: string = testCards.pays) =>
-      fromField(account, 'setup_intents/:id/confirm', secret, { 'payment_method_data[card][number]': card }),
+    async confirmCard(account: string, secret: string, card: string = testCards.pays) {
+      const setup = await fromField(account, 'setup_intents/:id/confirm', secret, {
+        'payment_method_data[card][number]': card,
+      })
+      if (setup.status !== 'requires_action') return setup
+      return fromField(account, 'setup_intents/:id/authenticate', secret, { outcome: 'approved' })
+    },
     answerBank: (account: string, secret: string, outcome: 'approved' | 'denied') =>
       fromField(account, 'payment_intents/:id/authenticate', secret, { outcome }),
   }

@@ -8,6 +8,9 @@ type Some<T extends { id: string; object: string }, K extends keyof T> =
 /** Links are kept as ids; an answer expands those that were asked for. */
 type Linked<K extends string> = Record<K, string>
 
+type SubscriptionItem = Pick<Stripe.SubscriptionItem, 'id' | 'current_period_start' | 'current_period_end'>
+  & { price: Records['price'] }
+
 export interface Records {
   product: Some<Stripe.Product, 'name' | 'description'>
   price: Some<Stripe.Price, 'currency'> & Linked<'product'>
@@ -21,7 +24,8 @@ export interface Records {
   payment_intent: Some<Stripe.PaymentIntent, 'amount' | 'status' | 'description' | 'client_secret'
   | 'last_payment_error'> & Linked<'customer'>
   invoiceitem: Some<Stripe.InvoiceItem, 'amount' | 'description' | 'discountable'> & Linked<'invoice'>
-  invoice: Some<Stripe.Invoice, 'status' | 'total' | 'number' | 'billing_reason' | 'metadata' | 'invoice_pdf'>
+  invoice: Some<Stripe.Invoice, 'status' | 'total' | 'number' | 'billing_reason' | 'metadata' | 'invoice_pdf'
+  | 'hosted_invoice_url'>
     & Linked<'customer'> & {
       discounts: string[]
       parent: { subscription_details: { metadata: Stripe.Metadata; subscription: string } } | null
@@ -30,8 +34,9 @@ export interface Records {
   subscription: Some<Stripe.Subscription, 'status' | 'start_date' | 'trial_start' | 'cancel_at_period_end'
   | 'canceled_at' | 'metadata'> & Linked<'customer' | 'default_payment_method' | 'latest_invoice'> & {
     discounts: string[]
-    items: { data: [Pick<Stripe.SubscriptionItem, 'id' | 'current_period_start' | 'current_period_end'>
-      & { price: Records['price'] }] }
+    items: { data: [SubscriptionItem] }
+    pending_update: Pick<Stripe.Subscription.PendingUpdate, 'expires_at'>
+      & { subscription_items: [SubscriptionItem] } | null
   }
   balance_transaction: Some<Stripe.BalanceTransaction, 'type' | 'amount' | 'fee' | 'net' | 'description'
   | 'available_on'>

@@ -69,14 +69,14 @@
     }
   }
 
-  const askTheBank = () => new Promise((resolve) => {
+  const askTheBank = (what) => new Promise((resolve) => {
     const dialog = document.createElement('dialog')
     dialog.ariaLabel = 'Tu banco'
     dialog.style.cssText = 'border: 0; border-radius: 1rem; padding: 1.5rem; width: 22rem'
     dialog.innerHTML = `<h2>Tu banco</h2><p>Esto es una simulación: no se mueve dinero de verdad.</p>
       <form method="dialog" class="d-grid gap-2">
-        <button value="approved" class="btn btn-primary">Confirmar el pago</button>
-        <button value="denied" class="btn btn-secondary">Rechazar el pago</button>
+        <button value="approved" class="btn btn-primary">Confirmar ${what}</button>
+        <button value="denied" class="btn btn-secondary">Rechazar ${what}</button>
       </form>`
     dialog.addEventListener('close', () => {
       dialog.remove()
@@ -96,18 +96,23 @@
         .then((answer) => answer.json())
         .catch(() => ({ error: { type: 'api_connection_error', message: 'No hay conexión con el servicio de pagos.' } }))
 
+    /** Shows the question that the buyer's bank has about an intent, and gives what became of that. */
+    const confirm = async (path, secret, what) =>
+      post(`${path}/:id/authenticate`, secret, { outcome: await askTheBank(what) })
+
     return {
       elements: () => ({ create: cardField }),
       async confirmCardSetup(secret, { payment_method: { card, billing_details: { name } } }) {
         const { number, error } = card.read()
-        const answer = error ? { error } : await post('setup_intents/:id/confirm', secret, {
+        const taken = error ? { error } : await post('setup_intents/:id/confirm', secret, {
           'payment_method_data[card][number]': number,
           'payment_method_data[billing_details][name]': name,
         })
+        const answer = taken.status === 'requires_action' ? await confirm('setup_intents', secret, 'la tarjeta') : taken
         return answer.error ? answer : { setupIntent: answer }
       },
       async confirmCardPayment(secret) {
-        const answer = await post('payment_intents/:id/authenticate', secret, { outcome: await askTheBank() })
+        const answer = await confirm('payment_intents', secret, 'el pago')
         return answer.error ? answer : { paymentIntent: answer }
       },
     }

@@ -1,5 +1,5 @@
 import { type Desk, Failure, invalid, type Records, secretOf } from './books'
-import { testCards } from './cards'
+import { kindOf, testCards } from './cards'
 
 /** What is there before anything is charged: prices, coupons, customers and their cards. */
 
@@ -56,7 +56,11 @@ export const addCustomer = (desk: Desk, { name, email }: { name?: string; email?
   desk.add({ ...desk.head('customer', 'cus'), name: name ?? null, email: email ?? null })
 
 /** The page's library shows these messages as they are, in the buyer's language. */
-const cardFailure = (code: string, message: string) => new Failure(402, { type: 'card_error', code, message })
+export const cardFailure = (code: string, message: string) => new Failure(402, { type: 'card_error', code, message })
+export const unexpected = (intent: 'setup_intent' | 'payment_intent') =>
+  invalid('Se ha producido un error de procesamiento.', `${intent}_unexpected_state`)
+export const unconfirmed = (intent: 'setup_intent' | 'payment_intent') =>
+  invalid('No hemos podido autenticar tu método de pago.', `${intent}_authentication_failure`)
 export const declined = () => cardFailure('card_declined', 'Tu tarjeta ha sido rechazada.')
 
 export function addCard(desk: Desk, number: string, customer: string | null = null): Records['payment_method'] {
@@ -75,10 +79,20 @@ export function addSetup(desk: Desk, metadata: Record<string, string> = {}): Rec
 }
 
 export function confirmSetup(desk: Desk, setup: Records['setup_intent'], number: string): Records['setup_intent'] {
-  if (setup.status === 'succeeded') {
-    throw invalid('Se ha producido un error de procesamiento.', 'setup_intent_unexpected_state')
+  if (setup.status === 'succeeded') throw unexpected('setup_intent')
+  const card = addCard(desk, number.replace(/\s/g, ''))
+  setup.payment_method = card.id
+  setup.status = kindOf(card)?.startsWith('asks') ? 'requires_action' : 'succeeded'
+  return setup
+}
+
+/** What the buyer answers when his bank asks whether the card is his. */
+export function authenticateSetup(setup: Records['setup_intent'], isApproved: boolean): Records['setup_intent'] {
+  if (setup.status !== 'requires_action') throw unexpected('setup_intent')
+  if (!isApproved) {
+    Object.assign(setup, { status: 'requires_payment_method', payment_method: null })
+    throw unconfirmed('setup_intent')
   }
-  setup.payment_method = addCard(desk, number.replace(/\s/g, '')).id
   setup.status = 'succeeded'
   return setup
 }

@@ -112,8 +112,11 @@ export const endpoints: Record<string, Endpoint> = {
   ),
   'POST /v1/invoices/:id/finalize': endpoint({ auto_advance: z.literal('false') }, (desk, _, id) =>
     invoices.finalise(desk, desk.get('invoice', id))),
-  'POST /v1/invoices/:id/pay': endpoint({ payment_method: text, off_session: flag }, (desk, { payment_method }, id) =>
-    invoices.pay(desk, desk.get('invoice', id), payment_method)),
+  'POST /v1/invoices/:id/pay': endpoint(
+    { payment_method: text, off_session: flag.default(true) },
+    (desk, { payment_method, off_session }, id) =>
+      invoices.pay(desk, desk.get('invoice', id), payment_method, off_session),
+  ),
   'POST /v1/invoices/:id/void': endpoint({}, (desk, _, id) => invoices.voidInvoice(desk, desk.get('invoice', id))),
   'DELETE /v1/invoices/:id': endpoint({}, (desk, _, id) => {
     invoices.expectStatus(desk.get('invoice', id), 'draft')
@@ -139,8 +142,10 @@ export const endpoints: Record<string, Endpoint> = {
     trial_end: z.union([z.literal('now'), whole]).optional(),
     items: z.tuple([z.strictObject({ id: text, price: text })]).optional(),
     proration_behavior: z.enum(['none', 'always_invoice']).optional(),
-    payment_behavior: z.literal('error_if_incomplete').optional(),
+    payment_behavior: z.enum(['error_if_incomplete', 'pending_if_incomplete']).optional(),
+    off_session: flag.default(false),
     add_invoice_items: z.array(z.strictObject({
+      discountable: flag.default(true),
       price_data: z.strictObject({ currency: euro, product: text, unit_amount: whole }),
     })).default([]),
   }, (desk, { cancel_at_period_end, trial_end, ...given }, id) => {
@@ -155,7 +160,10 @@ export const endpoints: Record<string, Endpoint> = {
         price: item.price,
         endsTrial: trial_end === 'now',
         isProrated: given.proration_behavior === 'always_invoice',
-        extras: given.add_invoice_items.map(({ price_data }) => price_data.unit_amount),
+        extras: given.add_invoice_items
+          .map(({ price_data, discountable }) => ['Ajuste', price_data.unit_amount, discountable]),
+        isAway: given.off_session,
+        isPatient: given.payment_behavior === 'pending_if_incomplete',
       })
     }
     if (typeof trial_end === 'number') subscriptions.startTrial(desk, subscription, trial_end)
@@ -173,6 +181,8 @@ function bySecret<K extends 'setup_intent' | 'payment_intent'>(desk: Desk, kind:
   return intent
 }
 
+const bankAnswer = { client_secret: text, outcome: z.enum(['approved', 'denied']) }
+
 /** What the card field asks, with the publishable key and the secret of an intent. */
 export const cardFieldEndpoints: Record<string, Endpoint> = {
   'POST /v1/setup_intents/:id/confirm': endpoint(
@@ -180,9 +190,8 @@ export const cardFieldEndpoints: Record<string, Endpoint> = {
     (desk, { client_secret, payment_method_data: { card } }, id) =>
       catalogue.confirmSetup(desk, bySecret(desk, 'setup_intent', id, client_secret), card.number),
   ),
-  'POST /v1/payment_intents/:id/authenticate': endpoint(
-    { client_secret: text, outcome: z.enum(['approved', 'denied']) },
-    (desk, { client_secret, outcome }, id) =>
-      invoices.authenticate(desk, bySecret(desk, 'payment_intent', id, client_secret), outcome === 'approved'),
-  ),
+  'POST /v1/setup_intents/:id/authenticate': endpoint(bankAnswer, (desk, { client_secret, outcome }, id) =>
+    catalogue.authenticateSetup(bySecret(desk, 'setup_intent', id, client_secret), outcome === 'approved')),
+  'POST /v1/payment_intents/:id/authenticate': endpoint(bankAnswer, (desk, { client_secret, outcome }, id) =>
+    invoices.authenticate(desk, bySecret(desk, 'payment_intent', id, client_secret), outcome === 'approved')),
 }

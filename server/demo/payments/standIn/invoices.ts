@@ -1,6 +1,6 @@
-import { type Desk, Failure, invalid, type Records, secretOf } from './books'
-import { testCards } from './cards'
-import { cardOf, declined, discounted } from './catalogue'
+import { type Desk, type Failure, invalid, type Records, secretOf } from './books'
+import { kindOf } from './cards'
+import { cardFailure, cardOf, declined, discounted, unconfirmed, unexpected } from './catalogue'
 
 /** Invoices, and the money that their payments move. */
 
@@ -11,7 +11,7 @@ const day = 86_400
 export const addInvoice = (desk: Desk, customer: string, fields: Partial<Invoice> = {}): Invoice =>
   desk.add({
     ...desk.head('invoice', 'in'), customer: desk.get('customer', customer).id, status: 'draft', total: 0,
-    number: null, invoice_pdf: null, billing_reason: 'manual', metadata: {}, discounts: [], parent: null,
+    number: null, invoice_pdf: null, hosted_invoice_url: null, billing_reason: 'manual', metadata: {}, discounts: [], parent: null,
     payments: { data: [] }, ...fields,
   })
 
@@ -41,6 +41,7 @@ export function finalise(desk: Desk, invoice: Invoice): Invoice {
   invoice.status = 'open'
   invoice.number = `${desk.books.account.slice(-8).toUpperCase()}-${String(count).padStart(4, '0')}`
   invoice.invoice_pdf = `/documents/${invoice.id}?account=${desk.books.account}`
+  invoice.hosted_invoice_url = `/invoices/${invoice.id}?account=${desk.books.account}`
   if (invoice.total < 50) return markPaid(desk, invoice)
 
   const head = desk.head('payment_intent', 'pi')
@@ -59,44 +60,51 @@ const intentOf = (desk: Desk, { payments }: Invoice) =>
 const subscriptionOf = (desk: Desk, { parent }: Invoice) =>
   parent ? desk.get('subscription', parent.subscription_details.subscription) : undefined
 
-export const pays = (desk: Desk, card: string) => testCards.pays.endsWith(desk.get('payment_method', card).card.last4)
+const mustConfirm = 'invoice_payment_intent_requires_action'
 
-export function pay(desk: Desk, invoice: Invoice, paymentMethod: string): Invoice {
+/** Why a card does not pay by itself. Of a card that its bank has confirmed, it only asks a customer who is there. */
+export function refusalOf(card: Records['payment_method'], isAway: boolean): Failure | undefined {
+  const kind = kindOf(card)
+  if (kind === 'pays' || (kind === 'asksOnce' && isAway)) return undefined
+  if (kind !== 'asksOnce' && kind !== 'asksTheBank') return declined()
+  return cardFailure(isAway ? 'authentication_required' : mustConfirm, 'This payment requires additional user action.')
+}
+
+export function pay(desk: Desk, invoice: Invoice, paymentMethod: string, isAway = true): Invoice {
   expectStatus(invoice, 'open')
-  const { card } = cardOf(desk, invoice.customer, paymentMethod)
-  if (pays(desk, paymentMethod)) return charge(desk, invoice)
-  if (!testCards.asksTheBank.endsWith(card.last4)) {
-    fail(desk, invoice, 'card_declined')
-    throw declined()
+  const refusal = refusalOf(cardOf(desk, invoice.customer, paymentMethod), isAway)
+  if (!refusal) return charge(desk, invoice)
+  if (refusal.error.code === mustConfirm) {
+    Object.assign(intentOf(desk, invoice), { status: 'requires_action', last_payment_error: null })
+    desk.tell('invoice.payment_action_required', invoice)
+  } else {
+    fail(desk, invoice, refusal)
   }
-  Object.assign(intentOf(desk, invoice), { status: 'requires_action', last_payment_error: null })
-  desk.tell('invoice.payment_action_required', invoice)
-  const message = 'This payment requires additional user action before it can be completed successfully.'
-  throw new Failure(402, { type: 'card_error', code: 'invoice_payment_intent_requires_action', message })
+  throw refusal
 }
 
 /** What the buyer answers when his bank asks him. */
 export function authenticate(desk: Desk, intent: Records['payment_intent'], isApproved: boolean) {
   const invoice = desk.all('invoice').find(({ payments }) => payments.data[0]?.payment.payment_intent === intent.id)
-  if (!invoice || intent.status !== 'requires_action') {
-    throw invalid('Se ha producido un error de procesamiento.', 'payment_intent_unexpected_state')
-  }
+  if (!invoice || intent.status !== 'requires_action') throw unexpected('payment_intent')
   if (!isApproved) {
-    fail(desk, invoice, 'payment_intent_authentication_failure')
-    throw invalid('No hemos podido autenticar tu método de pago.', 'payment_intent_authentication_failure')
+    const failure = unconfirmed('payment_intent')
+    fail(desk, invoice, failure)
+    throw failure
   }
   charge(desk, invoice)
   return intent
 }
 
-function fail(desk: Desk, invoice: Invoice, code: 'card_declined' | 'payment_intent_authentication_failure'): void {
+function fail(desk: Desk, invoice: Invoice, { error: { code } }: Failure): void {
   const intent = intentOf(desk, invoice)
   intent.status = 'requires_payment_method'
   intent.last_payment_error = { type: 'card_error', code }
   desk.tell('invoice.payment_failed', invoice)
 }
 
-function charge(desk: Desk, invoice: Invoice): Invoice {
+/** Takes the money. The customer has confirmed it, if his bank wanted that. */
+export function charge(desk: Desk, invoice: Invoice): Invoice {
   const intent = intentOf(desk, invoice)
   const { amount, customer, description } = intent
   const fee = Math.round(amount * 0.015) + 25
@@ -113,8 +121,10 @@ function markPaid(desk: Desk, invoice: Invoice): Invoice {
   invoice.status = 'paid'
   desk.tell('invoice.paid', invoice)
   const subscription = subscriptionOf(desk, invoice)
-  if (subscription?.status === 'incomplete' || subscription?.status === 'past_due') {
-    subscription.status = 'active'
+  const { status, pending_update } = subscription ?? {}
+  if (subscription && (pending_update || status === 'incomplete' || status === 'past_due')) {
+    Object.assign(subscription.items.data[0], pending_update?.subscription_items[0])
+    Object.assign(subscription, { status: 'active', pending_update: null })
     desk.tell('customer.subscription.updated', subscription)
   }
   return invoice
@@ -126,6 +136,7 @@ export function voidInvoice(desk: Desk, invoice: Invoice): Invoice {
   intentOf(desk, invoice).status = 'canceled'
   desk.tell('invoice.voided', invoice)
   const subscription = subscriptionOf(desk, invoice)
+  if (subscription) subscription.pending_update = null
   if (subscription?.status === 'incomplete') {
     subscription.status = 'incomplete_expired'
     desk.tell('customer.subscription.updated', subscription)

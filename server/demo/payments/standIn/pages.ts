@@ -3,7 +3,7 @@ import { pdf } from '@/server/demo/documents/pdf'
 import type { Answer } from './api'
 import { newId } from './books'
 import cardField from './cardField.js?raw'
-import { linesOf } from './invoices'
+import { charge, linesOf } from './invoices'
 import type { Platform } from './platform'
 
 /** What people open of the stand-in in their browser. */
@@ -51,6 +51,13 @@ export const pages: Record<string, Page> = {
   },
 
   'GET /dashboard/:id': () => page('Tu cuenta de pagos'),
+
+  'GET /invoices/:id': (_, query, id) => page('Paga tu factura', { 'Confirmar el pago': `/invoices/${id}/paid?${query}` }),
+  'GET /invoices/:id/paid': (platform, query, id) => {
+    const desk = platform.desk(query.get('account') ?? '')
+    charge(desk, desk.get('invoice', id))
+    return page('Factura pagada')
+  },
 
   'GET /documents/:id': (platform, query, id) => {
     const desk = platform.desk(query.get('account') ?? '')

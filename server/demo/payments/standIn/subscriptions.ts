@@ -1,12 +1,12 @@
 import { monthsAfter } from '@/server/payments/periods'
 import { type Desk, Failure, invalid, newId, type Records, seconds } from './books'
-import { cardOf, couponOf, declined, discounted, redeem } from './catalogue'
-import { addInvoice, addLine, finalise, pay, pays } from './invoices'
+import { cardOf, couponOf, discounted, redeem } from './catalogue'
+import { addInvoice, addLine, finalise, pay, refusalOf } from './invoices'
 
 /** The life of a subscription. */
 
 type Subscription = Records['subscription']
-type Line = [description: string, amount: number, discountable?: boolean]
+export type Line = [description: string, amount: number, discountable?: boolean]
 
 function periodFrom(start: number, { recurring }: Records['price']) {
   const end = monthsAfter(new Date(start * 1000).toISOString(), recurring.interval_count)
@@ -27,13 +27,14 @@ function bill(desk: Desk, subscription: Subscription, reason: Records['invoice']
   return finalise(desk, invoice)
 }
 
-/** Without the customer at hand, a card that does not simply pay leaves the subscription overdue. */
-function collect(desk: Desk, subscription: Subscription, invoice: Records['invoice']): void {
+/** Tells whether nothing is left to pay. */
+function collect(desk: Desk, subscription: Subscription, invoice: Records['invoice'], isAway = true): boolean {
   try {
-    if (invoice.status === 'open') pay(desk, invoice, subscription.default_payment_method)
+    if (invoice.status === 'open') pay(desk, invoice, subscription.default_payment_method, isAway)
+    return true
   } catch (error) {
     if (!(error instanceof Failure)) throw error
-    subscription.status = 'past_due'
+    return false
   }
 }
 
@@ -51,7 +52,7 @@ export function subscribe(desk: Desk, { customer, card, coupon, metadata = {}, .
   const subscription: Subscription = desk.add({
     ...desk.head('subscription', 'sub'), customer, default_payment_method: cardOf(desk, customer, card).id,
     status: 'incomplete', start_date: desk.now, trial_start: null, cancel_at_period_end: false, canceled_at: null,
-    metadata, latest_invoice: '', discounts: redeem(desk, coupon),
+    metadata, latest_invoice: '', discounts: redeem(desk, coupon), pending_update: null,
     items: { data: [{ id: newId('si'), price, ...periodFrom(desk.now, price) }] },
   })
   bill(desk, subscription, 'subscription_create', [lineOf(desk, price)])
@@ -81,29 +82,33 @@ export interface Change {
   price: string
   endsTrial: boolean
   isProrated: boolean
-  extras: number[]
+  extras: Line[]
+  isAway: boolean
+  /** If the card does not pay by itself, invoice and change wait for the customer. */
+  isPatient: boolean
 }
 
-/** With a card that is refused nothing changes. A trial that goes on is worth nothing, and settles nothing. */
+/** With a card that does not pay nothing changes. A trial that goes on is worth nothing, and settles nothing. */
 export function changePrice(desk: Desk, subscription: Subscription, change: Change): void {
   const [item] = subscription.items.data
   const price = desk.get('price', change.price)
   const isTrial = subscription.status === 'trialing'
   if (isTrial && !change.endsTrial) return void (item.price = price)
-  if (!pays(desk, subscription.default_payment_method)) throw declined()
+  const refusal = refusalOf(desk.get('payment_method', subscription.default_payment_method), change.isAway)
+  if (refusal && !change.isPatient) throw refusal
 
   const left = (item.current_period_end - desk.now) / (item.current_period_end - item.current_period_start)
   const share = ({ unit_amount }: Records['price']) =>
     Math.round(discounted(desk, unit_amount, subscription.discounts) * left)
   const startsAnew = isTrial || price.recurring.interval_count !== item.price.recurring.interval_count
-  const lines = change.extras.map((amount): Line => ['Ajuste', amount])
+  const lines = [...change.extras]
   if (change.isProrated && !isTrial) lines.push(['Tiempo no usado', -share(item.price), false])
   if (startsAnew) lines.push(lineOf(desk, price))
   else if (change.isProrated) lines.push(['Tiempo restante', share(price), false])
 
-  Object.assign(item, { price }, startsAnew && periodFrom(desk.now, price))
-  subscription.status = 'active'
-  if (lines.length) collect(desk, subscription, bill(desk, subscription, 'subscription_update', lines))
+  const changed = { ...item, price, ...(startsAnew && periodFrom(desk.now, price)) }
+  subscription.pending_update = { expires_at: desk.now + 23 * 3600, subscription_items: [changed] }
+  collect(desk, subscription, bill(desk, subscription, 'subscription_update', lines), change.isAway)
 }
 
 export function cancel(desk: Desk, subscription: Subscription): Subscription {
@@ -121,6 +126,7 @@ export function endPeriod(desk: Desk, subscription: Subscription): void {
   const [item] = subscription.items.data
   Object.assign(item, periodFrom(item.current_period_end, item.price))
   subscription.status = 'active'
-  collect(desk, subscription, bill(desk, subscription, 'subscription_cycle', [lineOf(desk, item.price)]))
+  const invoice = bill(desk, subscription, 'subscription_cycle', [lineOf(desk, item.price)])
+  if (!collect(desk, subscription, invoice)) subscription.status = 'past_due'
   desk.tell('customer.subscription.updated', subscription)
 }

@@ -45,6 +45,6 @@ export function written(answer: object, address: string, desk?: Desk, expand: st
   const whole = expand.reduce<unknown>((value, path) => (desk ? expanded(desk, value, path.split('.')) : value), answer)
   return JSON.stringify(whole, (key, value: unknown) => {
     if (key === 'payments' && !expand.some((path) => path.startsWith(key))) return undefined
-    return key === 'invoice_pdf' && typeof value === 'string' ? address + value : value
+    return ['invoice_pdf', 'hosted_invoice_url'].includes(key) && typeof value === 'string' ? address + value : value
   })
 }
