@@ -100,6 +100,8 @@ export interface ClientSubscription {
   stripeSubscription?: string
   stripeCustomer?: string
   stripePlan?: string
+  /** The payment service's page on which he confirms a change of plan, if his bank wants that. */
+  confirmPlanAt?: string
   /** When the payment service was asked for what stands here: an older answer never replaces a newer one. */
   askedAt?: Instant
   /** Ids of plans offered to a guest. */

@@ -16,7 +16,7 @@ export const guestPlan = {
   plan_description: undefined, plan_price: undefined, plan_frecuency: undefined, coupon: undefined,
   planActive: undefined, planActiveDate: undefined, start_date: undefined, current_period_end: undefined,
   cancel_at_period_end: undefined, canceled_at: undefined, canceledBy: undefined,
-  stripeSubscription: undefined, stripePlan: undefined, askedAt: undefined,
+  stripeSubscription: undefined, stripePlan: undefined, confirmPlanAt: undefined, askedAt: undefined,
 } satisfies PlanFields
 
 /** He keeps the plan as it was when he took it. */
@@ -40,6 +40,7 @@ export function mirrored(kept: PlanFields, subscription: Subscription, plans: Su
     canceled_at: subscription.canceledAt,
     canceledBy: subscription.canceledBy,
     stripeSubscription: subscription.id,
+    confirmPlanAt: subscription.confirmAt,
     askedAt: subscription.askedAt,
   }
 }

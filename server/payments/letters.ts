@@ -26,6 +26,18 @@ export const startLetter = (brand: Brand, name: string, plan: string, nextDay: s
     button: { label: 'Empezar', link },
   })
 
+/** To a client whose bank wants to hear from himself that he pays for another plan. */
+export const confirmationLetter = (brand: Brand, name: string, plan: SubscriptionPlan, link: string): Letter =>
+  letter(brand, {
+    subject: 'Confirma tu cambio de plan',
+    greeting: `¡Hola, ${proper(name)}!`,
+    paragraphs: [
+      `Te hemos preparado el plan «${plan.name}», por ${inEuros(plan.price)} ${periodText(plan.frecuency)}.`,
+      'Tu banco quiere que confirmes tú el pago. Tienes 23 horas; hasta entonces sigues con tu plan de ahora.',
+    ],
+    button: { label: 'Confirmar el pago', link },
+  })
+
 /**
  * To an owner whose account has shut the platform out while somebody was paying. At an address that nobody has
  * confirmed it names neither buyer nor goods: the sum is enough to find the payment.

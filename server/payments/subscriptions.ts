@@ -9,9 +9,10 @@ import { id, optional } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { KeyedLock } from '@/server/platform/keyedLock'
 import { brandOfTeam } from '@/server/platform/mail/brand'
+import { NtfGeneric } from '@/server/platform/notices'
 import type { Services } from '@/server/platform/services'
 import { followSubscription, guestPlan, mirrored } from './clientPlans'
-import { startLetter } from './letters'
+import { confirmationLetter, startLetter } from './letters'
 import { monthsAfter, unusedCents } from './periods'
 import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
@@ -83,8 +84,9 @@ export const subscriptionMethods = {
       context.afterAnswer(() => tellStart(context, clientId, periodEnd))
     }), waiting),
 
-  stripeChangeToOtherSub: method('trainer', [id, id, id], (context, clientId, named, planId) =>
-    act(context, clientId, named, async (seller, subscription, kept) => {
+  /** Tells where the client has to confirm it, if his bank wants that. */
+  stripeChangeToOtherSub: method('trainer', [id, id, id], async (context, clientId, named, planId) => {
+    await act(context, clientId, named, async (seller, subscription, kept) => {
       const { stripePlan: price } = await planOnSale(context, kept.professionalId, planId)
       if (price === subscription.price) return
       expectPaid(subscription)
@@ -94,7 +96,11 @@ export const subscriptionMethods = {
       const unused = unusedCents(paid, subscription.periodStart, subscription.periodEnd, minute)
       const key = `change ${subscription.invoice} ${price} ${minute}`
       await changePrice(seller, subscription, { price, unused, key })
-    }), waiting),
+    })
+    const { subscriptionData: { confirmPlanAt } } = await clientOf(context.db, context.caller, clientId)
+    if (confirmPlanAt) context.afterAnswer(() => tellConfirmation(context, clientId, planId, confirmPlanAt))
+    return { isUnconfirmed: !!confirmPlanAt }
+  }, waiting),
 
   stripeChangeToGuest: method('trainer', [id, optional(id)], async (context, clientId, named) => {
     const client = await clientOf(context.db, context.caller, clientId)
@@ -107,6 +113,16 @@ export const subscriptionMethods = {
       Object.assign(subscriptionData, guestPlan)
     })
   }, waiting),
+}
+
+async function tellConfirmation(services: Services, clientId: string, planId: string, link: string): Promise<void> {
+  const client = await services.db.clients.get(clientId, ['userId', 'personalData', 'subscriptionData'])
+  if (!client) return
+  const { userId, personalData: { name, email }, subscriptionData: { professionalId } } = client
+  const plan = await planOnSale(services, professionalId, planId)
+  const brand = await brandOfTeam(services, professionalId)
+  await NtfGeneric(services, userId, brand.name, 'Confirma tu cambio de plan', plan.name, 'clientMore')
+  await services.mail.send({ to: email, ...confirmationLetter(brand, name, plan, link) })
 }
 
 async function tellStart(services: Services, clientId: string, periodEnd: Instant): Promise<void> {

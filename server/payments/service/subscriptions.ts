@@ -3,7 +3,7 @@ import type { ClientSubscription, PlanStatus } from '@/collections/clients'
 import type { Coupon } from '@/collections/payments'
 import { type Instant, now } from '@/collections/types'
 import { couponOf } from './catalogue'
-import { ask, idOf, type Seller, Silence } from './client'
+import { ask, idOf, Rejection, type Seller, Silence, wantsOwner } from './client'
 
 /** A subscription as the payment service has it at one moment, in the terms of a client's record. */
 export interface Subscription {
@@ -26,6 +26,8 @@ export interface Subscription {
   /** Its newest invoice, and whether that is of a renewal. */
   invoice?: string
   isRenewed: boolean
+  /** Where its owner confirms a change of price that waits for him. */
+  confirmAt?: string
 }
 
 const statuses: Record<string, PlanStatus> = {
@@ -47,6 +49,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
   const { items: { data: [item] }, discounts: [discount], latest_invoice: invoice, trial_start, canceled_at } = found
   if (!item) throw new Silence()
   const coupon = typeof discount === 'object' ? discount.source.coupon : null
+  const newest = typeof invoice === 'object' ? invoice : undefined
   return {
     id,
     askedAt,
@@ -63,7 +66,8 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     canceledAt: canceled_at ? instantOf(canceled_at) : undefined,
     canceledBy: (['Cliente', 'Entrenador'] as const).find((who) => who === found.metadata.canceledBy),
     invoice: idOf(invoice),
-    isRenewed: typeof invoice === 'object' && invoice?.billing_reason === 'subscription_cycle',
+    isRenewed: newest?.billing_reason === 'subscription_cycle',
+    confirmAt: (found.pending_update && newest?.hosted_invoice_url) ?? undefined,
   }
 }
 
@@ -88,14 +92,27 @@ export interface PriceChange {
   key: string
 }
 
-/** Charges the difference at once, and changes nothing if the card is refused. */
-export function changePrice(seller: Seller, subscription: Subscription, { price, unused, key }: PriceChange) {
+/**
+ * Charges the difference at once, in the absence of whoever pays, and changes nothing if the card is refused. If its
+ * bank wants him to confirm, the service keeps the change for a day, until he has done so.
+ */
+export async function changePrice(
+  seller: Seller, subscription: Subscription, { price, unused, key }: PriceChange,
+): Promise<void> {
   const { id, item, product, status } = subscription
-  const credit = { price_data: { currency: 'eur', product, unit_amount: -unused } }
-  const settling: Stripe.SubscriptionUpdateParams = status === 'trialing'
-    ? { trial_end: 'now', proration_behavior: 'none', add_invoice_items: unused ? [credit] : undefined }
-    : { proration_behavior: 'always_invoice' }
-  return update(seller, id, { items: [{ id: item, price }], payment_behavior: 'error_if_incomplete', ...settling }, key)
+  // A coupon made the period cheaper, and with it this credit: it must not cut it once more.
+  const credit = { price_data: { currency: 'eur', product, unit_amount: -unused }, discountable: false }
+  const change: Stripe.SubscriptionUpdateParams = {
+    items: [{ id: item, price }],
+    ...(status === 'trialing'
+      ? { trial_end: 'now', proration_behavior: 'none', add_invoice_items: unused ? [credit] : undefined }
+      : { proration_behavior: 'always_invoice' }),
+  }
+  await update(seller, id, { ...change, off_session: true, payment_behavior: 'error_if_incomplete' }, key)
+    .catch((error: unknown) => {
+      if (!(error instanceof Rejection && wantsOwner(error))) throw error
+      return update(seller, id, { ...change, payment_behavior: 'pending_if_incomplete' }, `${key} confirmed`)
+    })
 }
 
 /** Ends it now, unless it has ended. */

@@ -17,7 +17,7 @@ server.services.mail.send = async (mail) => void mails.push(mail)
 const day = 86_400
 
 /** A client who has just paid a month for 49.90, or with a coupon half of it. */
-async function subscribed(coupon?: 'once') {
+async function subscribed(coupon?: 'once' | 'forever') {
   const shop = await newShop()
   const client = await newClient('Marta', [], {}, shop.owner)
   if (coupon) addCoupon(shop.desk(), { id: 'MITAD', percent_off: 50, duration: coupon })
@@ -101,6 +101,7 @@ describe('A subscription', () => {
     ['not started: the difference for the rest of the period', false, undefined, (10_000 - 4990) / 2],
     ['started: a new period less the unused time', true, undefined, 10_000 - 4990 / 2],
     ['started with a coupon: less what was paid for that time', true, 'once', 10_000 - 2495 / 2],
+    ['started with a coupon for ever, which does not cut that credit too', true, 'forever', (10_000 - 2495) / 2],
   ] as const)('changes plan half-way and charges once, %s', async (_, isStarted, coupon, cents) => {
     const { client, owner, ids, dearer, elapse, charges } = await subscribed(coupon)
     if (isStarted) await owner.call('stripeInitiateService', client.id)
@@ -124,6 +125,29 @@ describe('A subscription', () => {
     await owner.call('stripeInitiateService', client.id)
     const { planActiveDate, current_period_end } = await planOf(client)
     expect(current_period_end?.slice(0, 10)).toBe(monthsAfter(planActiveDate!, 12).slice(0, 10))
+  })
+
+  it('changes plan with a card whose bank asks only those who are there', async () => {
+    const { client, owner, ids, dearer, setCard } = await subscribed()
+    setCard(testCards.asksOnce)
+    expect(await owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).toEqual({ isUnconfirmed: false })
+    expect(await planOf(client)).toMatchObject({ plan_name: 'Plus' })
+  })
+
+  it.each([false, true])('changes plan once its client has confirmed that, if his bank insists', async (isStarted) => {
+    const { client, owner, ids, dearer, setCard, charges } = await subscribed()
+    if (isStarted) await owner.call('stripeInitiateService', client.id)
+    setCard(testCards.asksTheBank)
+    expect(await owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).toEqual({ isUnconfirmed: true })
+    const { plan_name, confirmPlanAt } = await planOf(client)
+    expect([plan_name, charges().length]).toEqual(['Online', 1])
+    await expect.poll(() => mails.filter(({ to }) => to === client.email).at(-1)?.text).toContain(confirmPlanAt)
+
+    await fetch(confirmPlanAt!.replace('?', '/paid?'))
+    await hear()
+    expect(await planOf(client)).toMatchObject({ status: 'active', plan_name: 'Plus' })
+    expect(await planOf(client)).not.toHaveProperty('confirmPlanAt')
+    expect(charges()).toHaveLength(2)
   })
 
   it('keeps its plan if the card is refused', async () => {

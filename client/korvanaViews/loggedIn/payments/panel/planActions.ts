@@ -1,3 +1,4 @@
+import { tellUnmailed } from '@/client/korvanaViews/common/people/unmailed'
 import { ask, busyAsk } from '@/client/platform/connection/calls'
 import { alertMessage, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
@@ -42,13 +43,26 @@ export async function changeToGuest(client: Client): Promise<void> {
   if (isDone) tell('Genial!', 'Se ha cambiado a cliente a invitado.')
 }
 
-/** Tells whether the plan was changed. */
+/** Tells whether the plan was changed, or will be once the client has confirmed it. */
 export async function changeToOtherPlan(client: Client, planId: string): Promise<boolean> {
+  let isUnconfirmed = false
   const isDone = await confirmWhile({
     text: 'Vas a cambiar de plan al cliente. Se emitirá una factura correspondiente y se hará el ajuste al nuevo plan '
       + 'por el tiempo no usado del plan anterior.',
     confirmText: 'Si, cambiar',
-  }, () => ask('stripeChangeToOtherSub', client._id, subscriptionOf(client), planId))
-  if (isDone) tell('Genial!', 'Se ha cambiado a cliente de plan.')
-  return isDone
+  }, async () => {
+    ({ isUnconfirmed } = await ask('stripeChangeToOtherSub', client._id, subscriptionOf(client), planId))
+  })
+  if (!isDone) return false
+  if (!isUnconfirmed) tell('Genial!', 'Se ha cambiado a cliente de plan.')
+  else {
+    tellUnmailed([client._id])
+    void alertMessage({
+      title: 'Falta que tu cliente lo confirme',
+      text: 'Su banco quiere que confirme él el pago. Le hemos enviado un email para hacerlo, y también puede desde su '
+        + 'app. El plan cambiará en cuanto lo confirme.',
+      icon: 'info',
+    })
+  }
+  return true
 }
