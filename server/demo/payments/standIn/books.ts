@@ -26,11 +26,11 @@ export interface Records {
   invoiceitem: Some<Stripe.InvoiceItem, 'amount' | 'description' | 'discountable'> & Linked<'invoice'>
   invoice: Some<Stripe.Invoice, 'status' | 'total' | 'number' | 'billing_reason' | 'metadata' | 'invoice_pdf'
   | 'hosted_invoice_url'>
-    & Linked<'customer'> & {
-      discounts: string[]
-      parent: { subscription_details: { metadata: Stripe.Metadata; subscription: string } } | null
-      payments: { data: (Pick<Stripe.InvoicePayment, 'is_default'> & { payment: Linked<'payment_intent'> })[] }
-    }
+  & Linked<'customer'> & {
+    discounts: string[]
+    parent: { subscription_details: { metadata: Stripe.Metadata; subscription: string } } | null
+    payments: { data: (Pick<Stripe.InvoicePayment, 'is_default'> & { payment: Linked<'payment_intent'> })[] }
+  }
   subscription: Some<Stripe.Subscription, 'status' | 'start_date' | 'trial_start' | 'cancel_at_period_end'
   | 'canceled_at' | 'metadata'> & Linked<'customer' | 'default_payment_method' | 'latest_invoice'> & {
     discounts: string[]

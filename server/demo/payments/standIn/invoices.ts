@@ -11,7 +11,8 @@ const day = 86_400
 export const addInvoice = (desk: Desk, customer: string, fields: Partial<Invoice> = {}): Invoice =>
   desk.add({
     ...desk.head('invoice', 'in'), customer: desk.get('customer', customer).id, status: 'draft', total: 0,
-    number: null, invoice_pdf: null, hosted_invoice_url: null, billing_reason: 'manual', metadata: {}, discounts: [], parent: null,
+    number: null, invoice_pdf: null, hosted_invoice_url: null,
+    billing_reason: 'manual', metadata: {}, discounts: [], parent: null,
     payments: { data: [] }, ...fields,
   })
 

@@ -52,7 +52,8 @@ export const pages: Record<string, Page> = {
 
   'GET /dashboard/:id': () => page('Tu cuenta de pagos'),
 
-  'GET /invoices/:id': (_, query, id) => page('Paga tu factura', { 'Confirmar el pago': `/invoices/${id}/paid?${query}` }),
+  'GET /invoices/:id': (_, query, id) =>
+    page('Paga tu factura', { 'Confirmar el pago': `/invoices/${id}/paid?${query}` }),
   'GET /invoices/:id/paid': (platform, query, id) => {
     const desk = platform.desk(query.get('account') ?? '')
     charge(desk, desk.get('invoice', id))
