@@ -19,7 +19,6 @@ import { type Scheduler, startJobs } from './platform/jobs'
 import { Limits } from './platform/limits'
 import { Crowd } from './platform/live/crowd'
 import { watchLine } from './platform/live/wire'
-import { sweepMails } from './platform/mail/kept'
 import { openMailer } from './platform/mail/mailer'
 import { forgetOldCalls } from './platform/once'
 import { servePage } from './platform/page'
@@ -154,7 +153,7 @@ async function startAreas(services: Services): Promise<Scheduler> {
       await start(context)
     })
   }
-  return startJobs(services, { forgetOldCalls, sweepMails, ...storageJobs, ...jobs })
+  return startJobs(services, { forgetOldCalls, ...storageJobs, ...jobs })
 }
 
 /** Another site's page must not speak for whoever is signed in here. */

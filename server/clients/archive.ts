@@ -11,7 +11,7 @@ import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shar
 import { id } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
-import { removeMailsTo } from '@/server/platform/mail/kept'
+import { removeMailsTo } from '@/server/platform/mail/files'
 import { transaction } from '@/server/platform/transaction'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expectNoTransaction, watched } from './database/openTransaction'
 import { isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
+import { sendOrKeep } from './mail/waiting'
 import { patiently } from './patiently'
 import { report } from './report'
 import type { Services } from './services'
@@ -80,7 +81,7 @@ export class UnitOfWork {
           expectNoTransaction('mail')
           usage?.mail()
           this.cannotRetry = true
-          return mail.send(letter)
+          return this.isOver ? sendOrKeep(services, letter) : mail.send(letter)
         },
       },
       push: { send: (...notice) => later('pushes')(() => push.send(...notice)) },

@@ -4,6 +4,7 @@ import type { FileCollectionName } from '@/collections/files'
 import type { Order } from '@/collections/orders'
 import type { Role } from '@/collections/people'
 import type { Document, Instant } from '@/collections/types'
+import type { Mail } from '../mail/mailer'
 
 /** A login account. It never leaves the server but for `_id`, `email`, `isUnconfirmed` and `roles`. */
 export interface Account extends Document {
@@ -50,9 +51,17 @@ interface Delivery extends Document {
   createdAt: Instant
 }
 
+/** A mail that waits for the mail server (`mail/waiting.ts`). */
+interface WaitingMail extends Document {
+  letter: Mail
+  createdAt: Instant
+  dueAt: Instant
+}
+
 export interface ServerDocuments extends Documents {
   accounts: Account
   deliveries: Delivery
+  mails: WaitingMail
   orders: Order
   secrets: Secrets
   uploads: Upload

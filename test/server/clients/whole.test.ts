@@ -4,7 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
 import { daysFromNow } from '@/server/demo/days'
 import { pathOf } from '@/server/platform/files/folder'
-import { sweepMails } from '@/server/platform/mail/kept'
+import { sweepMails } from '@/server/platform/mail/files'
 import { mailsTo } from '../../mails'
 import { memberPassword, unique } from '../support'
 import { longAgo, refused, testTeam } from '../team'
@@ -45,11 +45,13 @@ it('A removal that breaks off leaves the client his account and his pictures', a
   expect(await left()).toEqual([false, false, false])
 })
 
-it('The mails that have become files go with their client, and the others after a week', async () => {
+it('The mails that wait or have become files go with their client, and the other files after a week', async () => {
   const { id, email } = await newClient('Mara', [], archived)
   for (const to of [email, owner.email]) await server.services.mail.send({ to, subject: 'Tu sesión', text: 'Hola' })
+  for (const to of [email, owner.email]) await insert('mails', { letter: { to } })
   const left = () => [email, owner.email].map((to) => mailsTo(to, server.folder).length)
   await owner.call('deleteClient', id)
+  expect(await db.mails.find({}, ['letter.to'])).toMatchObject([{ letter: { to: owner.email } }])
   expect(left()).toEqual([0, 1])
   const sweep = (days: number) => sweepMails.run(server.services, new Date(Date.now() + days * 86_400_000))
   await sweep(6)

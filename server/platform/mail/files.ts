@@ -1,5 +1,6 @@
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { oneOf } from '@/both/platform/selector'
 import type { Job } from '../jobs'
 import type { Services } from '../services'
 
@@ -11,19 +12,24 @@ export const sweepMails: Job = {
   at: '50 3 * * *',
   catchUpHours: 24,
   run: (services, due) =>
-    removeMails(services, (path) => Number.parseInt(basename(path)) < due.getTime() - keptFor),
+    removeFiles(services, (path) => Number.parseInt(basename(path)) < due.getTime() - keptFor),
 }
 
-/** Nothing of somebody who was deleted stays behind. */
-export function removeMailsTo(services: Pick<Services, 'settings'>, addresses: (string | undefined)[]): Promise<void> {
+/** Nothing of somebody who was deleted stays behind, nor does what waits for the mail server. */
+export async function removeMailsTo(
+  services: Pick<Services, 'db' | 'settings'>, addresses: (string | undefined)[],
+): Promise<void> {
   const receivers = new Set(addresses.map((address) => address?.toLowerCase()))
-  return removeMails(services, async (path) => {
+  const waiting = await services.db.mails.find({}, ['letter.to'])
+  const his = waiting.filter(({ letter }) => receivers.has(letter.to.toLowerCase()))
+  await services.db.mails.removeAll({ _id: oneOf(his.map(({ _id }) => _id)) })
+  await removeFiles(services, async (path) => {
     const [, receiver] = /^To:\s+(\S+)\s*$/im.exec(await readFile(path, 'utf8')) ?? []
     return receivers.has(receiver?.toLowerCase())
   })
 }
 
-async function removeMails(
+async function removeFiles(
   { settings }: Pick<Services, 'settings'>,
   isDue: (path: string) => boolean | Promise<boolean>,
 ): Promise<void> {

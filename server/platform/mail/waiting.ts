@@ -1,0 +1,80 @@
+import { Refusal } from '@/both/platform/caller'
+import { before } from '@/both/platform/selector'
+import { now } from '@/collections/types'
+import type { Area } from '../area'
+import { DatabaseLost } from '../database/database'
+import type { Job } from '../jobs'
+import type { Services } from '../services'
+import { sweepMails } from './files'
+import type { Mail } from './mailer'
+
+/** A mail that nobody waits for is kept while the mail server is away, and sent by the job of a later minute. */
+
+const minute = 60_000
+const givenUpAfter = 3 * 24 * 60 * minute
+
+type Sending = Pick<Services, 'db' | 'mail'>
+
+/** What the mail server, or the way to it, says of a letter. */
+interface Failure extends Error {
+  code?: string
+  responseCode?: number
+}
+const isOfLetter = ({ code }: Failure) => code === 'EENVELOPE' || code === 'EMESSAGE'
+const isForGood = (error: Failure) => isOfLetter(error) && (error.responseCode ?? 500) >= 500
+
+export async function sendOrKeep({ db, mail }: Sending, letter: Mail): Promise<void> {
+  await mail.send(letter).catch(async (error: Failure) => {
+    if (error instanceof Refusal || error instanceof DatabaseLost) throw error
+    // Pictures would fill the database: only letters that somebody waits for have them.
+    if (isForGood(error) || letter.attachments) return tell(letter, 'no se ha podido entregar', error)
+    await db.mails.insert({ letter, createdAt: now(), dueAt: inFuture(minute) })
+    tell(letter, 'espera al servidor de correo', error)
+  })
+}
+
+const sendWaitingMails: Job = {
+  at: '* * * * *',
+  async run(services) {
+    const { db, mail, closing } = services
+    for (const { _id } of await db.mails.sorted({ dueAt: before(now()) }, 'dueAt', 1000, [])) {
+      const waiting = !closing.aborted && await claim(services, _id)
+      if (!waiting) continue
+      const { letter, createdAt } = waiting
+      try {
+        await mail.send(letter)
+      } catch (error) {
+        if (error instanceof DatabaseLost) throw error
+        const isTooOld = Date.now() - Date.parse(createdAt) > givenUpAfter
+        const isOver = isTooOld || error instanceof Refusal || isForGood(error as Failure)
+        if (isOver) tell(letter, 'no se ha podido entregar', error)
+        // Whoever is away for one letter is away for all.
+        else if (!isOfLetter(error as Failure)) return
+        else continue
+      }
+      await db.mails.remove(_id)
+    }
+  },
+}
+
+/** Of all who come for it, one tries now. The next try comes after a tenth of the time that the mail has waited. */
+async function claim({ db }: Sending, id: string) {
+  let isDue = false
+  const waiting = await db.mails.update(id, (stored) => {
+    isDue = stored.dueAt <= now()
+    if (isDue) stored.dueAt = inFuture(Math.max(minute, (Date.now() - Date.parse(stored.createdAt)) / 10))
+  })
+  return isDue ? waiting : undefined
+}
+
+const inFuture = (time: number) => new Date(Date.now() + time).toISOString()
+
+function tell({ to, subject }: Mail, what: string, error: unknown): void {
+  const reason = error instanceof Refusal ? error.reason : (error as Error).message
+  console.error(`El correo «${subject}» para ${to} ${what}: ${reason.replaceAll(/\s+/g, ' ')}`)
+}
+
+export const mails = {
+  indexes: { mails: {} },
+  jobs: { sendWaitingMails, sweepMails },
+} satisfies Area

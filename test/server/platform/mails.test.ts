@@ -1,0 +1,58 @@
+import { once } from 'node:events'
+import { type AddressInfo, createServer, type Server } from 'node:net'
+import { afterAll, expect, it, vi } from 'vitest'
+import { jobs } from '@/server/declarations'
+import { transaction } from '@/server/platform/transaction'
+import { testServer } from '../support'
+import { testTeam } from '../team'
+
+/** A mail server that is away at first. It takes every letter but those to whoever it does not know. */
+const letters: string[] = []
+const mailServer = createServer((line) => {
+  let letter: string | undefined
+  line.write('220 mail.example\r\n')
+  line.on('data', (data) => {
+    const said = data.toString()
+    if (letter !== undefined) {
+      letter += said
+      if (!letter.endsWith('\r\n.\r\n')) return
+      letters.push(letter)
+      letter = undefined
+    }
+    if (said.startsWith('DATA')) letter = ''
+    const isUnknown = said.startsWith('RCPT') && said.includes('nadie')
+    line.write(isUnknown ? '550 No such user\r\n' : letter === '' ? '354 Go on\r\n' : '250 Fine\r\n')
+  })
+})
+const open = async (server: Server, port = 0) => {
+  await once(server.listen(port, '127.0.0.1'), 'listening')
+  return (server.address() as AddressInfo).port
+}
+const port = await open(mailServer)
+await new Promise((resolve) => mailServer.close(resolve))
+
+const { server: { services }, db, client, newClient } =
+  await testTeam({}, () => testServer({ MAIL_URL: `smtp://127.0.0.1:${port}` }))
+afterAll(() => void mailServer.close())
+
+const send = (to: string, subject: string) =>
+  transaction(services, (context) =>
+    context.afterAnswer(() => context.mail.send({ to, subject, text: subject })))
+
+it('A mail that nobody waits for outlasts its server, and one that fails for good is told', async () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const stranger = await newClient('nadie')
+  await send(client.email, 'Recibo')
+  await send(stranger.email, 'Bienvenida')
+  await expect.poll(() => db.mails.count({})).toBe(2)
+
+  await jobs.sendWaitingMails.run(services, new Date())
+  expect(await db.mails.count({})).toBe(2)
+  await open(mailServer, port)
+  await db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
+  told.mockClear()
+  await Promise.all([1, 2].map(() => jobs.sendWaitingMails.run(services, new Date())))
+  expect(letters).toEqual([expect.stringMatching(/^Subject: Recibo/m)])
+  expect(await db.mails.count({})).toBe(0)
+  expect(told.mock.calls.flat()).toEqual([expect.stringContaining(`«Bienvenida» para ${stranger.email}`)])
+})
