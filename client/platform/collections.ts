@@ -1,3 +1,6 @@
+import type { EventRow } from '@/both/planning/rows'
+import type { WorkoutRow } from '@/both/training/rows'
+import type { Cached } from './connection/cache'
 import { cache } from './connection/page'
 
 /**
@@ -5,7 +8,7 @@ import { cache } from './connection/page'
  * is a method of the server.
  */
 export const Addons = cache.collection('addons')
-export const CalEvents = cache.collection('calEvents')
+export const CalEvents: Cached<EventRow> = cache.collection('calEvents')
 export const CalEventsProf = cache.collection('calEventsProf')
 export const Clients = cache.collection('clients')
 export const Conversations = cache.collection('conversations')
@@ -21,7 +24,7 @@ export const Programs = cache.collection('programs')
 export const RecentTasks = cache.collection('recentTasks')
 export const Recipes = cache.collection('recipes')
 export const VideoSessions = cache.collection('videoSessions')
-export const Workouts = cache.collection('workouts')
+export const Workouts: Cached<WorkoutRow> = cache.collection('workouts')
 
 /** Kept by the server alone; no page receives them. */
 export const Activity = cache.collection('activity')

@@ -1,3 +1,4 @@
+import { inCalendar, sessionInCalendar } from '@/both/planning/rows'
 import { not, oneOf } from '@/both/platform/selector'
 import { reachable } from '@/both/rights'
 import { picturesOf } from '@/both/training/items'
@@ -30,8 +31,8 @@ export const calendarPublications = {
   allCalEventsPerClient: ofClient((clientId, days) => {
     const all = { clientId, removed: not(true), ...days }
     return [
-      query('calEvents', all, ['clientId', 'type', 'title', 'date', 'completed', 'commented', 'createdAt']),
-      query('calEvents', { type: 'liveSession', ...all }, ['payload.sessionType']),
+      query('calEvents', all, inCalendar),
+      query('calEvents', { type: 'liveSession', ...all }, sessionInCalendar),
     ]
   }),
 

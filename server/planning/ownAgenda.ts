@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { comingWeek } from '@/both/planning/comingWeek'
+import { inAgenda, sessionInAgenda } from '@/both/planning/rows'
 import { before, between, from, not, oneOf, type Selector } from '@/both/platform/selector'
 import { exercisesOf } from '@/both/training/planned'
 import type { CalEvent } from '@/collections/calEvents'
@@ -24,11 +25,6 @@ function weekFrom(today: Instant) {
   return between(start, end)
 }
 
-const row = [
-  'type', 'title', 'date', 'completed', 'createdAt',
-  'workout.name', 'workout.resultGeneral.rpe', 'workout.resultGeneral.compliance', 'workout.resultGeneral.time',
-] as const
-
 /** The page lists a session on the day on which it begins there, which need not be its planner's. */
 const zonesApart = 48 * 3_600_000
 
@@ -49,8 +45,8 @@ export const ownAgendaPublications = {
       const events = { ...all, date: side(today) }
       const beyond = new Date(Date.parse(today) - direction * zonesApart).toISOString()
       return [
-        query('calEvents', { ...events, type: not('liveSession') }, row),
-        query('calEvents', { ...events, type: 'liveSession', date: side(beyond) }, [...row, 'payload']),
+        query('calEvents', { ...events, type: not('liveSession') }, inAgenda),
+        query('calEvents', { ...events, type: 'liveSession', date: side(beyond) }, sessionInAgenda),
         ...(direction > 0 ? [query('calEvents', { ...events, date: weekFrom(today) })] : []),
       ]
     },

@@ -1,5 +1,6 @@
-import { listed, usable } from '@/both/library'
+import { usable } from '@/both/library'
 import { mutations } from '@/both/training/mutations'
+import { workoutInList } from '@/both/training/rows'
 import { id, opened } from '@/server/platform/arguments'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -18,7 +19,7 @@ export const workoutMethods = {
 export const workoutPublications = {
   /** Without their items. */
   allWorkouts: publication('trainer', [], ({ caller }) => [
-    query('workouts', usable(caller), [...listed, 'description']),
+    query('workouts', usable(caller), workoutInList),
   ]),
 
   workoutById: publication('trainer', [id], ({ caller }, _id) => [query('workouts', { ...usable(caller), _id })]),

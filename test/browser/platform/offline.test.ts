@@ -16,7 +16,7 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 async function training(name: string) {
   const client = await newClient(name, [owner])
   const eventId = await insert('calEvents', {
-    clientId: client.id, type: 'workout', title: 'Pierna', date: midnight(0), completed: false,
+    clientId: client.id, type: 'workout', title: 'Pierna', date: midnight(0), completed: false, removed: false,
     workout: { name: 'Pierna', description: '', exercises: [simple('Sentadilla', 2, '10', 60)] },
   })
   await client.call('addMessage', '¿Qué toca hoy?', owner.id)
@@ -136,7 +136,8 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   const plan = { _id: 'plan', name: 'Semana ligera', description: '', meals: [] }
   const client = await newClient('Rosa', [owner], { nutrition: { plan: [plan] } })
   await insert('calEvents', {
-    clientId: client.id, type: 'workout', title: 'Fuerza', date: midnight(2), completed: false, createdAt,
+    clientId: client.id, type: 'workout', title: 'Fuerza', date: midnight(2), completed: false, removed: false,
+    createdAt,
     workout: { name: 'Fuerza', description: '', exercises: [{ ...simple('Zancada', 2, '10', 60), exerciseId }] },
   })
   await owner.call('addMessage', 'Bienvenida', client.id, 'clients')

@@ -100,7 +100,8 @@ test('on a device that can keep nothing the app works, and does not call safe wh
   expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
 
   const workout = { name: 'Pierna', description: '', exercises: [simple('Sentadilla', 2, '8', 60)] }
-  await insert('calEvents', { clientId: client.id, type: 'workout', title: 'Pierna', date: now(), workout })
+  const day = { date: now(), removed: false }
+  await insert('calEvents', { clientId: client.id, type: 'workout', title: 'Pierna', ...day, workout })
   await press(page, 'Pierna')
   await press(page, 'Entrenar ya')
   await press(page, 'Terminar entrenamiento')

@@ -16,7 +16,7 @@ const exercises = [block('Fuerza máxima del tren inferior, con descansos comple
 
 const plan = (clientId: string, day: number, name: string) =>
   insert('calEvents', {
-    clientId, type: 'workout', title: name, date: midnight(day), completed: false,
+    clientId, type: 'workout', title: name, date: midnight(day), completed: false, removed: false,
     workout: { name, description: '', exercises },
   })
 

@@ -21,7 +21,7 @@ const input = (page: Page, exercise: string, index: number) =>
 async function training(name: string) {
   const client = await newClient(name, [owner])
   const eventId = await insert('calEvents', {
-    clientId: client.id, type: 'workout', title: 'Pierna', date: midnight(0), completed: false,
+    clientId: client.id, type: 'workout', title: 'Pierna', date: midnight(0), completed: false, removed: false,
     workout: workout(squat, plank, jump),
   })
   const line = await startLine(Number(new URL(server.address).port))

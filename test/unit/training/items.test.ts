@@ -81,6 +81,7 @@ describe('the items of a workout', () => {
 it('carries an edit to the pending workouts of that name and client, from that day on', () => {
   const event = {
     _id: 'edited', clientId: 'marta', type: 'workout', title: 'Pierna', date: '2026-03-10', completed: false,
+    createdAt: '2026-03-01',
   } as const
   const others = [
     { ...event, _id: 'same day' },

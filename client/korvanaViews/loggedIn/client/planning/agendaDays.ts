@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { midnightBefore } from '@/both/agenda/times'
+import { type EventRow, sessionOf } from '@/both/planning/rows'
 import { byId, dayText, noonOf } from '@/client/korvanaViews/common/calendar/days'
-import type { CalEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
 
@@ -10,21 +10,23 @@ export type AgendaMode = 'next' | 'past'
 export interface DayEventGroup {
   /** "YYYY-MM-DD" */
   day: string
-  eventsOfDateGroup: CalEvent[]
+  eventsOfDateGroup: EventRow[]
 }
 
 /** From when events are of today: noon of yesterday, since their planner's midnight need not be this device's. */
 export const todayBegins = (now: DateValue): Instant =>
   dayjs(now).subtract(1, 'day').hour(12).startOf('hour').toISOString()
 
-const plannedAt = ({ createdAt }: CalEvent) => Date.parse(createdAt)
+const plannedAt = ({ createdAt }: EventRow) => Date.parse(createdAt)
 
 /** A session has an hour, which here may be of another day than its planner's. */
-const dateOf = (event: CalEvent): Instant =>
-  (event.type === 'liveSession' && event.payload?.date ? midnightBefore(event.payload.date) : event.date)
+function dateOf(event: EventRow): Instant {
+  const session = sessionOf(event)
+  return session ? midnightBefore(session.date) : event.date
+}
 
 /** The days from today on, or from yesterday back. An event that has come without its date is on neither side. */
-export function agendaDays(events: CalEvent[], mode: AgendaMode, today: Instant): DayEventGroup[] {
+export function agendaDays(events: EventRow[], mode: AgendaMode, today: Instant): DayEventGroup[] {
   const way = mode === 'next' ? 1 : -1
   const listed = events
     .map((event) => ({ event, date: dateOf(event) }))
@@ -33,7 +35,7 @@ export function agendaDays(events: CalEvent[], mode: AgendaMode, today: Instant)
     .toSorted((a, b) => way * (Date.parse(a.date) - Date.parse(b.date))
       || plannedAt(a.event) - plannedAt(b.event) || byId(a.event, b.event))
 
-  const days = new Map<string, CalEvent[]>()
+  const days = new Map<string, EventRow[]>()
   for (const { event, date } of listed) {
     const day = dayText(noonOf(date))
     days.set(day, [...(days.get(day) ?? []), event])

@@ -1,10 +1,10 @@
-import type { CalEvent } from '@/collections/calEvents'
+import { type EventRow, sessionOf } from '@/both/planning/rows'
 import { router } from '@/imports/startup/client/router'
 import { openWorkout } from '../training/shared/openWorkout'
 import { traineeState } from './shared/state'
 
 /** Opens the screen that fits the event, and hands the event to it. */
-export function openEntry(event: CalEvent): Promise<unknown> {
+export function openEntry(event: EventRow): Promise<unknown> {
   const { _id, completed } = event
   switch (event.type) {
     case 'workout':
@@ -17,7 +17,7 @@ export function openEntry(event: CalEvent): Promise<unknown> {
     case 'bodyStats':
       return router.push(completed ? { name: 'metrics' } : { name: 'newStats', state: { 'cal-metrics-id': _id } })
     case 'liveSession':
-      return router.push({ name: 'liveSessionViewClient', state: { calEventLiveSession: event.payload?._id } })
+      return router.push({ name: 'liveSessionViewClient', state: { calEventLiveSession: sessionOf(event)?._id } })
     case 'registerActivity':
       return router.push({ name: 'viewCustomEventClient', params: { calEventId: _id } })
   }

@@ -1,3 +1,4 @@
+import type { EventRow } from '@/both/planning/rows'
 import { byId, type DayRange, isWithin, plannedDay, wholeDay } from '@/client/korvanaViews/common/calendar/days'
 import { CalEvents } from '@/client/platform/collections'
 import { busy } from '@/client/platform/dialogs/busy'
@@ -5,15 +6,14 @@ import type { DialogId } from '@/client/platform/dialogs/dialogIds'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import { loadTemplate, template } from '@/client/platform/templates'
-import type { CalEvent } from '@/collections/calEvents'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
 import { planningState } from './state'
 
 /** The ways from a client's calendar into its dialogs. */
 
 /** The newest first. The cache may still hold those of the client who was open before. */
-export const eventsOf = (clientId: string, days?: DayRange): CalEvent[] =>
-  CalEvents.find((event) => event.clientId === clientId && !event.removed)
+export const eventsOf = (clientId: string, days?: DayRange): EventRow[] =>
+  CalEvents.find((event) => event.clientId === clientId)
     .filter(({ date }) => !days || isWithin(plannedDay(date).toISOString(), days))
     .sort((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt) || byId(one, other))
 

@@ -1,8 +1,8 @@
 import dayjs from 'dayjs'
+import type { EventRow } from '@/both/planning/rows'
 import { online } from '@/client/platform/connection/online'
 import { choose } from '@/client/platform/dialogs/alerts'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
-import type { WorkoutEvent } from '@/collections/calEvents'
 import { prepareScreen, router } from '@/imports/startup/client/router'
 import { type RouteName } from '@/imports/startup/client/routes'
 import { traineeState } from '../../planning/shared/state'
@@ -10,7 +10,7 @@ import { isInOtherTab, placeLeft } from './place'
 import { dropWorkingCopy, startOf } from './workingCopy'
 
 /** From the agenda: a completed workout shows its summary, any other opens to be done. */
-export async function openWorkout({ _id, completed }: WorkoutEvent): Promise<void> {
+export async function openWorkout({ _id, completed }: EventRow): Promise<void> {
   traineeState['cal-workout-id'] = _id
   if (completed) return showSummary(_id)
   const start = startOf(_id)

@@ -1,9 +1,10 @@
+import type { EventRow } from '@/both/planning/rows'
 import { plannedDay } from '@/client/korvanaViews/common/calendar/days'
 import { saveOver } from '@/client/korvanaViews/common/screen/saveOver'
 import { CalEvents } from '@/client/platform/collections'
 import { busyCall } from '@/client/platform/connection/calls'
 import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
-import type { CalEvent, WorkoutEvent } from '@/collections/calEvents'
+import type { WorkoutEvent } from '@/collections/calEvents'
 import type { Workout, WorkoutCopy } from '@/collections/workouts'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
 import { edit, type Purpose } from '../editor/editing'
@@ -62,7 +63,7 @@ export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boole
     },
   })
 
-const carriesOver = ({ title, date }: CalEvent, count: number) =>
+const carriesOver = ({ title, date }: EventRow, count: number) =>
   confirm({
     icon: 'info',
     title: 'Editar workout periódico',
