@@ -1,8 +1,8 @@
 import type { Professional } from '@/collections/professionals'
 
 /**
- * Where the people of a team open Korvana, if the platform has a domain for its brands. An owner with an app of his own
- * has a host of his own, whose pages wear his brand before anybody has signed in.
+ * Where the people of a team open Korvana, if the platform has a domain for its brands. Owners with an app of their
+ * own have a host of their own, whose pages wear their brand before anybody has signed in.
  */
 export function brandAddress(
   { WEB_DOMAIN, SUBDOMAIN }: Record<'WEB_DOMAIN' | 'SUBDOMAIN', string>,

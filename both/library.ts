@@ -19,7 +19,7 @@ const notFound = () => new Refusal('No encontramos este elemento en tu librería
 /** What every list of a library shows of an item. */
 export const listed = ['name', 'owner', 'ownerName', 'team', 'public', 'removed', 'createdAt'] as const
 
-/** What a trainer may use: the items of his team, and those of the shared catalogue unless he leaves them out. */
+/** What trainers may use: the items of their team, and those of the shared catalogue unless they leave them out. */
 export const usable = ({ teamId }: Trainer, withCatalogue = true) =>
   ({
     removed: not(true),

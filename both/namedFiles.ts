@@ -28,7 +28,7 @@ interface Naming {
 }
 
 interface Known {
-  /** The client whose pictures they have to be. Whether the caller reaches him is not asked here. */
+  /** The client whose pictures they have to be. Whether the caller reaches them is not asked here. */
   clientId?: string
   /** What the record names already, and may go on naming. */
   kept?: Ids

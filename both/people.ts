@@ -9,16 +9,16 @@ interface Person {
 export const fullName = (person: Person | undefined): string =>
   [person?.personalData.name, person?.personalData.surname].filter(Boolean).join(' ')
 
-/** The id of the owner in whose team a trainer works, be it himself. */
+/** The id of the owner in whose team a trainer works, who may be that owner. */
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>
   trainer.subscriptionData?.teamProfessional ?? trainer._id
 
-/** A trainer who works with a client has accepted him. */
+/** Trainers who work with a client have accepted them. */
 export function markAccepted({ subscriptionData }: Pick<Client, 'subscriptionData'>): void {
   delete subscriptionData.isUninvited
 }
 
-/** The client has just done something, by which his trainers see who has fallen silent. */
+/** The client has just done something, by which their trainers see who has fallen silent. */
 export function markActive({ subscriptionData }: Pick<Client, 'subscriptionData'>): void {
   subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: now() }
 }

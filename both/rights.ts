@@ -5,8 +5,8 @@ import { containing, type Selector } from './platform/selector'
 import type { Store } from './platform/store'
 
 /**
- * Who reaches which client, for reading and writing alike: an owner the clients of his team, a collaborator those
- * assigned to him, a client himself.
+ * Who reaches which client, for reading and writing alike: owners the clients of their team, collaborators those
+ * assigned to them, clients themselves.
  */
 export function reachable(caller: Trainer | Trainee): Selector<Client> {
   if (caller.kind === 'client') return { _id: caller.clientId }
@@ -23,7 +23,7 @@ export function reaches(caller: Trainer | Trainee, client: Client): boolean {
     && (caller.role === 'professional' || collaboratorId.includes(caller.trainerId))
 }
 
-/** The client, if the caller may act on him. */
+/** The client, if the caller may act on them. */
 export async function clientOf(db: Store, caller: Trainer | Trainee, clientId: string): Promise<Client> {
   const client = await db.clients.get(clientId)
   if (!client || !reaches(caller, client)) throw new Refusal('No tienes acceso a este cliente.')

@@ -32,7 +32,7 @@ export function withinHorizon(horizon: Horizon, at: Instant): Selector<LiveSessi
   return { date: from(at), day: before(new Date(Date.parse(at) + ahead).toISOString()) }
 }
 
-/** Why the client cannot take a place in a session of his team, if he cannot. */
+/** Why the client cannot take a place in a session of their team, if they cannot. */
 export function bookingProblem(
   session: LiveSession,
   client: Pick<Client, '_id' | 'tags' | 'subscriptionData'>,

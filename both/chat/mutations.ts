@@ -54,7 +54,7 @@ async function chatWithTrainer(db: Store, caller: Trainee, trainerId: string) {
   const [client, trainer] = await Promise.all([db.clients.get(caller.clientId), db.professionals.get(trainerId)])
   if (!client || !trainer) throw notPartner()
   const chat = clientChat(client, trainer, client)
-  // He may go on answering a trainer who is no longer assigned to him.
+  // Clients may go on answering a trainer who is no longer assigned to them.
   const isOwn = [caller.teamId, ...caller.trainerIds].includes(trainerId)
   const isOfTeam = trainer.subscriptionData?.teamProfessional === caller.teamId
   if (!isOwn && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
@@ -65,7 +65,7 @@ async function chatWithClient(db: Store, caller: Trainer, own: Professional, cli
   const client = await db.clients.get(clientId)
   if (!client) throw notPartner()
   const chat = clientChat(client, own, own)
-  // He may go on answering a client who is no longer assigned to him.
+  // Trainers may go on answering a client who is no longer assigned to them.
   const isOfTeam = client.subscriptionData.professionalId === caller.teamId
   if (!reaches(caller, client) && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
   return { sender: own, receiver: client, receivers: 'clients' as const, ...chat }

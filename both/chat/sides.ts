@@ -27,7 +27,7 @@ export function setRead(conversation: Sides, personId: string, isRead: boolean):
   if (side) conversation[`${side}Read`] = isRead
 }
 
-/** The other one, as the conversation tells of him. */
+/** The other one, as the conversation tells of them. */
 export function partnerIn(conversation: Sides, personId: string) {
   const own = sideOf(conversation, personId)
   if (!own) return undefined

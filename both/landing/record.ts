@@ -27,7 +27,7 @@ export const faqOf = (h1: string, pairs: readonly (readonly [q: string, a: strin
 /** Sold once, and not as a subscription. */
 export const isProduct = ({ frecuency }: Pick<PricingColumn['plan'], 'frecuency'>) => Number(frecuency) === -1
 
-/** The page of a trainer who has not written his own yet. It promises only what holds for everybody. */
+/** The page of trainers who have not written their own yet. It promises only what holds for everybody. */
 export const firstLanding = (business = ''): LandingInfo => ({
   h1: business,
   h2: 'Entrenamiento personal a tu medida',

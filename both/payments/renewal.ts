@@ -1,9 +1,9 @@
 import type { ClientSubscription } from '@/collections/clients'
 
-/** He is being charged, or will be again. */
+/** The client is being charged, or will be again. */
 export const isRunning = ({ status }: Pick<ClientSubscription, 'status'>) =>
   !['canceled', 'past', 'activeGuest'].includes(status)
 
-/** His card is charged again at the end of the period, by itself. */
+/** The client's card is charged again at the end of the period, by itself. */
 export const isRenewed = (plan: Pick<ClientSubscription, 'status' | 'stripeSubscription' | 'cancel_at_period_end'>) =>
   !!plan.stripeSubscription && isRunning(plan) && !plan.cancel_at_period_end

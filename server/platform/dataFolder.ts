@@ -9,7 +9,7 @@ import { SettingsError } from './settings'
 /** Health data and keys are nobody else's business on this machine, also where the folder was made before. */
 export async function closeToOthers(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true })
-  // A folder that belongs to another user is his to close.
+  // A folder that belongs to another user is theirs to close.
   await chmod(folder, 0o700).catch((error: unknown) => console.error('DATA_DIR:', error))
 }
 

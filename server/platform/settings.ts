@@ -28,7 +28,7 @@ const publicSettings = {
   TRAINER_TERMS_URL: webAddress.default('https://korvana.example/terminos-y-condiciones-entrenadores'),
   PRIVACY_URL: text.default('/privacy-policy'),
   SUPPORT_EMAIL: z.email('una dirección de email').default('ayuda@korvana.example'),
-  /** Who runs the platform, as the legal texts name him. */
+  /** Who runs the platform, as the legal texts name them. */
   OPERATOR_NAME: text.default('Empresa de Ejemplo, S.L.'),
   OPERATOR_TAX_ID: text.default('B00000000'),
   OPERATOR_ADDRESS: text.default('Calle del Ejemplo 1, 28000 Madrid, España'),

@@ -16,7 +16,7 @@ const untilNextNight = 2
 
 type Place = [collection: ServerCollection, owner: string]
 
-/** Where the large things of a client or trainer lie, and those that belong to his whole team. */
+/** Where the large things of a client or trainer lie, and those that belong to their whole team. */
 const ofPerson: Place[] = [
   ['calEvents', 'clientId'], ['messages', 'from._id'], ['VoiceNotes', 'meta.from'],
 ]
@@ -39,7 +39,7 @@ async function sizeOf(database: Database, places: Place[], owner: string): Promi
   return row?.size ?? 0
 }
 
-/** One person after the other, so that everybody else has his turn. */
+/** One person after the other, so that all others have their turn. */
 async function measure({ db, database, limits }: Services, isDue: (team: string) => boolean): Promise<void> {
   const owners = await db.professionals.find({ 'subscriptionData.teamProfessional': missing }, [])
   for (const { _id: team } of owners.filter(({ _id }) => isDue(_id))) {

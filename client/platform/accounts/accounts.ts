@@ -82,7 +82,7 @@ export async function signIn(email: string, password: string): Promise<void> {
   void sendLeftCalls()
 }
 
-/** This device forgets him at once, online or offline. */
+/** This device forgets the account at once, online or offline. */
 export function signOut(): void {
   const login = currentLogin()
   keepLogin(undefined)

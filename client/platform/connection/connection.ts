@@ -43,7 +43,7 @@ interface Call {
   name: string
   message: string
   sent: boolean
-  /** Who was signed in when it was sent: the server knows it again only as his. */
+  /** Who was signed in when it was sent: the server knows it again only as theirs. */
   accountId?: string
   /** For a call that the server can tell from all others: its message when it is sent again, and how often it was. */
   repeat?: { message: string; count: number; tries: number; until: number }
@@ -188,8 +188,8 @@ export class Connection {
   }
 
   /**
-   * Whoever was signed in has gone: what he has not sent is no longer this page's, and what he was given is not for the
-   * next one. The server takes him for signed in on this connection, so a new one is made.
+   * Whoever was signed in has gone: what they have not sent is no longer this page's, and what they were given is not
+   * for the next one. The server takes them for signed in on this connection, so a new one is made.
    */
   leave(): void {
     this.drop()
@@ -291,7 +291,7 @@ export class Connection {
 
   private transmit(id: number, call: Call): void {
     if (this.signingIn) return
-    // Its caller's login has ended since: the server would refuse for good what only has to wait for him.
+    // Its caller's login has ended since: the server would refuse for good what only has to wait for them.
     if (call.kept && !this.hasSameCaller(call)) return this.putBy(id)
     // The server has forgotten it by now, and would take it for a new one.
     if (call.kept?.sentAt && call.repeat && call.repeat.until < Date.now()) return this.giveUp(id)

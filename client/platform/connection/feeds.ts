@@ -4,9 +4,9 @@ import { forget, keep, kept, keptFeed } from '../device/database'
 import { cache, currentLogin } from './page'
 
 /**
- * What subscriptions have given of a client's own is kept on his device, so that the next opening draws it before there
- * is a connection. Only what stands here is kept, and nothing of a trainer's, whose chats are his clients'. Whatever
- * needs a connection to be of use, as booking does, is better without.
+ * What subscriptions have given of a client's own is kept on their device, so that the next opening draws it before
+ * there is a connection. Only what stands here is kept, and nothing of a trainer's, whose chats are their clients'.
+ * Whatever needs a connection to be of use, as booking does, is better without.
  */
 const keptPublications = new Set<string>([
   'account', 'clientProfileByUserIdBasic', 'singleProfessionalForClient', 'singleCollaboratorForClient',

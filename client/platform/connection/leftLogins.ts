@@ -44,7 +44,7 @@ async function endLogin(left: Login): Promise<void> {
     for (const call of await leftCalls(left.accountId)) {
       const { accountId, sentAt, seed } = call
       const sent = (at: number) => outbox.sent({ ...call, sentAt: at })
-      // What is refused stays, and its owner is told when he is back.
+      // What is refused stays, and its owner is told on coming back.
       await connection.call(call.name, call.args, seed, { accountId, sentAt, isLeft: true, sent })
         .then(() => outbox.ended(seed, false), () => {})
     }

@@ -120,7 +120,7 @@ function applyAtOnce({ cache, login }: Page, name: string, args: readonly unknow
   return { handle, end }
 }
 
-/** The caller as the server will see him, as far as the cache tells. */
+/** The caller as the server will see them, as far as the cache tells. */
 function ownCaller(cache: Cache, accountId: string | undefined): Trainer | Trainee | undefined {
   const account = cache.collection('accounts').get(accountId)
   if (!account) return undefined

@@ -10,7 +10,7 @@ export interface KeptCall {
   seed: string
   name: string
   args: readonly unknown[]
-  /** Only he sends it, and sees what it changes. */
+  /** Only this account sends it, and sees what it changes. */
   accountId: string
   /** The moment of the press: they go out in this order. */
   at: number

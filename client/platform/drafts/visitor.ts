@@ -4,8 +4,8 @@ import { onLogin } from '../accounts/accounts'
 const mark = 'visitor/'
 
 /**
- * What somebody without an account is entering. It stays in his tab, and goes with it or once he has his account: the
- * device may be anybody's. A password is never kept.
+ * What somebody without an account is entering. It stays in their tab, and goes with it or once they have an account:
+ * the device may be anybody's. A password is never kept.
  */
 export function visitorDraft<Value extends { password?: string }>(purpose: string, initial: Value): Ref<Value> {
   const text = sessionStorage.getItem(mark + purpose)

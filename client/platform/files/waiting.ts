@@ -8,7 +8,7 @@ interface KeptFile {
   name: string
   type: string
   bytes: ArrayBuffer
-  /** Only he sends it, and sees it here. */
+  /** Only this account sends it, and sees it here. */
   accountId: string
   /** The moment of the choice: they go out in this order. */
   at: number

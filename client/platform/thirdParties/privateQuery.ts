@@ -12,8 +12,8 @@ export function saidByLink({ params, query }: RouteLocationNormalizedLoaded, nam
 }
 
 /**
- * Takes what a mail's link says of its reader, or lets him in by, out of the page's address, before a service that this
- * document or the next one may load reads it there. A reload still finds it.
+ * Takes what a mail's link says of its readers, or lets them in by, out of the page's address, before a service that
+ * this document or the next one may load reads it there. A reload still finds it.
  */
 export function takeFromAddress<Name extends string>(
   route: RouteLocationNormalizedLoaded, router: Router, names: readonly Name[],

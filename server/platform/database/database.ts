@@ -2,7 +2,7 @@ export interface Row {
   [column: string]: unknown
 }
 
-/** A connection that somebody has for himself, for a transaction. */
+/** A connection that one transaction has for itself. */
 export interface HeldConnection extends Pick<Database, 'query'> {
   release(isBroken?: boolean): void
 }

@@ -12,7 +12,7 @@ export interface Account extends Document {
   /** The address in lower case: what people sign in with. */
   emailKey: string
   /**
-   * Nobody has shown yet that the address is his, so that it gets fixed letters only. Accounts made before there was
+   * Nobody has shown yet that the address is theirs, so that it gets fixed letters only. Accounts made before there was
    * this field count as confirmed.
    */
   isUnconfirmed?: true

@@ -15,7 +15,9 @@ const bounds: { [K in ServerCollection]?: typeof usual } = {
   programs: { largest: 7 * megabyte, reason: 'Este programa es demasiado grande. Divídelo en varios.' },
 }
 
-/** A full document has some room left for marks and dates: a client who has filled his record can still be archived. */
+/**
+ * A full document has some room left for marks and dates: a client who has filled their record can still be archived.
+ */
 export const mark = 100
 const roomForMarks = 1.25
 

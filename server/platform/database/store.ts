@@ -119,7 +119,7 @@ class Collection<T extends Document> implements Stored<T> {
     return this.write(async (session) => {
       const sql = `INSERT INTO ${this.table} (id, version, doc) VALUES ($1, 1, $2) ON CONFLICT DO NOTHING RETURNING 1`
       if (!(await session.query(sql, [stored._id, text])).length) throw new Taken()
-      // A copy is told: the caller may go on working with his.
+      // A copy is told: the caller may go on working with theirs.
       session.changed(new Change(this.name, stored._id, 1, JSON.parse(text) as T))
       return stored
     })
@@ -179,7 +179,7 @@ class Collection<T extends Document> implements Stored<T> {
     const reworked = new Map<string, Reworked<T>>()
     const rework = async (database: Pick<Database, 'query'>, some: readonly string[]) => {
       const sql = `SELECT version, doc FROM ${this.table} WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`
-      // Between two groups, everybody else has his turn.
+      // Between two groups, all others have their turn.
       for (const group of inGroups(some, 20)) {
         const rows = await database.query<StoredRow<T>>(sql, [JSON.stringify(group)])
         for (const row of rows) reworked.set(row.doc._id, this.rework(row, change))

@@ -76,7 +76,7 @@ export const fileMethods = {
   fileKey: method('account', [], ({ caller, connection, secretKey }) =>
     fileKey(secretKey, caller.accountId, connection.identity.login ?? '')),
 
-  /** For a browser outside the app. Whether the caller may have the document is asked when he fetches it. */
+  /** For a browser outside the app. Whether the caller may have the document is asked when they fetch it. */
   documentPass: method('member', [id], ({ caller, connection, secretKey }, docId) =>
     passFor(secretKey, caller.accountId, connection.identity.login ?? '', `/files/Documents/${docId}`),
   { fleeting: true }),
@@ -167,7 +167,7 @@ export const filePublications = {
     const isMember = caller.kind === 'trainer' || caller.kind === 'client'
     if (!isMember) return logos(context, { 'personalData.subdomain': settings.SUBDOMAIN })
     const ofTeam = await logos(context, { _id: oneOf([caller.teamId, recordOf(caller)]) })
-    // A trainer already sees the one that he is about to choose.
+    // Trainers already see the one that they are about to choose.
     const uploaded = { 'meta.professionalId': recordOf(caller), 'meta.type': 'logo' } as const
     return caller.kind === 'trainer' ? [...ofTeam, pictures(uploaded)] : ofTeam
   }),

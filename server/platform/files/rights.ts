@@ -36,7 +36,7 @@ export function profilePhotos(caller: Member): Selector<Picture> {
   }
 }
 
-/** Of the clients whom a trainer does not look after, he sees no more than the name and the photo. */
+/** Of the clients whom they do not look after, trainers see no more than the name and the photo. */
 export const reachesClient = async (db: ServerStore, caller: Member, clientId: string): Promise<boolean> =>
   caller.kind === 'client'
     ? clientId === caller.clientId

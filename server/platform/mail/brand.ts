@@ -24,7 +24,7 @@ export async function brandOfTeam(
   const { business, colorBackground, colorText, images } = owner?.personalData ?? {}
   const isColour = (colour = '') => /^#[\da-f]{6}$/i.test(colour)
   const [background, text] = isColour(colorBackground) ? [colorBackground!, colorText] : ['#0b5c46', '#e6ff85']
-  // His first one may still be on its way.
+  // Their first one may still be on its way.
   const hasLogo = images?.logoId && (await db.Images.count({ _id: images.logoId })) > 0
   const logoId = hasLogo ? images.logoId : settings.LOGO_DEFAULT_ID
   return {

@@ -16,7 +16,7 @@ const recipient = (email: string) => emailKey(email).replace(/\+[^@]*(?=@)/, '+'
 
 const reason = 'Esta dirección ha recibido muchos correos.'
 const letters = limit('mails to a person', { most: 60, per: 'day', reason })
-/** Counted apart, so that nobody can use up the mails by which an owner comes back to his account. */
+/** Counted apart, so that nobody can use up the mails by which owners come back to their accounts. */
 const fixedLetters = limit('fixed letters to a person', { most: 15, per: 'day', reason })
 
 const unconfirmed = 'Esta persona aún no ha confirmado su email, así que no recibe correos. En la app sí lo ve todo.'
