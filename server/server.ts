@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { createServer, type IncomingMessage } from 'node:http'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { WebSocketServer } from 'ws'
 import { Refusal } from '@/both/platform/caller'
 import { longestMessage } from '@/both/platform/protocol'
 import { indexes, jobs, methods, operations, publications, routes, starts } from './declarations'
-import { addressOf, proxyNotice } from './platform/address'
+import { addressOf, isOwnPage, proxyNotice } from './platform/address'
 import { Background } from './platform/background'
 import { Connection, type Declarations } from './platform/connection'
 import { Changes } from './platform/database/changes'
@@ -112,7 +112,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     perMessageDeflate: false,
     verifyClient: ({ req }, admit) => void started.then(() => {
       const hasRoom = crowd.hasRoomFor(addressOf(req, settings.TRUST_PROXY))
-      admit(hasRoom && isOwnPage(req, settings), hasRoom ? 401 : 429)
+      admit(hasRoom && isOwnPage(req.headers, settings), hasRoom ? 401 : 429)
     }),
   })
   sockets.on('connection', (socket, request) => {
@@ -154,10 +154,4 @@ async function startAreas(services: Services): Promise<Scheduler> {
     })
   }
   return startJobs(services, { forgetOldCalls, ...storageJobs, ...jobs })
-}
-
-/** Another site's page must not speak for whoever is signed in here. */
-function isOwnPage({ headers: { origin, host } }: IncomingMessage, { ROOT_URL }: Settings): boolean {
-  // Browsers say "null" for pages that come from nowhere.
-  return !origin || origin === new URL(ROOT_URL).origin || origin.replace(/^https?:\/\//, '') === host
 }

@@ -1,8 +1,10 @@
 import type { Area } from '@/server/platform/area'
 import { dayNotice } from './dayNotice'
 import { emailMethods } from './email'
+import { homeScreenRoutes } from './homeScreen'
 import { integrationMethods } from './integrations'
 import { invitationMethods, invitationPublications } from './invitations'
+import { lastingLoginRoutes } from './lastingLogin'
 import { loginMethods, loginPublications } from './logins'
 import { syncMarketing } from './marketing/sync'
 import { preferenceMethods } from './preferences'
@@ -39,4 +41,5 @@ export const account = {
   },
   publications: { ...loginPublications, ...invitationPublications, ...trainerPublications },
   jobs: { dayNotice, syncMarketing },
+  routes: { ...lastingLoginRoutes, ...homeScreenRoutes },
 } satisfies Area

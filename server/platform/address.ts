@@ -1,5 +1,6 @@
-import type { IncomingMessage } from 'node:http'
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { isIPv6 } from 'node:net'
+import type { Settings } from './settings'
 
 /**
  * Where a request comes from, as limits count it. Each of our proxies adds whom it has heard to `X-Forwarded-For`;
@@ -28,6 +29,12 @@ export function networksAround(address: string): string[] {
   if (fourth === undefined) return []
   const network = `${first}:${second}:${third}`
   return [`${network}:${fourth.padStart(4, '0').slice(0, 2)}/56`, `${network}/48`]
+}
+
+/** Another site's page must not speak for whoever is signed in here. */
+export function isOwnPage({ origin, host }: IncomingHttpHeaders, { ROOT_URL }: Pick<Settings, 'ROOT_URL'>): boolean {
+  // Browsers say "null" for pages that come from nowhere.
+  return !origin || origin === new URL(ROOT_URL).origin || origin.replace(/^https?:\/\//, '') === host
 }
 
 /** Tells the operator once if people seem to come by a proxy that the settings do not name. */

@@ -14,8 +14,9 @@ interface RouteRequest {
 
 export interface RouteAnswer {
   status: number
-  headers?: Record<string, string>
+  headers?: Record<string, string | string[]>
   json?: unknown
+  bytes?: Buffer
 }
 
 /** Answers an outside service, in one transaction. Nobody is signed in: the route finds out itself who is asking. */
@@ -38,9 +39,10 @@ export function serveRoutes(services: Services, routes: Routes) {
   }
 
   return (request: IncomingMessage, response: ServerResponse): Promise<void> =>
-    answer(request).catch(failed).then(({ status, headers, json }) => {
+    answer(request).catch(failed).then(({ status, headers, json, bytes }) => {
       const type = json === undefined ? {} : { 'Content-Type': 'application/json' }
-      response.writeHead(status, { 'Cache-Control': 'no-store', ...type, ...headers }).end(JSON.stringify(json))
+      const body = bytes ?? JSON.stringify(json)
+      response.writeHead(status, { 'Cache-Control': 'no-store', ...type, ...headers }).end(body)
     })
 }
 

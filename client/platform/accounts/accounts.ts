@@ -2,7 +2,9 @@ import { computed, watch } from 'vue'
 import { noAccountYet } from '@/both/rules'
 import type { Role } from '@/collections/people'
 import { ask, sendLeftCalls } from '../connection/calls'
+import type { Login } from '../connection/connection'
 import { forgetFeeds, keepFeeds } from '../connection/feeds'
+import { findLasting } from '../connection/lastingLogin'
 import { leaveLogin } from '../connection/leftLogins'
 import { cache, connection, currentLogin, keepLogin } from '../connection/page'
 import { subscribe } from '../connection/subscriptions'
@@ -29,8 +31,8 @@ export const isTrainer = () => hasRole('professional') || hasRole('collaborator'
 
 /** Settles once the roles of the user are known; a visitor has none, and waits for nobody. */
 export const rolesReady = new Promise<void>((resolve) => {
-  if (!currentLogin()) resolve()
-  watch(ready, (now) => now && resolve(), { immediate: true })
+  if (currentLogin()) watch(ready, (now) => now && resolve(), { immediate: true })
+  else void signInAgain().catch(console.warn).finally(resolve)
 })
 
 type Heard = () => void
@@ -77,7 +79,17 @@ export async function signUp(email: string, password: string, complete: () => Pr
 }
 
 export async function signIn(email: string, password: string): Promise<void> {
-  keepLogin(await ask('login', email, password, deviceMark()))
+  enter(await ask('login', email, password, deviceMark()))
+}
+
+/** A browser may have deleted the login with all that the page had stored. */
+async function signInAgain(): Promise<void> {
+  const login = await findLasting()
+  if (login && await ask('resume', login.accountId, login.token)) enter(login)
+}
+
+function enter(login: Login): void {
+  keepLogin(login)
   keepFeeds()
   void sendLeftCalls()
 }

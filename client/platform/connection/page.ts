@@ -1,6 +1,7 @@
 import { packing } from '@/both/platform/pieces'
 import { Cache } from './cache'
 import { Connection, type Login } from './connection'
+import { forgetLasting, keepLasting } from './lastingLogin'
 import { hasNetwork, online } from './online'
 
 /** This page's own cache, connection and login. */
@@ -21,15 +22,21 @@ export const currentLogin = () => login
 
 export function keepLogin(next: Login | undefined): void {
   // Another tab may have signed in anew since.
-  const isOwn = storedLogin()?.token === login?.token
+  const stored = storedLogin()
+  const isOwn = !stored || stored.token === login?.token
   login = next
   try {
     if (next) localStorage.setItem(loginKey, JSON.stringify(next))
     else if (isOwn) localStorage.removeItem(loginKey)
   } catch {
-    // Without storage the login lasts as long as the page.
+    // It lasts in cookies.
   }
+  if (next) makeLast(next)
+  else if (isOwn) forgetLasting()
 }
+
+const makeLast = (kept: Login) => void keepLasting(kept, () => login?.token !== kept.token)
+if (login) makeLast(login)
 
 export const cache = new Cache()
 

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { press } from '../gestures'
 import { openAs, openPage } from '../support'
 
 /** What Safari does in its own way, played by Chromium. */
@@ -21,6 +22,27 @@ it('What wears the brand keeps a colour before Safari 18, which cannot calculate
   const [own, around] = await page.locator('.btn-quiet').first().evaluate((element) =>
     [element, document.body].map((each) => getComputedStyle(each).color))
   expect(own).not.toBe(around)
+})
+
+it('A login outlasts all that the browser deletes, until its owner signs out, offline too', async () => {
+  const page = await openAs(marta, { path: '/opciones-cliente', expected: /ERR_|fetch|preload/ })
+  const half = async () => (await page.context().cookies()).some(({ name }) => name === 'login-half')
+  const loadWithNothingStored = async () => {
+    await page.evaluate(() => localStorage.clear())
+    await page.goto('/opciones-cliente')
+  }
+  await expect.poll(half).toBe(true)
+  await loadWithNothingStored()
+  await page.getByText('Marta').first().waitFor()
+
+  await page.context().setOffline(true)
+  await press(page, 'Cerrar sesión')
+  await expect.poll(half).toBe(false)
+  // Nor does the server hear of it later.
+  await page.evaluate(() => localStorage.clear())
+  await page.context().setOffline(false)
+  await loadWithNothingStored()
+  await page.getByLabel('Contraseña', { exact: true }).waitFor()
 })
 
 it('A long answer is seen whole before Safari 26.2, where a style sheet does not make its field grow', async () => {

@@ -1,0 +1,33 @@
+import { brandOfTeam } from '@/server/platform/mail/brand'
+import type { Routes } from '@/server/platform/routes'
+import { drawSign } from './sign'
+
+/** What the home screen of a phone shows of the app: the studio's name, and Korvana's sign in the studio's colours. */
+
+const size = 256
+const headers = { 'Cache-Control': 'max-age=3600' }
+
+export const homeScreenRoutes: Routes = {
+  'GET /api/home-screen/manifest': async (context, { url }) => {
+    const { name, background } = await brandOfTeam(context, url.searchParams.get('studio') ?? undefined)
+    const icon = { src: `icon${url.search}`, sizes: `${size}x${size}`, type: 'image/png' }
+    const json = {
+      name,
+      id: '/',
+      start_url: '/',
+      scope: '/',
+      display: 'standalone',
+      lang: 'es',
+      background_color: background,
+      theme_color: background,
+      icons: ['any', 'maskable'].map((purpose) => ({ ...icon, purpose })),
+    }
+    return { status: 200, json, headers }
+  },
+
+  'GET /api/home-screen/icon': async (context, { url }) => {
+    const { background, text } = await brandOfTeam(context, url.searchParams.get('studio') ?? undefined)
+    const bytes = drawSign(size, background, text)
+    return { status: 200, bytes, headers: { ...headers, 'Content-Type': 'image/png' } }
+  },
+}
