@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
 import { openAs, openPage, signIn } from '../support'
@@ -6,6 +7,23 @@ const server = await startTestServer({ page: 'build/page' })
 afterAll(() => server.close())
 
 const korvana = { colours: ['#0b5c46', '#e6ff85'], title: expect.stringMatching(/^Korvana - /) }
+
+/** What a phone's home screen would show: the name, and the colours of the icon's corner and of its first stroke. */
+const homeScreen = (page: Page) => page.evaluate(async () => {
+  const [icon, manifest] = ['apple-touch-icon', 'manifest'].map((kind) =>
+    document.querySelector<HTMLLinkElement>(`link[rel=${kind}]`)!.href)
+  const { name } = await (await fetch(manifest!)).json() as { name: string }
+  const picture = new Image()
+  picture.src = icon!
+  await picture.decode()
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
+  context.drawImage(picture, 0, 0)
+  const colours = [0, 0.32].map((across) => {
+    const [red, green, blue] = context.getImageData(across * picture.width, picture.height / 2, 1, 1).data
+    return '#' + [red, green, blue].map((channel) => channel!.toString(16).padStart(2, '0')).join('')
+  })
+  return { name, colours }
+})
 
 it.each([
   { brand: 'a usual one', chosen: ['#0f766e', '#ffffff'], shown: ['#0f766e', '#ffffff'] },
@@ -30,6 +48,7 @@ it.each([
   await signIn(page, trainer.email, memberPassword)
   await page.getByRole('button', { name: 'Laura' }).click()
   await expect.poll(look).toEqual(own)
+  await expect.poll(() => homeScreen(page)).toEqual({ name: 'VIDAL', colours: shown })
 
   await page.getByRole('menuitem', { name: 'Cerrar sesión' }).click()
   await page.waitForURL('**/login')
