@@ -9,7 +9,7 @@ interface Person {
 export const fullName = (person: Person | undefined): string =>
   [person?.personalData.name, person?.personalData.surname].filter(Boolean).join(' ')
 
-/** The id of the owner in whose team a trainer works, who may be that owner. */
+/** The id of the owner in whose team a trainer works; an owner's is their own. */
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>
   trainer.subscriptionData?.teamProfessional ?? trainer._id
 

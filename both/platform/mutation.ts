@@ -21,7 +21,7 @@ export interface ServerOperations {
   /** Sends a notice to the phones of the account; who taps it lands on the route. */
   NtfGeneric(accountId: string, sender: string, heading: string, text: string, route: NoticeRoute): void
   recalculateComplianceClient(clientId: string): void
-  /** Tells the client's trainers what they have done: the task, or without one its kind and a text. */
+  /** Tells the trainers what their client has done: the task, or without one its kind and a text. */
   insertRecentTask(
     client: { _id: string },
     event: Pick<CalEvent, '_id' | 'type' | 'title'> | false,
