@@ -1,5 +1,6 @@
 import { cataloguePrefix } from '@/both/nutrition/catalogue'
 import { folded } from '@/both/platform/collation'
+import { isSame } from '@/both/platform/edits'
 import type { Food, FoodOption } from '@/collections/nutrition'
 import { now } from '@/collections/types'
 import type { Services } from '@/server/platform/services'
@@ -12,10 +13,11 @@ import table from './foods.csv?raw'
 export const catalogue = table.trim().split(/\r?\n/).slice(1).map(foodOf)
 
 function foodOf(line: string): Food {
-  const [name = '', type, energy, protein, carbs, fat, fiber, options] = line.split(',')
+  const [name = '', otherNames, type, energy, protein, carbs, fat, fiber, options] = line.split(',')
   return {
     _id: `${cataloguePrefix}${folded(name).replaceAll('ñ', 'ny').match(/\w+/g)?.join('-')}`,
     name,
+    ...(otherNames && { otherNames: otherNames.replaceAll(';', ', ') }),
     type: type === 'generic' ? type : 'specific',
     energy: Number(energy), protein: Number(protein), carbs: Number(carbs), fat: Number(fat), fiber: Number(fiber),
     options: options ? options.split('|').map(optionOf) : [],
@@ -34,6 +36,18 @@ export function catalogueFood(name: string): Food {
   return food
 }
 
-/** Stores those that are not there yet. */
-export const completeCatalogue = ({ db }: Pick<Services, 'db'>): Promise<void> =>
-  db.food.insertMissing(catalogue.map((food) => ({ ...food, createdAt: now(), updatedAt: now() })))
+/** Stores what is new in the table, what has been corrected, and that a food is gone. Plans keep their copies. */
+export async function completeCatalogue({ db }: Pick<Services, 'db'>): Promise<void> {
+  await db.food.insertMissing(catalogue.map((food) => ({ ...food, createdAt: now(), updatedAt: now() })))
+  const current = new Map(catalogue.map((food) => [food._id, food]))
+  for (const stored of await db.food.find({ public: true, removed: false })) {
+    if (!stored._id.startsWith(cataloguePrefix)) continue
+    const food = current.get(stored._id)
+    if (food && isSame(stored, { ...stored, otherNames: undefined, ...food })) continue
+    await db.food.update(stored._id, (changed) => {
+      if (food) Object.assign(changed, { otherNames: undefined, ...food })
+      else changed.removed = true
+      changed.updatedAt = now()
+    })
+  }
+}

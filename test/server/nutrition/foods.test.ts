@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { inOrder } from '@/both/platform/order'
+import { finder } from '@/both/platform/search'
 import type { FoodOption } from '@/collections/nutrition'
 import { catalogue, catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { id } from '@/server/platform/arguments'
@@ -8,13 +9,15 @@ import { refused, testTeam } from '../team'
 const { server, db, owner, collaborator, stranger, insert, newOwner } = await testTeam()
 await completeCatalogue(server.services)
 
+const byId = (a: { _id: string }, b: { _id: string }) => (a._id < b._id ? -1 : 1)
+
 const usual = { name: 'Pan', energy: '250', fat: '2', carbs: '47', protein: '9.5', fiber: '0', options: [] }
 function written(given: Partial<Omit<typeof usual, 'options'> & { options: FoodOption[] }> = {}) {
   const { name, energy, fat, carbs, protein, fiber, options } = { ...usual, ...given }
   return [name, energy, fat, carbs, protein, fiber, 'specific', options] as const
 }
 
-it('The catalogue is read whole, and a later start adds nothing twice', async () => {
+it('The catalogue is read whole; a later start adds nothing twice and brings what has been corrected', async () => {
   expect(catalogueFood('Pollo asado con piel'))
     .toMatchObject({ _id: 'korvana-pollo-asado-con-piel', energy: 213, protein: 28.9, carbs: 2.1, fat: 9.88, fiber: 0 })
   expect(catalogueFood('Fruta').options).toContainEqual({ optionName: 'Plátano', optionValue: '60' })
@@ -22,9 +25,22 @@ it('The catalogue is read whole, and a later start adds nothing twice', async ()
     id.safeParse(_id).success && [energy, protein, carbs, fat, fiber].every(Number.isFinite)
   expect(catalogue.filter((food) => !isSound(food))).toEqual([])
 
+  const kiwi = catalogueFood('Kiwi')
+  await db.food.update(kiwi._id, (food) => Object.assign(food, { energy: 605, otherNames: 'fresa' }))
+  await insert('food', { ...kiwi, _id: 'korvana-melon', name: 'Melón' })
   await completeCatalogue(server.services)
-  const stored = await db.food.find({ ownerName: 'Korvana' }, ['name'])
-  expect(stored.filter(({ _id }) => _id.startsWith('korvana-'))).toHaveLength(catalogue.length)
+  const stored = await db.food.find({ ownerName: 'Korvana', removed: false })
+  const ofCatalogue = stored.filter(({ _id }) => _id.startsWith('korvana-'))
+  expect(ofCatalogue.toSorted(byId)).toMatchObject(catalogue.toSorted(byId))
+  expect((await db.food.get(kiwi._id))!.otherNames).toBeUndefined()
+})
+
+it.each([
+  'huevos', 'aceite oliva', 'pechuga pollo', 'bacon', 'batata', 'jamón york', 'mantequilla de cacahuete',
+  'leche de avena', 'macarrones', 'papas', 'plátanos', 'nueces', 'lata de atún', 'patata hervida', 'picada ternera',
+  'tomate frito', 'pan tostado', 'queso crema', 'yogures', 'frijoles', 'coca cola', 'claras',
+])('%s leads to a food of the catalogue', (typed) => {
+  expect(catalogue.filter(finder(typed))).not.toEqual([])
 })
 
 it('Each value is stored under its own name, and the author comes from the login', async () => {
