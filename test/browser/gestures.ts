@@ -56,3 +56,17 @@ export async function crash(page: Page): Promise<void> {
   void inspector.send('Page.crash').catch(() => {})
   await ended
 }
+
+/** What pages have left on the device, in one of the stores of their database. */
+export const onDevice = <Value>(page: Page, store: 'calls' | 'drafts' | 'feeds' | 'files') =>
+  page.evaluate(async (store) => {
+    const finished = <Result>(request: IDBRequest<Result>) => new Promise<Result>((resolve, reject) => {
+      request.addEventListener('success', () => resolve(request.result))
+      request.addEventListener('error', () => reject(request.error))
+    })
+    const database = await finished(indexedDB.open('korvana'))
+    const stored = database.transaction(store).objectStore(store)
+    const [keys, values] = await Promise.all([finished(stored.getAllKeys()), finished(stored.getAll())])
+    database.close()
+    return keys.map((key, index): [string, unknown] => [String(key), values[index]])
+  }, store) as Promise<[key: string, value: Value][]>

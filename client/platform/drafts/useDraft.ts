@@ -63,15 +63,27 @@ export function useDraft<Value extends object>(
   let isSending = false
   const isChanged = () => !isSending && !toValue(isReadOnly) && !isSame(entered(plain(value)), entered(begun))
 
+  function followTo(now: Value): void {
+    follow?.(value, begun, structuredClone(now))
+    begun = now
+  }
   if (follow) {
-    const followTo = (now: Value) => {
-      follow(value, begun, structuredClone(now))
-      begun = now
-    }
     if (earlier) followTo(plain(initial()))
-    watch(() => plain(initial()), (now, before) => isSame(now, before) || followTo(now))
+    // What is being sent may show in the record already, and be gone from there when it is refused.
+    watch(() => plain(initial()), (now, before) => isSending || isSame(now, before) || followTo(now))
   }
   const isRestored = ref(!!earlier && isChanged())
+  const refusal = ref(earlier?.refusal)
+
+  // Refused after the screen has gone on with it, as it does when the answer takes its time.
+  watch(() => keptDraft(key), (given) => {
+    if (!given?.refusal || isChanged()) return
+    begun = given.begun as Value
+    opened = given.version
+    refill(value, given.value as Value)
+    isRestored.value = true
+    refusal.value = given.refusal
+  })
 
   let timer: ReturnType<typeof setTimeout> | undefined
   function store(isEnding = false): void {
@@ -99,16 +111,18 @@ export function useDraft<Value extends object>(
 
   async function send<Answer>(act: (written: Value) => Promise<Answer>): Promise<Answer> {
     const written = plain(value)
+    const before = plain(initial())
     isSending = true
     try {
       const from = { draft: key, value: written, begun, version: opened, what }
       const answer = await sentFrom(from, () => act(written), () => dropDraft(key))
-      // Of a record that is followed the server has already given the new form.
-      if (!follow) begun = written
+      begun = written
       isRestored.value = false
       return answer
     } finally {
       isSending = false
+      const now = plain(initial())
+      if (follow && !isSame(now, before)) followTo(now)
       store()
     }
   }
@@ -118,7 +132,7 @@ export function useDraft<Value extends object>(
     get begun() { return begun },
     get version() { return opened },
     get isRestored() { return isRestored.value },
-    refusal: earlier?.refusal,
+    get refusal() { return refusal.value },
     what,
     isChanged,
     discard,

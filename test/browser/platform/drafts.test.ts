@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { now } from '@/collections/types'
-import { crash } from '../gestures'
+import { crash, onDevice } from '../gestures'
 import { browserTeam } from '../support'
 
 const { db, owner, newClient, insert, open } = await browserTeam()
@@ -60,13 +60,7 @@ test('a workout that was to go into the library too still is after its page has 
 test('a trainer\'s device keeps nothing of his clients', async () => {
   const page = await open(owner, '/chat', { width: 1280 })
   await page.waitForTimeout(2500)
-  expect(await page.evaluate(() => new Promise((resolve) => {
-    const opening = indexedDB.open('korvana')
-    opening.addEventListener('success', () => {
-      const reading = opening.result.transaction('feeds').objectStore('feeds').getAllKeys()
-      reading.addEventListener('success', () => resolve(reading.result))
-    })
-  }))).toEqual([])
+  expect(await onDevice(page, 'feeds')).toEqual([])
 })
 
 test('Back asks before it loses a typed activity', async () => {

@@ -5,7 +5,7 @@ import { storePicture } from '@/server/demo/files'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
-import { crash } from '../gestures'
+import { crash, onDevice } from '../gestures'
 import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
@@ -111,16 +111,7 @@ test('what waits is neither shown nor sent to another account, and goes out when
 })
 
 /** All documents that the device has, as one text. */
-const feedsOf = (page: Page) => page.evaluate(async () => {
-  const wanted = <Result>(request: IDBRequest<Result>) => new Promise<Result>((resolve, reject) => {
-    request.addEventListener('success', () => resolve(request.result))
-    request.addEventListener('error', () => reject(request.error))
-  })
-  const database = await wanted(indexedDB.open('korvana'))
-  const feeds = await wanted(database.transaction('feeds').objectStore('feeds').getAll())
-  database.close()
-  return JSON.stringify(feeds)
-})
+const feedsOf = async (page: Page) => JSON.stringify(await onDevice(page, 'feeds'))
 
 const cachesOf = (page: Page) => page.evaluate(() => caches.keys())
 

@@ -7,7 +7,7 @@ import { now } from '@/collections/types'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
-import { crash } from '../gestures'
+import { crash, onDevice } from '../gestures'
 import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
@@ -231,13 +231,7 @@ test.each([
 
 test('photos that have not arrived are gone with their owner, who is told', async () => {
   const { page } = await onLine('Mar', '/agregar-fotos')
-  const left = () => page.evaluate(() => new Promise((resolve) => {
-    const opening = indexedDB.open('korvana')
-    opening.addEventListener('success', () => {
-      const counting = opening.result.transaction('files').objectStore('files').count()
-      counting.addEventListener('success', () => resolve(counting.result))
-    })
-  }))
+  const left = async () => (await onDevice(page, 'files')).length
   await page.route('**/files/uploads/*', () => {})
   await choose(page, 'Front', photo)
   await page.getByText('1 cambio por enviar').waitFor()

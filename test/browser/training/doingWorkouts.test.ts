@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { midnight } from '@/server/demo/days'
 import { block, rest, simple, superset } from '@/server/demo/training/items'
+import { onDevice } from '../gestures'
 import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -26,14 +27,8 @@ const input = (page: Page, exercise: number, index: number) =>
   page.locator('.sets').nth(exercise).locator('input').nth(index)
 const openSets = (page: Page, exercise: number) => page.getByText('Insertar pesos').nth(exercise).click()
 /** The events of which the device keeps something. */
-const keptCopies = (page: Page) => page.evaluate(async () => {
-  const finished = <Value>(request: IDBRequest<Value>) =>
-    new Promise<Value>((resolve) => request.addEventListener('success', () => resolve(request.result)))
-  const database = await finished(indexedDB.open('korvana'))
-  const keys = await finished(database.transaction('drafts').objectStore('drafts').getAllKeys())
-  database.close()
-  return keys.flatMap((key) => / workout (\w+)$/.exec(String(key))?.[1] ?? [])
-})
+const keptCopies = async (page: Page) =>
+  (await onDevice(page, 'drafts')).flatMap(([key]) => / workout (\w+)$/.exec(key)?.[1] ?? [])
 
 /** Cuts the page off from the server, also where a socket is open already. */
 async function lineOf(page: Page) {

@@ -26,6 +26,12 @@ interface Editor {
   keeps?: boolean
   /** Of a larger screen: it has no way out of its own. */
   isPart?: boolean
+  /** What the form asks for besides the fields that it marks. */
+  complete?(page: Page): Promise<unknown>
+  /** Sends it, where a press on the form's button is not enough. What only fills another editor is not sent. */
+  send?: ((page: Page) => Promise<unknown>) | false
+  /** Its screen can do nothing without the answer. */
+  waits?: boolean
 }
 
 const by = (...names: (string | RegExp)[]) => async (page: Page) => {
@@ -58,6 +64,7 @@ await owner.call('addFormQuestions', { name: 'Hábitos', automatic: false, quest
 await owner.call('addSessionVoucherToClient', client.id, { name: 'Bono', sessions: '3', expirationDate: '' })
 const date = now()
 await owner.call('sendInitialForm', client.id, { name: 'Salud', questions: [{ question: '¿Tomas algo?' }] })
+await db.clients.update(client.id, ({ subscriptionData }) => void subscriptionData.collaboratorId!.push(owner.id))
 const waiting = { completed: false, removed: false }
 await insert('calEvents', { clientId: client.id, date, type: 'cardio', title: 'Correr', ...waiting })
 
@@ -77,6 +84,7 @@ export const editors: Editor[] = [
       await press(page, 'Añadir nuevo al día 2')
       await unfold(page, 'Cardio')
     },
+    send: false,
   },
   {
     file: 'NewTaskForm.vue', path: calendar, field: '#cardioTextInput',
@@ -88,7 +96,7 @@ export const editors: Editor[] = [
   {
     file: 'EventDateForm.vue', path: calendar, field: '#datetimepickercalEvent', text: '2031-05-06',
     async open(page) {
-      await page.locator('.calendar-entry', { hasText: 'Correr' }).click()
+      await page.locator('.calendar-entry', { hasText: 'Correr' }).first().click()
       await press(page, 'Editar Fecha')
     },
   },
@@ -121,6 +129,7 @@ export const editors: Editor[] = [
   {
     file: 'PhotoForm.vue', by: client, path: '/fotos-progreso', field: '#dateNewPhotos', text: '2021-03-05',
     leave: 'Volver', open: (page) => page.locator('[href="/agregar-fotos"]').first().click(),
+    complete: (page) => page.setInputFiles('#fileInputFront', 'public/img/tansformation5_2.jpg'),
   },
   {
     file: 'ProfileForm.vue', by: client, path: '/opciones-cliente', field: '#updateAccount #name', leave: 'Volver',
@@ -129,6 +138,7 @@ export const editors: Editor[] = [
   {
     file: 'Questionnaire.vue', by: client, path: '/dashboard-cliente', open: by('Completar'),
     field: '#questionnaire textarea', leave: 'Volver',
+    send: by('Guardar', 'Si, enviar'),
   },
   {
     file: 'VoucherForm.vue', path: file, field: '#newVoucherName',
@@ -141,7 +151,7 @@ export const editors: Editor[] = [
     file: 'RedeemVoucherForm.vue', path: file, field: '#textAreaComment',
     async open(page) {
       await page.getByRole('tab', { name: 'Plan y productos' }).click()
-      await page.locator('.sumSessionVoucher').click()
+      await page.locator('.sumSessionVoucher').first().click()
     },
   },
   {
@@ -150,13 +160,14 @@ export const editors: Editor[] = [
       await press(page, 'Mostrar')
       if (!await page.locator('#viewFormsModal textarea').isVisible()) await press(page, 'Rellenar')
     },
+    send: by('Guardar', 'Si, enviar'),
   },
   {
     file: 'editClientProfileModal.vue', path: file, open: by('Editar'), field: '#updateAccount #notes', keeps: true,
   },
   {
     file: 'newClientModal.vue', path: '/clientes', open: by(/Añadir nuevo cliente/), field: '#insertClient #name',
-    keeps: true,
+    keeps: true, waits: true,
   },
   {
     file: 'newMetricModal.vue', path: evolution, open: by('Añadir nueva métrica'), field: '#formNewMetric #name',
@@ -165,7 +176,7 @@ export const editors: Editor[] = [
   {
     file: 'NotesForm.vue', path: evolution, field: '#goalText', isPart: true,
     async open(page) {
-      await press(page, 'Añadir notas de cliente')
+      if (!await page.locator('#clientNotes').isVisible()) await press(page, 'Añadir notas de cliente')
       await press(page.locator('#clientNotes'), 'Editar')
     },
   },
@@ -179,7 +190,7 @@ export const editors: Editor[] = [
   },
   {
     file: 'DocumentForm.vue', path: '/libreria/documentos', open: by('Añadir documento'), field: '#name',
-    leave: 'Cancelar',
+    leave: 'Cancelar', waits: true,
   },
   {
     file: 'VideoForm.vue', path: '/libreria/sesiones-en-video', open: by('Añadir sesión'),
@@ -197,7 +208,8 @@ export const editors: Editor[] = [
     keeps: true,
   },
   {
-    file: 'newPlanModal.vue', path: '/planes', open: by('Crear plan'), field: '#newPlanModal textarea', keeps: true,
+    file: 'newPlanModal.vue', path: '/planes', open: by('Crear plan'), field: '#newPlanModal textarea',
+    keeps: true, waits: true,
   },
   {
     file: 'newAddonModal.vue', path: '/productos', open: by('Crear producto'), field: '#newAddonModal textarea',
@@ -205,7 +217,7 @@ export const editors: Editor[] = [
   },
   {
     file: 'newCouponModal.vue', path: '/cupones', open: by('Crear cupón'), field: '#newCouponModal input >> nth=0',
-    keeps: true,
+    text: 'MITAD', keeps: true, waits: true,
   },
   {
     file: 'PlacesForm.vue', path: '/pagos', field: '#maxActiveClients', text: '25', isPart: true,
@@ -217,7 +229,8 @@ export const editors: Editor[] = [
     open: (page) => page.getByText('Crea tu propio tema').click(),
   },
   {
-    file: 'PixelSettings.vue', path: '/editar-perfil-profesional', field: '#inputPixelAds', isPart: true,
+    file: 'PixelSettings.vue', path: '/editar-perfil-profesional', field: '#inputPixelAds', text: '123456',
+    isPart: true,
     open: (page) => page.getByRole('tab', { name: 'Mis plataformas' }).click(),
   },
   {
@@ -230,6 +243,12 @@ export const editors: Editor[] = [
   },
   { file: 'WholeProfileForm.vue', path: '/editar-perfil-profesional-old', field: '#description', isPart: true },
   { file: 'LandingEditor.vue', path: '/landing-personalizacion', field: '#h1', isPart: true, open: editPage },
-  { file: 'NewColumn.vue', path: '/landing-personalizacion', field: '#planName', isPart: true, open: editPage },
-  { file: 'completeProfileProfessionals.vue', path: '/completar-perfil-profesional', field: '#name', leave: false },
+  {
+    file: 'NewColumn.vue', path: '/landing-personalizacion', field: '#planName', isPart: true,
+    open: editPage, send: false,
+  },
+  {
+    file: 'completeProfileProfessionals.vue', path: '/completar-perfil-profesional', field: '#name',
+    leave: false, send: false,
+  },
 ]
