@@ -1,12 +1,13 @@
 import { z } from 'zod'
+import { mutations } from '@/both/forms/mutations'
 import { Refusal } from '@/both/platform/caller'
 import type { ClientPersonalData } from '@/collections/clients'
 import type { AnsweredQuestion, FormQuestion } from '@/collections/forms'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
-import { insertRecentTask } from '@/server/clients/shared/recentTasks'
 import { id, shapeOf, text } from '@/server/platform/arguments'
-import { type Context, method } from '@/server/platform/declare'
+import { method } from '@/server/platform/declare'
+import { clientMutation } from '@/server/platform/mutations'
 import { sendForm, type SentForm } from './shared/sendForm'
 
 /** Forms that trainers send and clients answer. An answer that was given stays as it is. */
@@ -26,12 +27,6 @@ function isAwaited(
   const wording = (list: FormQuestion[]) => JSON.stringify(list.map((each) => each.question))
   return [...(initialFormCompleted ? [] : [initialForm]), ...pending].some((list) => wording(list) === wording(asked))
 }
-
-/** The questions are those that were sent, whatever comes back. */
-const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] =>
-  asked.map((each, index) => ({ question: each.question, answer: given[index]?.answer ?? '' }))
-
-const notPending = () => new Refusal('Este formulario ya no está pendiente.')
 
 const sentForm = shapeOf<SentForm>()({ name, questions })
 const filledInForm = shapeOf<SentForm>()({ name, questions: answers.min(1) })
@@ -55,32 +50,8 @@ export const formMethods = {
     })
   }, { long: true }),
 
-  sendCompletedInitialForm: method('client', [id, answers], async (context, clientId, given) => {
-    await changeClient(context, clientId, ({ personalData }) => {
-      const { initialForm = [], initialFormCompleted } = personalData
-      if (initialFormCompleted !== false) throw notPending()
-      personalData.initialForm = fillIn(initialForm, given)
-      personalData.initialFormCompleted = true
-      personalData.initialFormCompletedDate = now()
-    })
-    await tellTrainers(context, 'Formulario inicial')
-  }, { long: true }),
-
-  sendCompletedForm: method('client', [id, z.object({ id, questions: answers })], async (context, clientId, given) => {
-    let title = ''
-    await changeClient(context, clientId, ({ personalData }) => {
-      const form = personalData.forms?.find((sent) => sent.id === given.id && !sent.formCompleted)
-      if (!form) throw notPending()
-      title = form.name
-      Object.assign(form, {
-        questions: fillIn(form.questions, given.questions),
-        formCompleted: true,
-        formCompletedDate: now(),
-      })
-    })
-    await tellTrainers(context, title)
-  }, { long: true }),
+  sendCompletedInitialForm: clientMutation([id, answers], mutations.sendCompletedInitialForm, { long: true }),
+  sendCompletedForm: clientMutation(
+    [id, z.object({ id, questions: answers })], mutations.sendCompletedForm, { long: true },
+  ),
 }
-
-const tellTrainers = (context: Context<'client'>, form: string) =>
-  insertRecentTask(context, { _id: context.caller.clientId }, false, 'completedForm', form)

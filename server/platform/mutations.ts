@@ -10,6 +10,7 @@ interface Callers {
   trainer: Trainer
   /** A trainer or a client. */
   member: Trainer | Trainee
+  client: Trainee
 }
 type Output<A extends readonly z.ZodType[]> = { [I in keyof A]: z.output<A[I]> }
 
@@ -24,6 +25,7 @@ const shared =
 
 export const trainerMutation = shared('trainer')
 export const memberMutation = shared('member')
+export const clientMutation = shared('client')
 
 /** Runs a mutation on the database. What it leaves to the server follows the commit, and may fail by itself. */
 export function runMutation<C extends Trainer | Trainee, Args extends unknown[], Result>(

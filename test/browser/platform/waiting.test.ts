@@ -73,6 +73,23 @@ test('offline a client reads what she has just recorded, and removes it', async 
   await expect.poll(() => db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Yoga', removed: true }])
 })
 
+test('a form that is answered offline is not asked for again', async () => {
+  const { client, line, page } = await onLine('Ada', '/dashboard-cliente')
+  const questions = [{ question: '¿Duermes bien?' }]
+  await owner.call('sendInitialForm', client.id, { name: 'Descanso', questions })
+  await press(page, 'Completar')
+  await page.getByRole('textbox').fill('Regular')
+  await line.cut()
+  await press(page, 'Guardar')
+  await press(page, 'Si, enviar')
+  await page.waitForURL('**/dashboard-cliente')
+  await page.getByText('1 cambio por enviar').waitFor()
+  expect(await page.getByText('Tienes pendiente').count()).toBe(0)
+  await line.mend()
+  await expect.poll(async () => (await db.clients.get(client.id))!.personalData.initialForm)
+    .toEqual([{ question: '¿Duermes bien?', answer: 'Regular' }])
+})
+
 test('on a device that can keep nothing the app works, and does not call safe what is not', async () => {
   const client = await newClient('Noa', [owner])
   const line = await startLine(Number(new URL(server.address).port))

@@ -1,0 +1,47 @@
+import type { AnsweredQuestion } from '@/collections/forms'
+import { now } from '@/collections/types'
+import { Refusal, type Trainee } from '../platform/caller'
+import type { MutationContext } from '../platform/mutation'
+import { changeClients } from '../rights'
+
+type ClientContext = MutationContext<Trainee>
+
+/** The questions are those that were sent, whatever comes back. */
+const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] =>
+  asked.map((each, index) => ({ question: each.question, answer: given[index]?.answer ?? '' }))
+
+const notPending = () => new Refusal('Este formulario ya no está pendiente.')
+
+const tellTrainers = ({ server, caller }: ClientContext, form: string) =>
+  server.insertRecentTask({ _id: caller.clientId }, false, 'completedForm', form)
+
+/** A client answers a form. What he has answered stays as it is. */
+export const mutations = {
+  async sendCompletedInitialForm(context: ClientContext, clientId: string, given: AnsweredQuestion[]): Promise<void> {
+    await changeClients(context, [clientId], ({ personalData }) => {
+      const { initialForm = [], initialFormCompleted } = personalData
+      if (initialFormCompleted !== false) throw notPending()
+      personalData.initialForm = fillIn(initialForm, given)
+      personalData.initialFormCompleted = true
+      personalData.initialFormCompletedDate = now()
+    })
+    tellTrainers(context, 'Formulario inicial')
+  },
+
+  async sendCompletedForm(
+    context: ClientContext, clientId: string, given: { id: string; questions: AnsweredQuestion[] },
+  ): Promise<void> {
+    let title = ''
+    await changeClients(context, [clientId], ({ personalData }) => {
+      const form = personalData.forms?.find((sent) => sent.id === given.id && !sent.formCompleted)
+      if (!form) throw notPending()
+      title = form.name
+      Object.assign(form, {
+        questions: fillIn(form.questions, given.questions),
+        formCompleted: true,
+        formCompletedDate: now(),
+      })
+    })
+    tellTrainers(context, title)
+  },
+}
