@@ -20,4 +20,8 @@ export function minutesOf(duration: string): number {
   return hours * 60 + minutes
 }
 
+/** "YYYY-MM-DD" of a moment, as it is there. */
+export const dayIn = (timeZone: string, moment: Instant | Date): string =>
+  new Date(moment).toLocaleDateString('sv', { timeZone })
+
 export const ownTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone

@@ -1,11 +1,12 @@
 import type { CalEvent } from '@/collections/calEvents'
-import type { ClientMetric, Evolution, MeasurementCheck, ProgressPhotoSet } from '@/collections/evolution'
+import type { Evolution, MeasurementCheck, ProgressPhotoSet } from '@/collections/evolution'
 import { type Instant, now } from '@/collections/types'
 import { expectPictures } from '../namedFiles'
 import { markActive } from '../people'
 import { Refusal, type Trainee, type Trainer } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { clientOf } from '../rights'
+import { firstAndCurrent } from './ends'
 
 type MemberContext = MutationContext<Trainer | Trainee>
 type Dated = { date: Instant }
@@ -17,19 +18,14 @@ async function newBodyStats(
   eventId: string | false | undefined,
   measured: Omit<MeasurementCheck, 'date'>,
   day?: Instant,
+  timeZone?: string,
 ): Promise<void> {
   const check = { ...measured, date: '' }
   await addEntry(context, clientId, eventId, 'bodyStats', { result: check }, (evolution) => {
     const checks = evolution.checks ?? []
-    check.date = freeDate(checks, day)
+    check.date = nextDate(checks, day)
     evolution.checks = newestFirst([...checks, check])
-    // Measurements of an earlier day do not replace the value of a later one; within a day the last saved holds.
-    const later = checks.filter((each) => dayOf(each) > dayOf(check))
-    for (const metric of evolution.metrics) {
-      const current = check.metrics?.[metric.id]
-      const isOutdated = isBeforeStart(check, metric) || later.some((each) => each.metrics?.[metric.id])
-      if (current && !isOutdated) Object.assign(metric, { current, updatedAt: now() })
-    }
+    followCheck(evolution, check, timeZone)
   })
 }
 
@@ -47,7 +43,7 @@ async function newPhotosForClient(
   await addEntry(context, clientId, eventId, 'bodyPhoto', { photo }, (evolution) => {
     if (!front && !side && !back) throw new Refusal('Debes subir al menos una foto')
     const photos = evolution.photos ?? []
-    photo.date = freeDate(photos, day)
+    photo.date = nextDate(photos, day)
     evolution.photos = newestFirst([...photos, photo])
   })
 }
@@ -80,44 +76,41 @@ async function addEntry(
   server.insertRecentTask(client, event ?? planned)
 }
 
-const dayOf = ({ date }: Dated) => date.slice(0, 10)
-
-/** From the midnight UTC at which a day is dated until it has ended in every time zone. */
-const longestDay = 36 * 3_600_000
-
-/** Whether the value with which the metric began, such as the weight given at sign-up, is of a later day. */
-const isBeforeStart = ({ date }: Dated, { data: [start] = [] }: ClientMetric) =>
-  !!start && Date.parse(date) + longestDay < Date.parse(start.t)
+/** A check has come or gone: what it says of a metric may be where that stands now, or no longer. */
+function followCheck({ metrics, checks = [] }: Evolution, check: MeasurementCheck, timeZone?: string): void {
+  for (const metric of metrics.filter(({ id }) => check.metrics?.[id])) {
+    const values = checks.map(({ date, metrics: measured }) => ({ t: date, y: measured?.[metric.id] }))
+    const { current } = firstAndCurrent(values, metric.data?.[0], timeZone)
+    metric.current = current?.y ?? ''
+    metric.updatedAt = current?.t === check.date ? now() : current?.t
+  }
+}
 
 const newestFirst = <E extends Dated>(entries: E[]): E[] => entries.sort((a, b) => b.date.localeCompare(a.date))
 
 /**
- * The date is the key of an entry. Entries of one day differ in their milliseconds: those of the time of saving, or the
- * next that are free.
+ * The date is the key of an entry: the given one, with the milliseconds of the time of saving. What is saved later for
+ * the same day comes after it.
  */
-function freeDate(taken: Dated[], day: Instant = now()): Instant {
-  const toTheSecond = day.slice(0, '2026-01-01T00:00:00.'.length)
-  const start = new Date().getMilliseconds()
-  for (let step = 0; step < 1000; step++) {
-    const date = `${toTheSecond}${String((start + step) % 1000).padStart(3, '0')}Z`
-    if (!taken.some((entry) => entry.date === date)) return date
-  }
-  throw new Refusal('Este día ya tiene demasiados registros.')
+function nextDate(taken: Dated[], day: Instant = now()): Instant {
+  const toTheSecond = '2026-01-01T00:00:00.'.length
+  const date = day.slice(0, toTheSecond) + now().slice(toTheSecond)
+  const last = taken.find((entry) => entry.date.slice(0, 10) === day.slice(0, 10))
+  return last && last.date >= date ? new Date(Date.parse(last.date) + 1).toISOString() : date
 }
 
 /** A value that was typed by mistake goes with its check: the metric stands where the others, or its start, left it. */
-async function removeCheckForClient({ db, caller }: MemberContext, clientId: string, date: Instant): Promise<void> {
+async function removeCheckForClient(
+  { db, caller }: MemberContext,
+  clientId: string,
+  date: Instant,
+  timeZone?: string,
+): Promise<void> {
   await clientOf(db, caller, clientId)
   await db.clients.update(clientId, ({ evolution }) => {
     const removed = evolution.checks?.find((check) => check.date === date)
-    evolution.checks = evolution.checks?.filter((check) => check.date !== date)
-    for (const metric of evolution.metrics) {
-      if (!metric.current || removed?.metrics?.[metric.id] !== metric.current) continue
-      const newest = evolution.checks?.find((check) => check.metrics?.[metric.id] && !isBeforeStart(check, metric))
-      const [start] = metric.data ?? []
-      metric.current = newest?.metrics?.[metric.id] ?? start?.y ?? ''
-      metric.updatedAt = newest?.date ?? start?.t
-    }
+    evolution.checks = evolution.checks?.filter((check) => check !== removed)
+    if (removed) followCheck(evolution, removed, timeZone)
   })
 }
 

@@ -1,3 +1,4 @@
+import { dayIn } from '@/both/agenda/times'
 import { between, missing, not, oneOf } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 import type { Instant } from '@/collections/types'
@@ -50,7 +51,7 @@ async function tellTeam(services: Services, teamId: string, since: Date, due: Da
  * midnight of whoever planned it, which lies between them.
  */
 function morningIn(zone: string, since: Date, due: Date): [Instant, Instant] | undefined {
-  const today = due.toLocaleDateString('sv', { timeZone: zone })
+  const today = dayIn(zone, due)
   const morning = momentIn(zone, today, 0, '07:30')
   if (morning <= since.toISOString() || morning > due.toISOString()) return undefined
   return [momentIn(zone, today, -1, '12:00'), momentIn(zone, today, 0, '12:00')]

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { mutations } from '@/both/evolution/mutations'
 import type { MeasurementCheck } from '@/collections/evolution'
+import { timeZone } from '@/server/agenda/shared/zones'
 import { id, instant, map, optional, shapeOf } from '@/server/platform/arguments'
 import { memberMutation } from '@/server/platform/mutations'
 import { figure } from './figure'
@@ -17,11 +18,11 @@ const bodyStats = shapeOf<Omit<MeasurementCheck, 'date'>>()({
 const event = optional(z.union([id, z.literal(false)]))
 
 export const entryMethods = {
-  newBodyStats: memberMutation([id, event, bodyStats, optional(instant)], mutations.newBodyStats),
+  newBodyStats: memberMutation([id, event, bodyStats, optional(instant), optional(timeZone)], mutations.newBodyStats),
   newPhotosForClient: memberMutation(
     [id, optional(id), optional(id), optional(id), event, optional(instant)],
     mutations.newPhotosForClient,
   ),
-  removeCheckForClient: memberMutation([id, instant], mutations.removeCheckForClient),
+  removeCheckForClient: memberMutation([id, instant, optional(timeZone)], mutations.removeCheckForClient),
   removePhotosForClient: memberMutation([id, instant], mutations.removePhotosForClient),
 }

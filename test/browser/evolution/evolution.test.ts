@@ -59,6 +59,9 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await press(page, 'Guardar')
   await page.getByRole('img', { name: 'Gráfica de Peso corporal: 2 valores' }).waitFor()
   await page.getByRole('cell', { name: '80', exact: true }).click()
+  // A change of her record, be it by a message of the chat, leaves her the chart that she has chosen.
+  await db.clients.update(client.id, ({ evolution }) => void (evolution.metrics[0]!.goal = '64'))
+  await page.getByRole('cell', { name: '64 kg' }).waitFor()
   await page.getByRole('heading', { name: 'Cintura (cm)' }).waitFor()
   expect(await db.calEvents.get(stats)).toMatchObject({ completed: true, result: { waist: '80', rightBiceps: '30' } })
 

@@ -52,7 +52,7 @@ it('A client loses nothing when trainers and client write at once', async () => 
   const stored = await db.clients.get(own.id)
   const dates = stored!.evolution.checks!.map(({ date }) => date)
   expect(new Set(dates).size).toBe(15)
-  expect(dates.every((date) => date.startsWith('2026-02-01T00:00:00.'))).toBe(true)
+  expect(dates.every((date) => date.startsWith('2026-02-01T00:00:0'))).toBe(true)
   expect(stored!.subscriptionData.sessionVouchers).toHaveLength(3)
   expect(stored!.tags).toHaveLength(4)
   await own.call('removeCheckForClient', own.id, dates[3]!)
@@ -74,10 +74,17 @@ it('A client keeps the weight of the newest check, in their order', async () => 
   const { checks } = (await db.clients.get(id))!.evolution
   expect(checks!.map(({ date }) => date.slice(8, 10))).toEqual(['20', '12', '10', '01'])
 
-  // Within a day the milliseconds of the dates say nothing of the order of saving.
+  // Of one day the check that was saved last is the newest, whatever the milliseconds of the clock.
   await db.clients.update(id, ({ evolution }) => void (evolution.checks![1]!.date = '2026-03-12T00:00:00.999Z'))
   await weigh('2026-03-12', '66')
   expect(await current()).toBe('66')
+  const values = (await db.clients.get(id))!.evolution.checks!.map(({ metrics }) => metrics[weight])
+  expect(values).toEqual(['', '66', '67', '68', '72'])
+
+  // A slip of the year holds nothing up.
+  await weigh('2999-03-12', '60')
+  await weigh('2026-03-21', '65')
+  expect(await current()).toBe('65')
 })
 
 it('A weight that was typed by mistake goes with its check', async () => {
@@ -100,12 +107,13 @@ it('Checks from before a client joined do not replace the weight with which he d
   const started = { ...record.evolution.metrics[0]!, data: [{ t: '2026-03-10T03:00:00.000Z', y: '70' }] }
   const id = await absentClient('Eva', [], { evolution: { metrics: [started] } })
   const evolution = async () => (await db.clients.get(id))!.evolution
+  const zone = 'America/Mexico_City'
   for (const [day, value, current] of [['01', '85', '70'], ['09', '71', '71']] as const) {
     const check = { ...stats, metrics: { [weight]: value } }
-    await owner.call('newBodyStats', id, false, check, `2026-03-${day}T00:00:00.000Z`)
+    await owner.call('newBodyStats', id, false, check, `2026-03-${day}T00:00:00.000Z`, zone)
     expect((await evolution()).metrics[0]!.current).toBe(current)
   }
-  await owner.call('removeCheckForClient', id, (await evolution()).checks![0]!.date)
+  await owner.call('removeCheckForClient', id, (await evolution()).checks![0]!.date, zone)
   expect((await evolution()).metrics[0]!.current).toBe('70')
 })
 

@@ -16,8 +16,10 @@ it('draws each value on the day that was chosen, a zero too, and skips what was 
   expect(pointsOf(fat, checks)).toEqual([{ x: march(30), y: 0 }])
 })
 
-it('takes the ends of a body measurement from the checks that have it', () => {
+it('takes the ends of a body measurement from the checks that have it, and the first value of a metric too', () => {
   expect(endsOf(waist, checks)).toEqual({ first: '73', current: '71.5' })
+  const older = { ...check('01', '', { fat: '2' }), date: '2021-02-01T00:00:00.412Z' }
+  expect(endsOf(fat, [...checks, older])).toEqual({ first: '2', current: '0' })
 })
 
 it.each([

@@ -1,3 +1,4 @@
+import { ownTimeZone } from '@/both/agenda/times'
 import { busyCall } from '@/client/platform/connection/calls'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
 import type { Instant } from '@/collections/types'
@@ -5,7 +6,7 @@ import type { Instant } from '@/collections/types'
 /** Each of these asks first, and says when it is done. */
 
 export const removeCheck = (clientId: string, date: Instant) =>
-  confirmRemoval(() => busyCall('removeCheckForClient', clientId, date), {
+  confirmRemoval(() => busyCall('removeCheckForClient', clientId, date, ownTimeZone()), {
     warning: 'No podrás recuperar está revisión y sus datos una vez eliminados',
     done: 'La revisión se ha eliminado correctamente',
   })

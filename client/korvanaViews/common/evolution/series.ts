@@ -1,3 +1,5 @@
+import { ownTimeZone } from '@/both/agenda/times'
+import { firstAndCurrent } from '@/both/evolution/ends'
 import { withPoint } from '@/both/numbers'
 import type { ClientMetric, MeasurementCheck } from '@/collections/evolution'
 import type { Instant } from '@/collections/types'
@@ -44,11 +46,11 @@ export const pointsOf = (series: Series, checks: MeasurementCheck[]): Point[] =>
 const pointOf = (date: Instant, value = ''): Point =>
   ({ x: localDay(date).getTime(), y: parseFloat(withPoint(value)) })
 
-/** Where it began and where it stands: a metric says so itself, of a body measurement the checks tell. */
+/** Where it began and where it stands. A metric keeps the latter itself. */
 export function endsOf({ metric, valueIn }: Series, checks: MeasurementCheck[]): { first?: string; current?: string } {
-  if (metric) return { first: metric.data?.[0]?.y ?? metric.current, current: metric.current }
-  const values = checks.map(valueIn).filter(Boolean)
-  return { first: values.at(-1), current: values[0] }
+  const values = checks.map((check) => ({ t: check.date, y: valueIn(check) }))
+  const { first, current } = firstAndCurrent(values, metric?.data?.[0], ownTimeZone())
+  return { first: first?.y ?? metric?.current, current: metric ? metric.current : current?.y }
 }
 
 /** One check makes no line. */

@@ -1,0 +1,23 @@
+import { dayIn } from '@/both/agenda/times'
+import { type Instant, now } from '@/collections/types'
+
+interface Value {
+  t: Instant
+  y?: string
+}
+
+/**
+ * Where a series began and where it stands, from the values of its checks, the newest first, and the one with which it
+ * began, if there was any. What is dated before that, or on a day to come, says nothing of where it stands.
+ */
+export function firstAndCurrent(checked: Value[], start?: Value, timeZone = 'Europe/Madrid', at = now()) {
+  const began = start?.y ? start : undefined
+  const today = dayIn(timeZone, at)
+  const firstDay = began ? dayIn(timeZone, began.t) : ''
+  // A check is dated at midnight UTC of the day that was chosen for it.
+  const known = checked.filter(({ t, y }) => y && t.slice(0, 10) <= today)
+  return {
+    first: began ?? known.at(-1),
+    current: known.find(({ t }) => t.slice(0, 10) >= firstDay) ?? began,
+  }
+}
