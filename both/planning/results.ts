@@ -1,6 +1,6 @@
 import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
 import type { WorkoutItem } from '@/collections/workouts'
-import { workoutCompliance } from '../training/items'
+import { isDone, isWork, workoutCompliance } from '../training/items'
 import { withLogged } from '../training/logged'
 
 /**
@@ -9,7 +9,8 @@ import { withLogged } from '../training/logged'
  */
 export function logWorkout(event: WorkoutEvent, items: WorkoutItem[], general: ResultGeneral, photos: string[]): void {
   // A page may have no more of the event than its row in the agenda.
-  const exercises = withLogged(event.workout.exercises ?? items, items)
+  const exercises = withLogged(event.workout.exercises ?? items, items).map((item): WorkoutItem =>
+    isWork(item) && isDone(item) ? { ...item, status: 'completed' } : item)
   event.workout.exercises = exercises
   event.workout.resultGeneral = { ...general, compliance: workoutCompliance(exercises) }
   event.commented = general.comments !== ''

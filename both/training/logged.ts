@@ -1,7 +1,7 @@
 import type {
   ItemResult, ItemStatus, SimpleItem, SupersetItem, SupersetMember, WorkoutItem,
 } from '@/collections/workouts'
-import { isWork } from './items'
+import { isWork, recordedSets } from './items'
 
 /** What a client logs of a workout finds its exercise again, whatever the trainer has changed of the plan meanwhile. */
 
@@ -66,11 +66,9 @@ export function withLogged(planned: WorkoutItem[], logged: WorkoutItem[]): Worko
 function doneOf(item: WorkoutItem, gone: Set<Part>): WorkoutItem[] {
   if (!isWork(item)) return []
   const isDone = (exercise: SimpleItem | SupersetMember) =>
-    gone.has(exercise) && (item.status === 'completed' || hasSets(exercise.result))
+    gone.has(exercise) && (item.status === 'completed' || recordedSets(exercise.result).length > 0)
   const status = item.status === 'missed' ? 'missed' : 'completed'
   if (item.type === 'simple') return isDone(item) ? [{ ...item, status }] : []
   const supersetExercises = item.supersetExercises.filter(isDone)
   return supersetExercises.length ? [{ ...item, supersetExercises, status }] : []
 }
-
-const hasSets = (result?: ItemResult): boolean => !!result?.sets.some(({ reps, weight }) => reps || weight)

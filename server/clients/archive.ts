@@ -8,6 +8,7 @@ import { invitationsTo } from '@/server/account/shared/invitations'
 import { takeOut } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
+import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { id } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
@@ -32,13 +33,14 @@ export const archiveMethods = {
     await updateClientConversations(context, archived)
   }),
 
-  /** The client comes back with the trainers that he had. */
+  /** The client comes back with the trainers that he had, and as he complies by now: the nights passed him over. */
   reactivateClient: method('trainer', [id], async (context, clientId) => {
     const active = await changeClient(context, clientId, (client) => {
       delete client.subscriptionData.archived
       client.updatedAt = now()
     })
     await updateClientConversations(context, active)
+    reviewCompliance(context, [clientId])
   }),
 
   deleteClient: method('trainer', [id], async (context, clientId) => {

@@ -4,6 +4,7 @@ import type { Order } from '@/collections/orders'
 import { now } from '@/collections/types'
 import { updateConversations } from '@/server/chat/shared/conversations'
 import { enrol, ownerOf } from '@/server/clients/shared/enrolment'
+import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
 import type { TransactionContext } from '@/server/platform/transaction'
@@ -66,6 +67,7 @@ export async function deliver(services: Services, seller: Seller, order: Order):
     })
     if (buyer.subscriptionData.archived && subscription) {
       await updateConversations(context, buyer._id, { Name: fullName(buyer), Archived: undefined })
+      reviewCompliance(context, [buyer._id])
     }
   })
 }

@@ -19,10 +19,12 @@ const before = (at: Instant, span: number): Instant => new Date(Date.parse(at) -
  * The percentage of the planned tasks that are completed: of today, of the last 7 days and of the last 30. The longer
  * two take a task of today only once it is done: whoever gets a plan this morning has missed nothing yet.
  */
-export function complianceOf(tasks: Pick<CalEvent, 'date' | 'completed'>[], at: Instant): Compliance {
+export function complianceOf(tasks: Pick<CalEvent, 'type' | 'date' | 'completed'>[], at: Instant): Compliance {
   const today = before(at, spans.day)
+  // Most who come to a live session log nothing of it.
+  const counted = tasks.filter(({ type, completed }) => completed || type !== 'liveSession')
   const percentage = (span: number) => {
-    const due = tasks.filter(({ date, completed }) =>
+    const due = counted.filter(({ date, completed }) =>
       date > before(at, span) && date <= at && (completed || span === spans.day || date <= today))
     return due.length ? Math.round((100 * due.filter(({ completed }) => completed).length) / due.length) : 100
   }
@@ -37,7 +39,7 @@ export async function recalculateComplianceClient({ db }: Pick<Services, 'db'>, 
     removed: not(true),
     // What clients do unasked was never planned.
     type: not('registerActivity'),
-  }, ['date', 'completed'])
+  }, ['type', 'date', 'completed'])
   await db.clients.update(clientId, ({ subscriptionData }) => {
     subscriptionData.compliance = { ...subscriptionData.compliance, ...complianceOf(tasks, at) }
   })

@@ -127,3 +127,11 @@ it('Every night the compliance of a client who has stopped training is counted a
   await jobs.recountCompliance.run(server.services, new Date())
   expect((await db.clients.get(clientId))?.subscriptionData.compliance).toEqual({ day: 100, week: 0, month: 0 })
 })
+
+it('Who is brought back from the archive has the compliance of this day, not of that on which he left', async () => {
+  const clientId = await absentClient('Vuelta', [], archived)
+  await insert('calEvents', { clientId, type: 'workout', date: daysFromNow(-3), completed: false, createdAt: longAgo })
+  await owner.call('reactivateClient', clientId)
+  const week = async () => (await db.clients.get(clientId))?.subscriptionData.compliance.week
+  await expect.poll(week).toBe(0)
+})

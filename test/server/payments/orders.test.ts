@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import { daysFromNow } from '@/server/demo/days'
 import { addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { authenticate } from '@/server/demo/payments/standIn/invoices'
 import type { Trouble } from '@/server/demo/payments/standIn/standIn'
@@ -13,7 +14,7 @@ import { testCards, testStripe } from './stripe'
 vi.mock('@/server/account/passwords', () => import('./quickPasswords'))
 
 const stripe = await testStripe()
-const { server, db, newShop, newClient, visitor, hear, planOf, collaborator, client: foreignClient } =
+const { server, db, insert, newShop, newClient, visitor, hear, planOf, collaborator, client: foreignClient } =
   await payingTeam(stripe, { STRIPE_TIMEOUT: '2' })
 
 const done = { plan: 'active', product: 'paid' }
@@ -332,9 +333,11 @@ describe('What is bought', () => {
     const guest = await newClient('Eva', [], { subscriptionData: { archived: true } }, shop.owner)
     await shop.owner.call('sendPlanToActiveGuest', guest.id, shop.plan.id)
     await shop.owner.call('updateRemovedPlanField', shop.plan.id)
+    await insert('calEvents', { clientId: guest.id, type: 'workout', date: daysFromNow(-3), completed: false })
     await shop.buy(guest, 'plan')
     expect(await planOf(guest)).toMatchObject({ status: 'active', offeredPlans: [], waitingForOfferedPlan: false })
     expect(await planOf(guest)).not.toHaveProperty('archived')
+    await expect.poll(async () => (await planOf(guest)).compliance.week).toBe(0)
   })
 })
 

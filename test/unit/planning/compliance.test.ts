@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
+import type { CalEvent } from '@/collections/calEvents'
 import { complianceOf } from '@/server/planning/shared/compliance'
 
 const at = '2026-03-18T17:00:00.000Z'
-const task = (date: string, completed: boolean) => ({ date, completed })
+const task = (date: string, completed: boolean, type: CalEvent['type'] = 'workout') => ({ date, completed, type })
 
 it('counts the tasks of today, and those due in 7 and 30 days, whatever the time zone of their midnights', () => {
   expect(complianceOf([], at)).toEqual({ day: 100, week: 100, month: 100 })
@@ -23,4 +24,13 @@ it('counts the tasks of today, and those due in 7 and 30 days, whatever the time
     ]
     expect(complianceOf(tasks, at), midnight).toEqual({ day: 50, week: 67, month: 75 })
   }
+})
+
+it('takes a live session only once it is completed', () => {
+  const [today, yesterday] = ['2026-03-17T23:00:00.000Z', '2026-03-16T23:00:00.000Z']
+  const session = (date: string, completed: boolean) => task(date, completed, 'liveSession')
+  const missed = [session(today, false), session(yesterday, false)]
+  expect(complianceOf(missed, at)).toEqual({ day: 100, week: 100, month: 100 })
+  expect(complianceOf([...missed, task(yesterday, false), session(yesterday, true)], at))
+    .toEqual({ day: 100, week: 50, month: 50 })
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { recordedSets } from '@/both/training/items'
 import { activityFigures } from '@/client/korvanaViews/common/results/activityFigures'
-import { recordedSets, resultTime } from '@/client/korvanaViews/common/results/results'
+import { resultTime } from '@/client/korvanaViews/common/results/results'
 
 test.each([
   [{ hours: '', minutes: '45', seconds: '7' }, '00:45:07'],

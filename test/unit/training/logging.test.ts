@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workoutCompliance } from '@/both/training/items'
 import { exercisesOf } from '@/both/training/planned'
 import { elapsedSince, withAllSets, withSet, withStatus } from '@/client/korvanaViews/loggedIn/client/training/logging'
 import { lettersOf } from '@/client/korvanaViews/loggedIn/client/training/shared/letters'
@@ -11,6 +12,9 @@ const items = [block('Fuerza'), thrust, rest(90), thrust, superset(3, ['Hip thru
 const logged = (all: WorkoutItem[]) =>
   all.flatMap(exercisesOf).map(({ result }) => result?.sets.map(({ reps, weight }) => `${reps}x${weight}`).join(' '))
 
+const logAll = (all: WorkoutItem[], position: number, member = 0) =>
+  [0, 1].reduce((copy, set) => withSet(copy, { position, member, set }, { reps: '8' }), all)
+
 test('each occurrence of an exercise keeps its own sets and its own mark', () => {
   // As the state gives them back: no two items are one object.
   let copy: WorkoutItem[] = JSON.parse(JSON.stringify(items))
@@ -22,6 +26,18 @@ test('each occurrence of an exercise keeps its own sets and its own mark', () =>
   expect(copy.map(({ status }) => status)).toEqual(['pending', 'missed', 'pending', 'pending', 'pending'])
   expect([copy[0], copy[2]]).toEqual([items[0], items[2]])
   expect(copy[4]).not.toHaveProperty('result')
+})
+
+test.each<[share: number, what: string, mark: (items: WorkoutItem[]) => WorkoutItem[]]>([
+  [0, 'nothing', (copy) => copy],
+  [0, 'one of its two sets', (copy) => withSet(copy, { position: 0, member: 0, set: 0 }, { reps: '9' })],
+  [50, 'every set', (copy) => logAll(copy, 0)],
+  [0, 'every set, and that it was not done', (copy) => withStatus(logAll(copy, 0), 0, 'missed')],
+  [50, 'the button alone', (copy) => withStatus(copy, 0, 'completed')],
+  [0, 'one exercise of the superset', (copy) => logAll(copy, 1, 0)],
+  [100, 'every set of all', (copy) => logAll(logAll(logAll(copy, 0), 1, 0), 1, 1)],
+])('%i %% is done by who logs %s', (share, _, mark) => {
+  expect(workoutCompliance(mark([thrust, superset(2, ['Hip thrust', '8', 0], ['Plancha', '', 30])]))).toBe(share)
 })
 
 test.each([[1, '1x5'], ['3', '1x5 2x5 x']])('stored sets are fitted to a plan of %s', (sets, expected) => {

@@ -1,11 +1,6 @@
 import type { ResultTime } from '@/collections/calEvents'
-import type { ItemResult, SetResult } from '@/collections/workouts'
 
 /** What a client logged, as it is read. All of it is text as he typed it, and any part may be missing. */
-
-/** The sets that have repetitions or a weight. */
-export const recordedSets = (result?: Partial<ItemResult>): SetResult[] =>
-  result?.sets?.filter(({ reps, weight }) => reps || weight) ?? []
 
 /** "01:05:00"; nothing where no part was typed. */
 export function resultTime({ hours, minutes, seconds }: Partial<ResultTime> = {}): string | undefined {
