@@ -16,8 +16,8 @@ export interface DemoClient {
   height: string
   trainers: (keyof typeof trainerEmails)[]
   plan: Partial<ClientSubscription>
-  /** Percentages of the day, the week and the month. */
-  compliance: [day: number, week: number, month: number]
+  /** How many of a hundred tasks are done; without it none were ever planned. */
+  diligence?: number
   /** How many days ago the last task was done. */
   active?: number
 }
@@ -45,34 +45,34 @@ export const demoClients: DemoClient[] = [
     goal: 'Correr una media maratón',
     tags: ['Running', 'Online'], trainers: ['laura'],
     weights: [71.2, 70.5, 70.1, 69.2, 69.4, 68.4, 67.6, 66.9, 66.1, 65.8],
-    compliance: [100, 86, 92], active: 1,
+    diligence: 87, active: 1,
     plan: { ...online, ...active(140), mode: 'remote' },
   },
   {
     name: 'Javier', surname: 'Molina', gender: 'male', birthdate: '1984-09-30', height: '181', goal: 'Perder 8 kg',
     tags: ['Pérdida de peso', 'Presencial'], trainers: ['laura', 'diego'],
     weights: [98.5, 97.1, 96.2, 94.8, 93.1, 92.4],
-    compliance: [0, 67, 74], active: 2,
+    diligence: 69, active: 2,
     plan: { ...personal, ...active(95), mode: 'presential' },
   },
   {
     name: 'Carmen', surname: 'Ortega', gender: 'female', birthdate: '1962-01-18', height: '160',
     goal: 'Ganar fuerza y cuidar la espalda',
     tags: ['Presencial'], weights: [64.1, 63.8, 63.9, 63.5, 63.2, 63, 63.4, 63.1], trainers: ['diego'],
-    compliance: [100, 100, 96], active: 0,
+    diligence: 91, active: 0,
     plan: { ...personal, ...active(210), mode: 'hybrid' },
   },
   {
     name: 'Pablo', surname: 'Serrano', gender: 'male', birthdate: '1998-07-05', height: '176',
     goal: 'Ganar masa muscular',
-    tags: ['Hipertrofia', 'Online'], weights: [70.2, 71.5, 72.9, 73.8], trainers: ['diego'], compliance: [0, 50, 38],
-    active: 2,
+    tags: ['Hipertrofia', 'Online'], weights: [70.2, 71.5, 72.9, 73.8], trainers: ['diego'],
+    diligence: 33, active: 2,
     plan: { ...online, ...active(61), mode: 'remote' },
   },
   {
     name: 'Lucía', surname: 'Navarro', gender: 'female', birthdate: '1995-11-23', height: '171',
     goal: 'Volver a entrenar tras el parto',
-    tags: ['Online'], trainers: ['laura'], compliance: [100, 100, 100],
+    tags: ['Online'], trainers: ['laura'],
     plan: {
       ...online,
       status: 'active',
@@ -83,33 +83,33 @@ export const demoClients: DemoClient[] = [
   },
   {
     name: 'Andrés', surname: 'Gil', gender: 'male', birthdate: '1979-03-02', height: '178', goal: 'Moverme más',
-    tags: [], trainers: ['laura'], compliance: [0, 33, 55], active: 6,
+    tags: [], trainers: ['laura'], diligence: 69, active: 7,
     plan: { ...guest, mode: 'remote', waitingForOfferedPlan: true, offeredPlans: [{ plan: 'plan1' }] },
   },
   {
     name: 'Nuria', surname: 'Campos', gender: 'female', birthdate: '1988-06-14', height: '164',
     goal: 'Preparar una oposición',
-    tags: ['Oposición'], trainers: [], compliance: [100, 100, 100], plan: guest,
+    tags: ['Oposición'], trainers: [], plan: guest,
   },
   {
     name: 'Iván', surname: 'Prieto', gender: 'male', birthdate: '2001-12-09', height: '183',
     goal: 'Ganar masa muscular',
-    tags: ['Hipertrofia'], trainers: [], compliance: [100, 100, 100], plan: { ...online, ...active(2) },
+    tags: ['Hipertrofia'], trainers: [], plan: { ...online, ...active(2) },
   },
   {
     name: 'Elena', surname: 'Vega', gender: 'female', birthdate: '1990-08-27', height: '169', goal: 'Tonificar',
-    tags: ['Online'], trainers: ['laura'], compliance: [0, 40, 61], active: 4,
+    tags: ['Online'], trainers: ['laura'], diligence: 60, active: 4,
     plan: { ...online, ...active(80), cancel_at_period_end: true, canceled_at: daysFromNow(-3), canceledBy: 'Cliente' },
   },
   {
     name: 'Raúl', surname: 'Herrero', gender: 'male', birthdate: '1986-02-11', height: '174', goal: 'Correr 10 km',
-    tags: ['Running'], trainers: ['diego'], compliance: [0, 20, 47], active: 5,
+    tags: ['Running'], trainers: ['diego'], diligence: 40, active: 8,
     plan: { ...online, ...active(122), status: 'past_due' },
   },
   {
     name: 'Silvia', surname: 'Cano', gender: 'female', birthdate: '1975-05-20', height: '158',
     goal: 'Dormir mejor y tener más energía',
-    tags: [], trainers: ['laura'], compliance: [0, 0, 12], active: 26,
+    tags: [], trainers: ['laura'], diligence: 20, active: 25,
     plan: {
       ...personal, ...active(300), status: 'canceled', planActive: false, current_period_end: daysFromNow(-10),
       cancel_at_period_end: true, canceled_at: daysFromNow(-40), canceledBy: 'Entrenador',
@@ -117,6 +117,6 @@ export const demoClients: DemoClient[] = [
   },
   {
     name: 'Óscar', surname: 'Rey', gender: 'male', birthdate: '1993-10-03', height: '180', goal: 'Preparar un triatlón',
-    tags: ['Running'], trainers: ['laura'], compliance: [0, 0, 0], active: 75, plan: { ...guest, archived: true },
+    tags: ['Running'], trainers: ['laura'], active: 75, plan: { ...guest, archived: true },
   },
 ]

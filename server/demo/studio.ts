@@ -2,7 +2,7 @@ import { bodyWeightId } from '@/both/evolution/metrics'
 import { catalogueTags } from '@/both/training/tags'
 import type { Client } from '@/collections/clients'
 import type { ImageMeta } from '@/collections/files'
-import type { Role } from '@/collections/people'
+import { nothingMissed, type Role } from '@/collections/people'
 import type { Professional, ProfessionalPersonalData } from '@/collections/professionals'
 import { now } from '@/collections/types'
 import { hashPassword } from '@/server/account/passwords'
@@ -110,7 +110,7 @@ function owner(userId: string, images: ProfessionalPersonalData['images']): Omit
       business: 'Estudio Vidal', businessNumber: '6-15', subdomain: 'vidal',
       colorBackground: '#0f766e', colorText: '#ffffff', images,
     },
-    subscriptionData: { mode: 'hybrid', compliance: { day: 70, week: 72, month: 68 }, lastActivity: now() },
+    subscriptionData: { mode: 'hybrid', compliance: nothingMissed, lastActivity: now() },
     preferences: {
       chat: { withAll: 'yes', welcomeMsg: '¡Hola! Soy Laura. Escríbeme por aquí siempre que lo necesites.' },
       print: { workout: true, nutriPlan: true },
@@ -137,7 +137,7 @@ function collaborator(userId: string, teamProfessional: string, profileId?: stri
     subscriptionData: {
       teamProfessional,
       mode: 'presential',
-      compliance: { day: 60, week: 65, month: 62 },
+      compliance: nothingMissed,
       lastActivity: now(),
     },
     calculatedClients: {
@@ -150,7 +150,7 @@ function collaborator(userId: string, teamProfessional: string, profileId?: stri
 }
 
 function client(person: DemoClient, professionalId: string, collaboratorId: string[]): Omit<Client, '_id' | 'userId'> {
-  const { compliance: [day, week, month], active } = person
+  const { active } = person
   return {
     tags: person.tags,
     subscriptionData: {
@@ -159,7 +159,7 @@ function client(person: DemoClient, professionalId: string, collaboratorId: stri
       ...person.plan,
       professionalId,
       collaboratorId,
-      compliance: { day, week, month, lastCalEventCompleted: active === undefined ? undefined : daysFromNow(-active) },
+      compliance: { ...nothingMissed, lastCalEventCompleted: active === undefined ? undefined : daysFromNow(-active) },
     },
     personalData: {
       name: person.name, surname: person.surname, email: emailOf(person), gender: person.gender,

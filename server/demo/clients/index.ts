@@ -9,13 +9,13 @@ const feed: [client: string, daysAgo: number, hour: string, type: RecentTask['ty
   ['Marta', 1, '20:12', 'cardio', 'Correr'],
   ['Carmen', 1, '18:45', 'bodyPhoto', ''],
   ['Carmen', 1, '18:40', 'bodyStats', ''],
-  ['Andrés', 1, '13:05', 'registerActivity', 'Paseo por la sierra'],
   ['Javier', 2, '21:30', 'workout', 'Pierna y glúteo'],
   ['Marta', 2, '19:02', 'workout', 'Pierna y glúteo'],
   ['Pablo', 2, '17:48', 'workout', 'Pierna y glúteo'],
   ['Elena', 3, '10:15', 'completedForm', 'Hábitos'],
   ['Javier', 4, '19:31', 'liveSession', 'Movilidad en grupo'],
-  ['Raúl', 5, '08:20', 'cardio', 'Series de 400 m'],
+  ['Andrés', 7, '13:05', 'workout', 'Pierna y glúteo'],
+  ['Raúl', 8, '08:20', 'cardio', 'Correr'],
 ]
 
 export default records(async (studio) => {

@@ -11,14 +11,14 @@ import { records, type Studio } from '../records'
 import training from '../training'
 import { loggedCardio, loggedWorkout } from './results'
 
-/** The last eight weeks of those who train, and the next four. */
+/** The last eight weeks of all who have trained, and the next four of those who are measured. */
 export default records(async (studio) => {
   const { db, clients } = studio
   const { legs, torso, core, circuit } = await training(studio)
   await agenda(studio)
   for (const [index, person] of demoClients.entries()) {
     const client = clients[index]
-    if (!client || !person.weights) continue
+    if (!client || !person.diligence) continue
     const workouts = [legs, torso, person.tags.includes('Online') ? core : circuit]
     const events = calendarOf(studio, client, person, workouts)
     for (const event of events) await db.calEvents.insert(event)
@@ -36,16 +36,17 @@ const run = { title: 'Correr', activity: 'Running', cardioText: '8 km a ritmo su
 const walk = { title: 'Caminar', activity: 'Walking', cardioText: '45 minutos a paso ligero' } as const
 
 function calendarOf({ laura }: Studio, client: Client, person: DemoClient, workouts: Workout[]): New<CalEvent>[] {
-  const { active = 0, compliance: [, , usually] } = person
+  const { active = 0, diligence = 0 } = person
   const on = (day: number, completed: boolean) => ({
     clientId: client._id, professionalId: laura.userId, date: midnight(day), completed, removed: false,
     createdAt: daysFromNow(Math.min(day, 0) - 7),
   })
   // The days that were missed are scattered, and the same at every start.
-  const isDone = (day: number) => day === -active || (day < -active && (-day * 37) % 100 < usually - 5)
+  const isDone = (day: number) => day === -active || (day < -active && (-day * 37) % 100 < diligence)
   const runs = person.tags.includes('Running')
 
-  const training = days.flatMap((day): New<CalEvent>[] => {
+  const isFollowed = !!person.weights
+  const training = days.filter((day) => isFollowed || day < 0).flatMap((day): New<CalEvent>[] => {
     const weekday = ((day % 7) + 7) % 7
     const workout = workouts[workoutDays.indexOf(weekday)]
     const done = isDone(day)
@@ -58,6 +59,8 @@ function calendarOf({ laura }: Studio, client: Client, person: DemoClient, worko
     const resultCardio = done ? loggedCardio(runs ? 8 : 4, 45, -day) : undefined
     return [{ ...on(day, done), type: 'cardio', ...(runs ? run : walk), resultCardio }]
   })
+
+  if (!isFollowed) return training
 
   const stats = { type: 'bodyStats', title: 'Métricas personales' } as const
   const photos = { type: 'bodyPhoto', title: 'Fotos de progreso' } as const
