@@ -1,8 +1,14 @@
 import { fileURLToPath } from 'node:url'
 import { takeFolder } from './platform/dataFolder'
 import { run } from './platform/run'
-import { blame, readSettings } from './platform/settings'
+import { blame, readSettings, type Settings } from './platform/settings'
 import { startServer } from './server'
+
+function databaseOf({ DATABASE_URL }: Settings): string {
+  if (!DATABASE_URL) return 'base de datos propia'
+  const { host, pathname } = new URL(DATABASE_URL)
+  return `PostgreSQL ${host}${pathname}`
+}
 
 await run(async () => {
   const settings = readSettings(process.env)
@@ -11,6 +17,7 @@ await run(async () => {
   console.log(`Korvana: ${server.address}`)
   // That address leads to the clients' login, where nobody can sign up.
   console.log(`Los entrenadores entran y se registran en ${server.address}/login`)
+  console.log(`Datos: ${databaseOf(settings)}, archivos en ${settings.DATA_DIR}`)
   return {
     async close() {
       await server.close()

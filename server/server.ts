@@ -63,10 +63,11 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const database = await openDatabase({ url: given.DATABASE_URL, folder, dump: options.databaseDump, processName })
   const changes = new Changes()
   const db = await openStore(database, changes, processName, indexes)
+    .catch(blame(given.DATABASE_URL ? 'DATABASE_URL' : 'DATA_DIR'))
   const limits = new Limits(given.LIMIT_FACTOR)
   if (database.shared) await limits.share(database, processName)
-  const secretKey = await openSecretKey(given)
-  const folderOfFiles = await openFileFolder(given, db)
+  const secretKey = await openSecretKey(given, async () => !(await db.accounts.count({}))).catch(blame('DATA_DIR'))
+  const folderOfFiles = await openFileFolder(given, db).catch(blame('DATA_DIR'))
 
   // Load balancers keep a line for a minute; one that ended here first would lose a request.
   const http = createServer({ keepAliveTimeout: 75_000 })

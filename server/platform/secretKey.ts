@@ -44,17 +44,26 @@ export class SecretKey {
   }
 }
 
-/** The key of the settings, else the one in the data folder, which is made at the first start. */
-export async function openSecretKey(settings: Pick<Settings, 'SECRET_KEY' | 'DATA_DIR'>): Promise<SecretKey> {
-  const hex = settings.SECRET_KEY || (await keyInFolder(settings.DATA_DIR))
+/** The key of the settings, else the one in the data folder, which is made at the first start: `isFirst` says so. */
+export async function openSecretKey(
+  settings: Pick<Settings, 'SECRET_KEY' | 'DATA_DIR'>, isFirst: () => Promise<boolean>,
+): Promise<SecretKey> {
+  const hex = settings.SECRET_KEY || (await keyInFolder(settings.DATA_DIR, isFirst))
   return new SecretKey(Buffer.from(hex, 'hex'))
 }
 
-async function keyInFolder(folder: string): Promise<string> {
+async function keyInFolder(folder: string, isFirst: () => Promise<boolean>): Promise<string> {
   const path = join(folder, 'secret.key')
-  const stored = (await read(path)) ?? (await create(folder, path))
+  const stored = (await read(path)) ?? (await isFirst() ? await create(folder, path) : lost(path))
   if (!/^[0-9a-f]{64}\s*$/.test(stored)) throw new SettingsError(`La clave guardada en ${path} está dañada`)
   return stored
+}
+
+/** A new key would void the links that were mailed, and what trainers have confided. */
+function lost(path: string): never {
+  throw new SettingsError(`Falta ${path}, la clave de los datos guardados: recupérala de una copia de seguridad, `
+    + 'o indica SECRET_KEY. Si se ha perdido, «openssl rand -hex 32» da una nueva: '
+    + 'los enlaces enviados y las claves que los entrenadores han guardado dejarán de valer.')
 }
 
 /** The file appears whole or not at all, and the first of several processes makes the key of all. */

@@ -52,11 +52,13 @@ const serverSettings = {
   LIMIT_FACTOR: z.coerce.number('un número').min(1, '1 o más').default(1),
   DATA_DIR: text.min(1, 'una carpeta').default('data'),
   DATABASE_URL: text.regex(/^postgres(ql)?:\/\//, 'una dirección postgres://').default(''),
-  ROOT_URL: webAddress.default(''),
+  ROOT_URL: text.regex(/^https?:\/\/[^\s/?#]+\/?$/, 'una dirección sin ruta, como https://korvana.example').default(''),
   /** Where the days of the jobs begin and end. */
   TIME_ZONE: text.refine(isTimeZone, 'una zona horaria, como Europe/Madrid').default('Europe/Madrid'),
   MAIL_URL: text.regex(/^smtps?:\/\//, 'una dirección smtp:// o smtps://').default(''),
-  MAIL_FROM: text.default('Korvana <hola@korvana.example>'),
+  MAIL_FROM: text
+    .regex(/^([^<>]*<[^\s<>@]+@[^\s<>@]+>|[^\s<>@]+@[^\s<>@]+)$/, 'un remitente, como Korvana <hola@korvana.example>')
+    .default('Korvana <hola@korvana.example>'),
   /** The push service's id of the phone app, and the key to send with. */
   PUSH_APP_ID: text.default(''),
   PUSH_KEY: text.default(''),
@@ -82,6 +84,8 @@ export type PublicSettings = Pick<Settings, keyof typeof publicSettings>
  */
 export function readSettings(environment: Record<string, string | undefined>): Settings {
   const given = Object.entries(environment).filter(([, value]) => value)
+  const meant = given.flatMap(([name]) => misspelled(name, environment) ?? [])
+  if (meant.length) throw new SettingsError(meant.join('\n'))
   const { data, error } = schema.safeParse(Object.fromEntries(given))
   if (error) {
     const lines = error.issues.map(({ path, message }) => `${String(path[0])}: se espera ${message}`)
@@ -94,13 +98,38 @@ export function readSettings(environment: Record<string, string | undefined>): S
   return { ...data, DATA_DIR: resolve(data.DATA_DIR), ROOT_URL: data.ROOT_URL.replace(/\/$/, '') }
 }
 
+/**
+ * A setting that nobody reads leaves its usual value in force: an empty database, for one. Short names are those of
+ * many programs.
+ */
+function misspelled(name: string, environment: object): string | undefined {
+  if (name in schema.shape) return undefined
+  const meant = Object.keys(schema.shape).find((known) =>
+    known.length > 5 && !(known in environment) && isSlip(name.toUpperCase(), known))
+  return meant && `${name}: no es un ajuste de Korvana. ¿Querías decir ${meant}?`
+}
+
+/** Whether one letter too many, too few or another, or two in the wrong order, is all that tells the two apart. */
+function isSlip(written: string, meant: string): boolean {
+  let start = 0
+  while (start < meant.length && written[start] === meant[start]) start++
+  const [left, right] = [written.slice(start), meant.slice(start)]
+  return left === right || left.slice(1) === right || left === right.slice(1) || left.slice(1) === right.slice(1)
+    || (left.slice(2) === right.slice(2) && left[0] === right[1] && left[1] === right[0])
+}
+
 /** Whoever starts the server can mend it, so it is told in a line. */
 export class SettingsError extends Error {}
 
 /** Tells which settings led to a failure: `open(DATA_DIR).catch(blame('DATA_DIR'))`. */
 export const blame = (names: string) => (error: NodeJS.ErrnoException): never => {
-  throw error instanceof SettingsError ? error : new SettingsError(`${names}: ${error.message || error.code}`)
+  if (error instanceof SettingsError) throw error
+  const reason = isDiskFull(error) ? 'el disco está lleno. Libera espacio y reinicia.' : error.message || error.code
+  throw new SettingsError(`${names}: ${reason}`)
 }
+
+/** The system, PostgreSQL and the embedded database each have a word of their own for it. */
+const isDiskFull = ({ code, errno }: NodeJS.ErrnoException) => code === 'ENOSPC' || code === '53100' || errno === 51
 
 export function publicPart(settings: Settings): PublicSettings {
   const names = Object.keys(publicSettings) as (keyof PublicSettings)[]

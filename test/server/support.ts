@@ -28,7 +28,7 @@ if (process.env.VITEST) forbidWaitingInside()
 export async function startTestServer(options: Options = {}, environment: Record<string, string> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-test-'))
   const url = process.env.TEST_DATABASE_URL ?? ''
-  const usual = { PORT: '0', DATA_DIR: folder, DATABASE_URL: url, LIMIT_FACTOR: '1000' }
+  const usual = { PORT: '0', DATA_DIR: folder, DATABASE_URL: url, LIMIT_FACTOR: '1000', SECRET_KEY: '0'.repeat(64) }
   const settings = readSettings({ ...usual, ...environment })
   const empty = process.env.TEST_EMPTY_DATABASE
   const databaseDump = empty && !url ? new Blob([readFileSync(empty)]) : undefined

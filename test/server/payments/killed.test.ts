@@ -38,7 +38,8 @@ const held = (nth: number, when: Trouble['when']) => new Promise<'held'>((resolv
 })
 
 it('A server that is killed at any step of a purchase leaves one charge and one purchase, or neither', async () => {
-  const environment = { ...stripe.environment, DATA_DIR: temporary(join(tmpdir(), 'korvana-killed-')) }
+  const DATA_DIR = temporary(join(tmpdir(), 'korvana-killed-'))
+  const environment = { ...stripe.environment, DATA_DIR, SECRET_KEY: '0'.repeat(64) }
   const start = () => startTestServer({ throwaway: false }, environment)
   const first = await start()
   const owner = await testMember(first, 'professional', 'Laura')

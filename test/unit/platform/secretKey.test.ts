@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
@@ -7,12 +7,18 @@ import { openSecretKey } from '@/server/platform/secretKey'
 const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-key-'))
 afterAll(() => rmSync(DATA_DIR, { recursive: true }))
 
-const open = (SECRET_KEY = '') => openSecretKey({ SECRET_KEY, DATA_DIR })
+const open = (SECRET_KEY = '') => openSecretKey({ SECRET_KEY, DATA_DIR }, async () => true)
 
 it('makes one key for all processes that start together, for its owner alone', async () => {
   const keys = await Promise.all(Array.from({ length: 10 }, () => open()))
   expect(new Set(keys.map((key) => key.sign('test', 'text'))).size).toBe(1)
   expect(statSync(join(DATA_DIR, 'secret.key')).mode & 0o777).toBe(0o600)
+})
+
+it('replaces no key that has gone while the data are still there', async () => {
+  const settings = { SECRET_KEY: '', DATA_DIR: join(DATA_DIR, 'restored') }
+  await expect(openSecretKey(settings, async () => false)).rejects.toThrow('recupérala de una copia de seguridad')
+  expect(existsSync(settings.DATA_DIR)).toBe(false)
 })
 
 it('gives a text back only whole and to the same key', async () => {
