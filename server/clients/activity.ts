@@ -5,8 +5,10 @@ import { clientOf, reachable } from '@/both/rights'
 import type { RecentTask } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import { id, instant, text } from '@/server/platform/arguments'
+import { pagesOf } from '@/server/platform/database/pages'
 import type { ServerStore } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
+import type { Job } from '@/server/platform/jobs'
 import { query } from '@/server/platform/live/liveQuery'
 import { changeClient } from './shared/change'
 import { insertRecentTask } from './shared/recentTasks'
@@ -49,6 +51,19 @@ async function newest({ recentTasks }: ServerStore, his: Selector<RecentTask>): 
     if (await recentTasks.count({ ...his, date: since(days) }) >= longestFeed) return since(days)
   }
   return since(feedDays)
+}
+
+/** Entries that no trainer sees any more. */
+export const sweepFeed: Job = {
+  at: '40 2 * * *',
+  catchUpHours: 24,
+  async run(services, due) {
+    const end = new Date(due.getTime() - (feedDays + 1) * 24 * 3_600_000).toISOString()
+    for await (const page of pagesOf<string>(services, 'recentTasks', `doc ->> 'date'`)) {
+      const old = page.filter(({ found }) => found < end).map(({ id }) => id)
+      if (old.length) await services.db.recentTasks.removeAll({ _id: oneOf(old) })
+    }
+  },
 }
 
 export const activityPublications = {

@@ -1,5 +1,5 @@
 import type { Area } from '@/server/platform/area'
-import { activityMethods, activityPublications } from './activity'
+import { activityMethods, activityPublications, sweepFeed } from './activity'
 import { archiveMethods } from './archive'
 import { assignmentMethods } from './assignment'
 import { listPublications } from './lists'
@@ -30,4 +30,5 @@ export const clients = {
   },
   publications: { ...listPublications, ...recordPublications, ...activityPublications },
   operations: { insertRecentTask },
+  jobs: { sweepFeed },
 } satisfies Area

@@ -1,5 +1,6 @@
 import type { Area } from '../area'
 import { fileMethods, filePublications } from './methods'
+import { sweepFiles } from './sweep'
 
 /** The uploaded files, which all areas use. */
 export const files = {
@@ -12,4 +13,5 @@ export const files = {
   },
   methods: fileMethods,
   publications: filePublications,
+  jobs: { sweepFiles },
 } satisfies Area

@@ -1,0 +1,68 @@
+import { readdir, rm, stat } from 'node:fs/promises'
+import { type FileCollectionName, fileCollectionNames } from '@/collections/files'
+import { pagesOf } from '../database/pages'
+import { inGroups } from '../database/parts'
+import type { ServerCollection } from '../database/schema'
+import type { Job } from '../jobs'
+import type { Services } from '../services'
+import { pathOf, removeFiles } from './folder'
+
+/** Files that no record names: of photos that were replaced or removed, and of forms that were never saved. */
+
+/**
+ * A device keeps a draft for a month and a call for weeks, and a file may take a month to arrive: until then a record
+ * can still come to name it.
+ */
+const spared = 90 * 24 * 60 * 60_000
+
+export const sweepFiles: Job = {
+  at: '10 2 * * 0',
+  catchUpHours: 24,
+  async run(services, due) {
+    const end = due.getTime() - spared
+    const unnamed = await filesBefore(services, new Date(end).toISOString())
+    unnamed.delete(services.settings.LOGO_DEFAULT_ID)
+    for (const collection of Object.keys(services.db) as ServerCollection[]) {
+      if (!unnamed.size) break
+      for await (const page of pagesOf<string[]>(services, collection, wordsSql)) {
+        for (const word of page.flatMap(({ found }) => found)) unnamed.delete(word)
+      }
+    }
+    for (const name of fileCollectionNames) {
+      const ids = [...unnamed].flatMap(([id, collection]) => (collection === name ? id : []))
+      for (const group of inGroups(ids)) await removeFiles(services, name, group)
+    }
+    await removeStrayBytes(services, end)
+  },
+}
+
+/** All that may be the id of a file, wherever it stands in a document: no new field can be forgotten here. */
+const wordsSql = `to_jsonb(ARRAY(
+  SELECT DISTINCT word[1] FROM regexp_matches((doc - '_id')::text, '[A-Za-z0-9_-]{16,}', 'g') AS word))`
+
+async function filesBefore(services: Services, end: string): Promise<Map<string, FileCollectionName>> {
+  const files = new Map<string, FileCollectionName>()
+  for (const name of fileCollectionNames) {
+    for await (const page of pagesOf<string | null>(services, name, `doc #>> '{meta,createdAt}'`)) {
+      for (const { id, found } of page) if (found && found < end) files.set(id, name)
+    }
+  }
+  return files
+}
+
+/** A crash, or a backup that was restored, leaves bytes behind whose record is not there. */
+async function removeStrayBytes({ database, files, closing }: Services, end: number): Promise<void> {
+  const idOf = (name: string) => name.replace(/\..*/, '')
+  const known = [...fileCollectionNames, 'uploads']
+    .map((collection) => `SELECT id FROM "${collection}" WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`)
+  for (const names of inGroups(await readdir(files.directory), 500)) {
+    closing.throwIfAborted()
+    const rows = await database.query<{ id: string }>(known.join(' UNION ALL '), [JSON.stringify(names.map(idOf))])
+    const ids = new Set(rows.map(({ id }) => id))
+    for (const name of names.filter((each) => !ids.has(idOf(each)))) {
+      const path = pathOf({ files }, name)
+      const stats = await stat(path).catch(() => undefined)
+      if (stats && stats.mtimeMs < end) await rm(path, { force: true })
+    }
+  }
+}

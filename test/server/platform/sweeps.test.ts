@@ -1,0 +1,52 @@
+import { existsSync, utimesSync, writeFileSync } from 'node:fs'
+import { expect, it } from 'vitest'
+import { jobs } from '@/server/declarations'
+import type { ServerCollection } from '@/server/platform/database/schema'
+import { newId } from '@/server/platform/database/store'
+import { pathOf } from '@/server/platform/files/folder'
+import { testTeam } from '../team'
+
+const { server: { services }, db, owner, client, insert } = await testTeam()
+const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 3_600_000)
+
+it('The files that no record names go, unless a device may still send a record that does', async () => {
+  function store(days: number, collection?: 'Images' | 'VoiceNotes'): string {
+    const _id = newId()
+    writeFileSync(pathOf(services, _id), 'bytes')
+    utimesSync(pathOf(services, _id), daysAgo(days), daysAgo(days))
+    if (collection) void records.push(insert(collection, { _id, meta: { createdAt: daysAgo(days).toISOString() } }))
+    return _id
+  }
+  const records: Promise<string>[] = []
+  const named = Array.from({ length: 5 }, () => store(100, 'Images'))
+  const [face, side, planned, shown, late] = named as [string, string, string, string, string]
+  const note = store(100, 'VoiceNotes')
+  const kept = [...named, note, store(80, 'Images'), store(80)]
+  const gone = [store(100, 'Images'), store(100, 'VoiceNotes'), store(100)]
+  await Promise.all(records)
+
+  const naming: [ServerCollection, object][] = [
+    ['recipes', { images: [face] }],
+    ['calEvents', { clientId: client.id, photo: { side } }],
+    ['programs', { weeks: [{ workout: { exercises: [{ images_provisional: [planned] }] } }] }],
+    ['Images', { _id: late, standIn: shown }],
+    ['messages', { type: 'audio', content: note }],
+  ]
+  await db.Images.remove(late)
+  for (const [collection, document] of naming) await insert(collection, document)
+
+  await jobs.sweepFiles.run(services, new Date())
+  const left = (ids: string[]) => ids.filter((id) => existsSync(pathOf(services, id)))
+  expect([left(kept), left(gone)]).toEqual([kept, []])
+  expect(await db.Images.count({})).toBe(6)
+})
+
+it('The feed of activities keeps what it shows', async () => {
+  const entry = { clientId: client.id, professionalId: owner.id, type: 'cardio', text: '' } as const
+  const entries = (days: number, count: number) => db.recentTasks.insertMissing(
+    Array.from({ length: count }, () => ({ ...entry, _id: newId(), date: daysAgo(days).toISOString() })))
+  await entries(32, 100)
+  await entries(29, 40)
+  await jobs.sweepFeed.run(services, new Date())
+  expect(await db.recentTasks.count({})).toBe(40)
+})
