@@ -8,7 +8,7 @@ import { offerMethods } from './offers'
 import { sweepOrders } from './orders/settle'
 import { planMethods } from './plans'
 import { productMethods, productPublications } from './products'
-import { subscriptionMethods } from './subscriptions'
+import { putOffCharges, subscriptionMethods } from './subscriptions'
 
 /** What trainers sell, and how it is paid. */
 export const payments = {
@@ -27,6 +27,6 @@ export const payments = {
     ...checkoutMethods,
   },
   publications: productPublications,
-  jobs: { sweepOrders },
+  jobs: { sweepOrders, putOffCharges },
   routes: { 'POST /api/stripe': hearEvent },
 } satisfies Area

@@ -1,5 +1,6 @@
 import { planCents } from '@/both/payments/prices'
 import { Refusal } from '@/both/platform/caller'
+import { before } from '@/both/platform/selector'
 import { clientOf } from '@/both/rights'
 import type { ClientSubscription } from '@/collections/clients'
 import { type Instant, now } from '@/collections/types'
@@ -7,19 +8,23 @@ import { dayInWords } from '@/server/agenda/shared/zones'
 import { changeClient } from '@/server/clients/shared/change'
 import { id, optional } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
+import type { Job } from '@/server/platform/jobs'
 import { KeyedLock } from '@/server/platform/keyedLock'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { NtfGeneric } from '@/server/platform/notices'
+import { report } from '@/server/platform/report'
 import type { Services } from '@/server/platform/services'
 import { followSubscription, guestPlan, mirrored } from './clientPlans'
 import { confirmationLetter, startLetter } from './letters'
-import { monthsAfter, unusedCents } from './periods'
+import { sameTimeFrom, unusedCents } from './periods'
 import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
 import type { Seller } from './service/client'
-import { changePrice, putOffCharge, setRenewal, type Subscription, subscriptionOf } from './service/subscriptions'
+import {
+  beginService, changePrice, putOffFurther, setRenewal, type Subscription, subscriptionOf,
+} from './service/subscriptions'
 import { settleCardSubscription } from './shared/leaving'
-import { waiting } from './steps'
+import { step, waiting } from './steps'
 
 /**
  * What trainers and clients do to a running plan. Each action begins from what the payment service has, so that one
@@ -37,10 +42,15 @@ const archivedNow = ({ caller }: MemberContext) => new Refusal(
     : 'Este cliente está archivado. Reactívalo antes de renovar su plan.',
 )
 
-type Action = (seller: Seller, subscription: Subscription, kept: ClientSubscription) => Promise<void>
+/** It may give the id of the subscription that runs from now on. */
+type Action = (seller: Seller, subscription: Subscription, kept: ClientSubscription) => Promise<string | void>
+
+const ended = () => new Refusal('Esta suscripción ya ha terminado.')
 
 /** `named` is the subscription that the page was showing. */
-async function act(context: MemberContext, clientId: string, named: string | undefined, action: Action): Promise<void> {
+async function act(
+  context: MemberContext, clientId: string, named: string | undefined, action: Action, mayHaveEnded = false,
+): Promise<void> {
   const { subscriptionData: kept } = await clientOf(context.db, context.caller, clientId)
   const subscriptionId = kept.stripeSubscription
   if (!subscriptionId) throw new Refusal('Este cliente no tiene una suscripción de pago.')
@@ -52,11 +62,19 @@ async function act(context: MemberContext, clientId: string, named: string | und
     const hasEnded = subscription.status === 'canceled'
     // The record may be behind: another change may have gone before, or its answer been lost.
     const current = { ...kept, ...mirrored(kept, subscription, await plansOf(context, kept.professionalId)) }
-    if (!hasEnded) await action(seller, subscription, current)
-    await followSubscription(context, seller, subscriptionId)
-    if (hasEnded) throw new Refusal('Esta suscripción ya ha terminado.')
+    const running = hasEnded && !mayHaveEnded ? undefined : await action(seller, subscription, current)
+    if (running && running !== subscriptionId) {
+      await step(context, ({ db }) => db.clients.update(clientId, ({ subscriptionData }) => {
+        if (subscriptionData.stripeSubscription === subscriptionId) subscriptionData.stripeSubscription = running
+      }))
+    }
+    await followSubscription(context, seller, running ?? subscriptionId)
+    if (hasEnded && !running) throw ended()
   })
 }
+
+/** Two processes that are asked in the same minute make the very same request, and it counts once. */
+const thisMinute = (): Instant => `${now().slice(0, 16)}:00.000Z`
 
 /** Time that was never paid for must be neither prolonged nor credited. */
 function expectPaid({ status }: Subscription): void {
@@ -74,15 +92,18 @@ export const subscriptionMethods = {
       await setRenewal(seller, named)
     }), waiting),
 
-  /** The period that was paid for counts from today. */
+  /** All time that was paid for counts from today, also if the subscription has ended before the service began. */
   stripeInitiateService: method('trainer', [id], (context, clientId) =>
-    act(context, clientId, undefined, async (seller, subscription, { planActive, plan_frecuency = '1' }) => {
+    act(context, clientId, undefined, async (seller, subscription, { planActive }) => {
+      const { status, start, paidUntil } = subscription
       if (planActive) return
-      expectPaid(subscription)
-      const periodEnd = monthsAfter(now(), Number(plan_frecuency))
-      await putOffCharge(seller, subscription.id, periodEnd)
-      context.afterAnswer(() => tellStart(context, clientId, periodEnd))
-    }), waiting),
+      if (status !== 'canceled') expectPaid(subscription)
+      else if (paidUntil <= start) throw ended()
+      const until = sameTimeFrom(thisMinute(), start, paidUntil)
+      const running = await beginService(seller, subscription, until)
+      context.afterAnswer(() => tellStart(context, clientId, until))
+      return running
+    }, true), waiting),
 
   /** Tells where the client has to confirm it, if his bank wants that. */
   stripeChangeToOtherSub: method('trainer', [id, id, id], async (context, clientId, named, planId) => {
@@ -90,10 +111,9 @@ export const subscriptionMethods = {
       const { stripePlan: price } = await planOnSale(context, kept.professionalId, planId)
       if (price === subscription.price) return
       expectPaid(subscription)
-      // Two processes that are asked in the same minute make the very same request, and it counts once.
-      const minute = `${now().slice(0, 16)}:00.000Z`
-      const paid = planCents(kept.plan_price ?? 0, kept.coupon)
-      const unused = unusedCents(paid, subscription.periodStart, subscription.periodEnd, minute)
+      const minute = thisMinute()
+      const { paid = planCents(kept.plan_price ?? 0, kept.coupon), serviceStart, periodStart, periodEnd } = subscription
+      const unused = unusedCents(paid, serviceStart ?? periodStart, periodEnd, minute)
       const key = `change ${subscription.invoice} ${price} ${minute}`
       await changePrice(seller, subscription, { price, unused, key })
     })
@@ -113,6 +133,24 @@ export const subscriptionMethods = {
       Object.assign(subscriptionData, guestPlan)
     })
   }, waiting),
+}
+
+/** What was paid for may last longer than a charge can be put off at once. */
+export const putOffCharges: Job = {
+  at: '0 5 * * *',
+  catchUpHours: 24,
+  async run(services) {
+    const monthsAgo = new Date(Date.now() - 300 * 86_400_000).toISOString()
+    const clients = await services.db.clients.find({
+      'subscriptionData.status': 'trialing', 'subscriptionData.planActiveDate': before(monthsAgo),
+    }, ['subscriptionData'])
+    for (const { subscriptionData: { professionalId, stripeSubscription } } of clients) {
+      if (!stripeSubscription) continue
+      await sellerOf(services, professionalId)
+        .then((seller) => putOffFurther(seller, stripeSubscription))
+        .catch((error: unknown) => report(`Suscripción ${stripeSubscription}`, error))
+    }
+  },
 }
 
 async function tellConfirmation(services: Services, clientId: string, planId: string, link: string): Promise<void> {

@@ -18,8 +18,14 @@ export interface Subscription {
   start: Instant
   periodStart: Instant
   periodEnd: Instant
-  /** When the service began, which put off the next charge. */
+  /** Until when it is paid without a gap since its start. */
+  paidUntil: Instant
+  /** When the service began, which put off the next charge, and the cents that were paid for the time until then. */
   serviceStart?: Instant
+  paid?: number
+  /** Whom it charges, and on which card. */
+  customer: string
+  card?: string
   endsWithPeriod: boolean
   canceledAt?: Instant
   canceledBy?: ClientSubscription['canceledBy']
@@ -50,6 +56,10 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
   if (!item) throw new Silence()
   const coupon = typeof discount === 'object' ? discount.source.coupon : null
   const newest = typeof invoice === 'object' ? invoice : undefined
+  const [periodStart, itemEnd] = [instantOf(item.current_period_start), instantOf(item.current_period_end)]
+  const isPaid = newest?.status === 'paid' || newest?.billing_reason === 'subscription_update'
+  const { putOffUntil = '', paid, canceledBy } = found.metadata
+  const periodEnd = found.status === 'trialing' && putOffUntil > itemEnd ? putOffUntil : itemEnd
   return {
     id,
     askedAt,
@@ -59,12 +69,16 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     product: idOf(item.price.product) ?? '',
     coupon: coupon && typeof coupon === 'object' ? couponOf(coupon) : undefined,
     start: instantOf(found.start_date),
-    periodStart: instantOf(item.current_period_start),
-    periodEnd: instantOf(item.current_period_end),
+    periodStart,
+    periodEnd,
+    paidUntil: isPaid ? periodEnd : periodStart,
     serviceStart: trial_start ? instantOf(trial_start) : undefined,
+    paid: paid ? Number(paid) : undefined,
+    customer: idOf(found.customer) ?? '',
+    card: idOf(found.default_payment_method),
     endsWithPeriod: found.cancel_at_period_end,
     canceledAt: canceled_at ? instantOf(canceled_at) : undefined,
-    canceledBy: (['Cliente', 'Entrenador'] as const).find((who) => who === found.metadata.canceledBy),
+    canceledBy: (['Cliente', 'Entrenador'] as const).find((who) => who === canceledBy),
     invoice: idOf(invoice),
     isRenewed: newest?.billing_reason === 'subscription_cycle',
     confirmAt: (found.pending_update && newest?.hosted_invoice_url) ?? undefined,
@@ -81,9 +95,46 @@ async function update(
 export const setRenewal = (seller: Seller, id: string, canceledBy?: Subscription['canceledBy']) =>
   update(seller, id, { cancel_at_period_end: !!canceledBy, metadata: { canceledBy: canceledBy ?? '' } })
 
+/** The service puts off a charge by two years at most. A shorter step also fits where a part of them is over. */
+const longestStep = 400 * 86_400_000
+
 /** By a trial: to move the billing anchor instead would charge the period a second time. */
-export const putOffCharge = (seller: Seller, id: string, until: Instant) =>
-  update(seller, id, { trial_end: secondsOf(until), proration_behavior: 'none' })
+function trialUntil(until: Instant, paid: number, isLast: boolean) {
+  const step = new Date(Date.now() + longestStep).toISOString()
+  return {
+    trial_end: secondsOf(until < step ? until : step),
+    proration_behavior: 'none',
+    // Said again, as the period now ends at another time.
+    ...(isLast && { cancel_at_period_end: true }),
+    metadata: { paid: String(paid), putOffUntil: until < step ? '' : until },
+  } satisfies Stripe.SubscriptionUpdateParams
+}
+
+/**
+ * Lets the time that is paid begin now, and charges nothing before `until`. A subscription that has ended is followed
+ * by one that ends with that time. Gives the id of the one that runs.
+ */
+export async function beginService(seller: Seller, subscription: Subscription, until: Instant): Promise<string> {
+  const { id, status, customer, card, price, endsWithPeriod, canceledBy = '' } = subscription
+  const hasEnded = status === 'canceled'
+  const { data } = await ask(seller, (stripe, options) =>
+    stripe.invoices.list({ subscription: id, status: 'paid', limit: 100 }, options))
+  const trial = trialUntil(until, data.reduce((cents, { total }) => cents + total, 0), hasEnded || endsWithPeriod)
+  if (!hasEnded) {
+    await update(seller, id, trial)
+    return id
+  }
+  const successor = await ask(seller, (stripe, options) => stripe.subscriptions.create({
+    ...trial, customer, default_payment_method: card, items: [{ price }], metadata: { ...trial.metadata, canceledBy },
+  }, options), `after ${id} until ${until}`)
+  return successor.id
+}
+
+/** Goes on putting off a charge that could not be put off far enough at once. */
+export async function putOffFurther(seller: Seller, id: string): Promise<void> {
+  const { status, periodEnd, paid = 0, endsWithPeriod } = await subscriptionOf(seller, id)
+  if (status === 'trialing') await update(seller, id, trialUntil(periodEnd, paid, endsWithPeriod))
+}
 
 export interface PriceChange {
   price: string

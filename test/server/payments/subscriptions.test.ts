@@ -1,9 +1,11 @@
 import { describe, expect, it, vi } from 'vitest'
+import { seconds } from '@/server/demo/payments/standIn/books'
 import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { endPeriod } from '@/server/demo/payments/standIn/subscriptions'
 import { monthsAfter } from '@/server/payments/periods'
+import { putOffCharges } from '@/server/payments/subscriptions'
 import type { Mail } from '@/server/platform/mail/mailer'
-import { refused } from '../team'
+import { longAgo, refused } from '../team'
 import { payingTeam, quiet } from './shop'
 import { testCards, testStripe } from './stripe'
 
@@ -36,6 +38,13 @@ async function subscribed(coupon?: 'once' | 'forever') {
     elapse(days: number) {
       item.current_period_start = shop.desk().now - days * day
       item.current_period_end = item.current_period_start + 30 * day
+      if (subscription.trial_start) subscription.trial_start = item.current_period_start
+    },
+    /** He bought it so many days ago. */
+    backdate(days: number) {
+      subscription.start_date = item.current_period_start = shop.desk().now - days * day
+      const bought = new Date(subscription.start_date * 1000).toISOString()
+      item.current_period_end = seconds(monthsAfter(bought, item.price.recurring.interval_count))
     },
     async endPeriod() {
       endPeriod(shop.desk(), subscription)
@@ -86,8 +95,8 @@ describe('A subscription', () => {
   })
 
   it('is started once, counts its period from today, and charges nothing for that', async () => {
-    const { client, owner, elapse, charges, desk } = await subscribed()
-    elapse(4)
+    const { client, owner, backdate, charges, desk } = await subscribed()
+    backdate(4)
     await Promise.all([1, 2].map(() => owner.call('stripeInitiateService', client.id)))
     const { status, planActive, planActiveDate, current_period_end } = await planOf(client)
     expect([status, planActive, current_period_end?.slice(0, 10)])
@@ -95,6 +104,44 @@ describe('A subscription', () => {
     expect([charges(), desk().all('invoice').length]).toEqual([[4990], 2])
     await expect.poll(() => mails.filter(({ to }) => to === client.email))
       .toMatchObject([{ subject: 'Tu plan ha comenzado' }])
+  })
+
+  it.each([false, true])('gives all time that was paid, however late it is started (ended: %s)', async (hasEnded) => {
+    const { client, owner, ids, backdate, endPeriod, charges, dearer, desk } = await subscribed()
+    backdate(80)
+    for (const _ of [2, 3]) await endPeriod()
+    if (hasEnded) {
+      await client.call('stripeCancelSubscription', ...ids)
+      await endPeriod()
+      expect(await planOf(client)).toMatchObject({ status: 'canceled' })
+    }
+    for (const _ of ['first', 'again']) await owner.call('stripeInitiateService', client.id)
+    const started = await planOf(client)
+    expect(started).toMatchObject({ status: 'trialing', planActive: true, cancel_at_period_end: hasEnded })
+    // The stand-in counts month by month, and so loses up to three days at the end of a long one.
+    const threeMonths = Date.parse(monthsAfter(started.planActiveDate!, 3))
+    expect(Math.abs(Date.parse(started.current_period_end!) - threeMonths)).toBeLessThan(4 * day * 1000)
+    expect([charges(), desk().all('subscription').length]).toEqual([[4990, 4990, 4990], hasEnded ? 2 : 1])
+
+    await owner.call('stripeChangeToOtherSub', client.id, started.stripeSubscription!, dearer.id)
+    expect(desk().all('invoice').at(-1)!.total, 'all of it is still unused').toBe(10_000 - 3 * 4990)
+  })
+
+  it('of two years is begun too, and not charged before they are over', async () => {
+    const { client, owner, ids, subscription } = await subscribed()
+    const plan = await owner.call('addSubscriptionPlan', {
+      name: 'Dos años', description: 'Todo', price: 900, frecuency: '24',
+    })
+    await owner.call('stripeChangeToOtherSub', ...ids, plan.id)
+    await owner.call('stripeInitiateService', client.id)
+    const { planActiveDate, current_period_end } = await planOf(client)
+    expect(current_period_end?.slice(0, 10)).toBe(monthsAfter(planActiveDate!, 24).slice(0, 10))
+
+    const [item] = subscription.items.data
+    await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.planActiveDate = longAgo))
+    const nearly = (item.current_period_end = seconds() + 30 * day)
+    await putOffCharges.run(server.services, new Date())
+    expect(item.current_period_end).toBeGreaterThan(nearly + 300 * day)
   })
 
   it.each([

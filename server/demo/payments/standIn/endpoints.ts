@@ -95,7 +95,12 @@ export const endpoints: Record<string, Endpoint> = {
     return Object.assign(card, { customer: desk.get('customer', customer).id })
   }),
 
-  'GET /v1/invoices': listing('invoice'),
+  'GET /v1/invoices': endpoint(
+    { ...paging, subscription: text.optional(), status: z.literal('paid').optional() },
+    (desk, { subscription, status, ...given }) => page(desk.all('invoice').filter((invoice) =>
+      (!subscription || invoice.parent?.subscription_details.subscription === subscription)
+      && (!status || invoice.status === status)), given),
+  ),
   'GET /v1/invoices/:id': reading('invoice'),
   'POST /v1/invoices': endpoint({
     customer: text, default_payment_method: text, currency: euro, discounts, metadata,
@@ -133,9 +138,16 @@ export const endpoints: Record<string, Endpoint> = {
   'POST /v1/subscriptions': endpoint({
     customer: text, default_payment_method: text, discounts, metadata,
     items: z.tuple([z.strictObject({ price: text })]),
-    payment_behavior: z.literal('default_incomplete'),
-  }, (desk, { default_payment_method: card, items: [{ price }], ...given }) =>
-    subscriptions.subscribe(desk, { ...given, card, price, coupon: given.discounts?.[0].coupon })),
+    payment_behavior: z.literal('default_incomplete').optional(),
+    trial_end: whole.optional(),
+    proration_behavior: z.literal('none').optional(),
+    cancel_at_period_end: flag.default(false),
+  }, (desk, { default_payment_method: card, items: [{ price }], trial_end, cancel_at_period_end, ...given }) => {
+    const coupon = given.discounts?.[0].coupon
+    const subscription = subscriptions.subscribe(desk, { ...given, card, price, coupon, trialEnd: trial_end })
+    if (cancel_at_period_end) subscriptions.setRenewal(desk, subscription, true)
+    return subscription
+  }),
   'POST /v1/subscriptions/:id': endpoint({
     metadata,
     cancel_at_period_end: flag.optional(),

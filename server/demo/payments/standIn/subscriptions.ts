@@ -43,11 +43,14 @@ interface Terms {
   card: string
   price: string
   coupon?: string
+  trialEnd?: number
   metadata?: Record<string, string>
 }
 
-/** Its first invoice waits to be paid. */
-export function subscribe(desk: Desk, { customer, card, coupon, metadata = {}, ...terms }: Terms): Subscription {
+/** Its first invoice waits to be paid, unless it begins with a trial. */
+export function subscribe(
+  desk: Desk, { customer, card, coupon, trialEnd, metadata = {}, ...terms }: Terms,
+): Subscription {
   const price = desk.get('price', terms.price)
   const subscription: Subscription = desk.add({
     ...desk.head('subscription', 'sub'), customer, default_payment_method: cardOf(desk, customer, card).id,
@@ -55,7 +58,8 @@ export function subscribe(desk: Desk, { customer, card, coupon, metadata = {}, .
     metadata, latest_invoice: '', discounts: redeem(desk, coupon), pending_update: null,
     items: { data: [{ id: newId('si'), price, ...periodFrom(desk.now, price) }] },
   })
-  bill(desk, subscription, 'subscription_create', [lineOf(desk, price)])
+  if (trialEnd) startTrial(desk, subscription, trialEnd)
+  else bill(desk, subscription, 'subscription_create', [lineOf(desk, price)])
   return subscription
 }
 
@@ -72,9 +76,10 @@ export function setRenewal(desk: Desk, subscription: Subscription, endsWithPerio
 
 export function startTrial(desk: Desk, subscription: Subscription, end: number): void {
   if (end <= desk.now) throw invalid('Invalid timestamp: must be an integer Unix timestamp in the future.')
+  if (end > desk.now + 730 * 86_400) throw invalid('Invalid timestamp: can be no more than two years in the future.')
   const [item] = subscription.items.data
   Object.assign(item, { current_period_start: desk.now, current_period_end: end })
-  Object.assign(subscription, { status: 'trialing', trial_start: desk.now })
+  Object.assign(subscription, { status: 'trialing', trial_start: subscription.trial_start ?? desk.now })
   bill(desk, subscription, 'subscription_update', [['Inicio del servicio', 0]])
 }
 
