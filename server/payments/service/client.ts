@@ -1,5 +1,5 @@
 import type Stripe from 'stripe'
-import { notSetUp } from '@/both/payments/texts'
+import { invalidCoupon, notSetUp } from '@/both/payments/texts'
 import { Refusal } from '@/both/platform/caller'
 import { expectNoTransaction } from '@/server/platform/database/openTransaction'
 import type { Settings } from '@/server/platform/settings'
@@ -100,8 +100,10 @@ function understood(error: Stripe.errors.StripeError): Refusal {
   const { type, code, param, statusCode = 0, requestId } = error
   if (statusCode === 402) return cardRejection(error)
   // Its message may quote a key or a secret, and so stays out of the log.
-  const isUsual = code === 'resource_missing' || code === 'resource_already_exists'
+  const isUsual = ['resource_missing', 'resource_already_exists', 'coupon_expired'].includes(code ?? '')
   if (!isUsual) console.error('Servicio de pagos:', { type, code, param, statusCode, requestId })
+  // Somebody else was quicker to use it, or it was deleted a moment ago.
+  if (code === 'coupon_expired') return new Rejection(invalidCoupon, code)
   const isFinal = [400, 404].includes(statusCode) && !['StripeIdempotencyError', 'StripeRateLimitError'].includes(type)
   if (isFinal) return new Rejection('El servicio de pagos no ha aceptado la operación.', code)
   return new Silence(statusCode === 403)

@@ -381,6 +381,13 @@ describe('Before any money moves', () => {
     ['a repeating coupon', couponed({ duration: 'repeating', duration_in_months: 2 }), 'cupón'],
     ['an expired coupon', couponed({ redeem_by: 1 }), 'cupón'],
     ['a used-up coupon', couponed({ max_redemptions: 1, times_redeemed: 1 }), 'cupón'],
+    ['a coupon that somebody else has used up meanwhile', (at) => {
+      stripe.trouble(({ name }) => {
+        if (name.endsWith('/attach')) at.shop.desk().get('coupon', 'CODIGO').times_redeemed = 1
+        return undefined
+      })
+      return couponed({ max_redemptions: 1 })(at)
+    }, 'El cupón introducido no es válido'],
     [
       'a coupon that leaves too little for a card',
       couponed({ percent_off: null, amount_off: 4941, currency: 'eur' }), 'cupón',
