@@ -1,6 +1,6 @@
 import type { Document, Instant } from './types'
 
-/** A recurring plan that a trainer sells. Only its name and description ever change. */
+/** A recurring plan that a trainer sells. Its price and period never change. */
 export interface SubscriptionPlan {
   id: string
   name: string
@@ -9,7 +9,7 @@ export interface SubscriptionPlan {
   price: number
   /** Months between two charges. */
   frecuency: string
-  /** Ids of the recurring price and of the product at the payment service. */
+  /** Ids of the recurring price and of the product at the payment service, which a new name gets anew. */
   stripePlan: string
   stripeProduct: string
   removed: boolean

@@ -6,7 +6,7 @@ import { id, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import type { Services } from '@/server/platform/services'
 import { sellerOf } from './sellers'
-import { createPlan, renamePlan } from './service/catalogue'
+import { createPlan } from './service/catalogue'
 import { waiting } from './steps'
 
 /** The recurring plans that an owner sells. */
@@ -44,7 +44,7 @@ export const planMethods = {
         throw new Refusal(`La periodicidad debe ser de 1 a ${longestPeriod} meses.`)
       }
       const wanted = { ...form, id: newId(), frecuency: String(months), removed: false }
-      const plan = { ...wanted, ...(await createPlan(await sellerOf(context, caller.teamId), wanted)) }
+      const plan = { ...wanted, ...(await createPlan(await sellerOf(context, caller.teamId), wanted, wanted.id)) }
       await db.professionals.update(caller.teamId, (owner) => {
         owner.paymentsData = { ...owner.paymentsData, products: [...(owner.paymentsData?.products ?? []), plan] }
       })
@@ -53,14 +53,18 @@ export const planMethods = {
     waiting,
   ),
 
-  /** Price and period never change; who has the plan keeps its former name. */
+  /**
+   * Price and period never change. Who has the plan keeps its former name, on his invoices too: the payment service
+   * writes a product's name on them, and so the new name gets a product of its own.
+   */
   updateSubscriptionPlan: method('owner', [z.object({ id, ...wording })], async (context, form) => {
-    const { db, caller } = context
+    const { db, caller, newId } = context
     expectWording(form)
-    const plan: SubscriptionPlan = { ...(await planOnSale(context, caller.teamId, form.id)), ...form }
-    await renamePlan(await sellerOf(context, caller.teamId), plan)
+    const wanted = { ...(await planOnSale(context, caller.teamId, form.id)), ...form }
+    const made = await createPlan(await sellerOf(context, caller.teamId), wanted, newId())
+    const plan: SubscriptionPlan = { ...wanted, ...made }
     await db.professionals.update(caller.teamId, ({ paymentsData }) => {
-      for (const stored of paymentsData?.products ?? []) if (stored.id === form.id) Object.assign(stored, form)
+      for (const stored of paymentsData?.products ?? []) if (stored.id === form.id) Object.assign(stored, form, made)
     })
     return plan
   }, waiting),

@@ -8,22 +8,18 @@ import { ask, Rejection, type Seller, unlessMissing } from './client'
 
 export async function createPlan(
   seller: Seller,
-  { id, name, description, price, frecuency }: Omit<SubscriptionPlan, 'stripePlan' | 'stripeProduct'>,
+  { name, description, price, frecuency }: Omit<SubscriptionPlan, 'stripePlan' | 'stripeProduct'>,
+  key: string,
 ): Promise<Pick<SubscriptionPlan, 'stripePlan' | 'stripeProduct'>> {
   const product = await ask(seller, (stripe, options) =>
-    stripe.products.create({ name, description }, options), `plan ${id} product`)
+    stripe.products.create({ name, description }, options), `plan ${key} product`)
   const recurring = await ask(seller, (stripe, options) => stripe.prices.create({
     product: product.id,
     currency: 'eur',
     unit_amount: centsOf(price),
     recurring: { interval: 'month', interval_count: Number(frecuency) },
-  }, options), `plan ${id} price`)
+  }, options), `plan ${key} price`)
   return { stripePlan: recurring.id, stripeProduct: product.id }
-}
-
-export async function renamePlan(seller: Seller, plan: SubscriptionPlan): Promise<void> {
-  const { stripeProduct, name, description } = plan
-  await ask(seller, (stripe, options) => stripe.products.update(stripeProduct, { name, description }, options))
 }
 
 const durations = ['once', 'forever', 'repeating'] as const

@@ -115,11 +115,14 @@ it('A plan is made at the service in cents, and only its wording ever changes', 
     name: 'Trimestral', description: 'Todo', price: 19.99, frecuency: '3',
   })
   const changed = { ...plan, name: 'Otro', price: 1, stripePlan: 'price_mine' }
-  expect(await owner.call('updateSubscriptionPlan', changed)).toEqual({ ...plan, name: 'Otro' })
-  expect((await dataOf(owner)).products?.at(-1)).toEqual({ ...plan, name: 'Otro' })
-  expect(shop.desk().get('price', plan.stripePlan))
-    .toMatchObject({ unit_amount: 1999, recurring: { interval_count: 3 } })
-  expect(shop.desk().get('product', plan.stripeProduct).name).toBe('Otro')
+  const renamed = await owner.call('updateSubscriptionPlan', changed)
+  const { stripePlan, stripeProduct } = renamed
+  expect(renamed).toEqual({ ...plan, name: 'Otro', stripePlan, stripeProduct })
+  expect((await dataOf(owner)).products?.at(-1)).toEqual(renamed)
+  expect(shop.desk().get('price', stripePlan))
+    .toMatchObject({ unit_amount: 1999, recurring: { interval_count: 3 }, product: stripeProduct })
+  const namesOnInvoices = [plan, renamed].map((each) => shop.desk().get('product', each.stripeProduct).name)
+  expect(namesOnInvoices).toEqual(['Trimestral', 'Otro'])
 })
 
 it('A coupon is made of the form\'s texts, listed and deleted', async () => {

@@ -59,8 +59,6 @@ export const endpoints: Record<string, Endpoint> = {
 
   'POST /v1/products': endpoint({ name: text, description: text.optional() }, (desk, { name, description }) =>
     catalogue.addProduct(desk, name, description)),
-  'POST /v1/products/:id': endpoint({ name: text, description: text }, (desk, given, id) =>
-    Object.assign(desk.get('product', id), given)),
   'POST /v1/prices': endpoint(
     {
       product: text, currency: euro, unit_amount: whole,
