@@ -8,14 +8,21 @@ import { delimiter, join } from 'node:path'
 const chromiums = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome']
 
 export const findChromium = () =>
-  process.env.CHROMIUM || found('Chromium', 'chromium-headless-shell', () => chromiums.map(inPath).find(Boolean))
+  process.env.CHROMIUM || found('Chromium', ['chromium-headless-shell'], () => chromiums.map(inPath).find(Boolean))
+
+export const findFirefox = () =>
+  process.env.FIREFOX || found('Firefox', ['firefox-esr'], () => ['firefox-esr', 'firefox'].map(inPath).find(Boolean))
+
+/** What drives it, and the screen that it draws on. */
+export const findWebKit = () =>
+  found('WebKitGTK', ['webkit2gtk-driver', 'xvfb'], () => inPath('Xvfb') && inPath('WebKitWebDriver'))
 
 export const findPostgres = () => ({
-  initdb: found('PostgreSQL', 'postgresql', () => inPath('initdb') ?? newestOfDebian('initdb')),
-  postgres: found('PostgreSQL', 'postgresql', () => inPath('postgres') ?? newestOfDebian('postgres')),
+  initdb: found('PostgreSQL', ['postgresql'], () => inPath('initdb') ?? newestOfDebian('initdb')),
+  postgres: found('PostgreSQL', ['postgresql'], () => inPath('postgres') ?? newestOfDebian('postgres')),
 })
 
-function found(name: string, debianPackage: string, look: () => string | undefined): string {
+function found(name: string, debianPackages: string[], look: () => string | undefined): string {
   const path = look()
   if (path) return path
   if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) {
@@ -23,9 +30,9 @@ function found(name: string, debianPackage: string, look: () => string | undefin
   }
   console.log(`Installing ${name}…`)
   apt('update')
-  apt('install', '--yes', '--no-install-recommends', debianPackage)
+  apt('install', '--yes', '--no-install-recommends', ...debianPackages)
   const installed = look()
-  if (!installed) throw new Error(`${name} is missing, although the package ${debianPackage} is installed.`)
+  if (!installed) throw new Error(`${name} is missing, although Debian's ${debianPackages.join(' and ')} is installed.`)
   return installed
 }
 

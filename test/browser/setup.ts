@@ -1,13 +1,15 @@
 import { execFileSync } from 'node:child_process'
 import type { TestProject } from 'vitest/node'
 import { startCompanion } from '../companion'
-import { findChromium } from '../programs'
+import { findChromium, findFirefox, findWebKit } from '../programs'
 import dumpEmptyDatabase from '../server/emptyDatabase'
 
 declare module 'vitest' {
   interface ProvidedContext {
     /** The browser's program. */
     chromium: string
+    /** The program of the other engine, which `engines/` drives. */
+    engine: string
     /** Where the demonstration is served, and the password of everybody in it. */
     address: string
     password: string
@@ -27,6 +29,7 @@ export default async function startBrowser(project: TestProject): Promise<() => 
   // The people are told last.
   const [, address = ''] = await server.printed(/Korvana: (\S+)[^]*@/)
   project.provide('chromium', findChromium())
+  project.provide('engine', process.env.ENGINE === 'webkit' ? findWebKit() : findFirefox())
   project.provide('address', address)
   project.provide('password', password)
 

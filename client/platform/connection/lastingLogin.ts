@@ -8,7 +8,7 @@ const half = () => /(?:^|; )login-half=([^;]+)/.exec(document.cookie)?.[1]
 
 const holds = ({ token }: Login) => token.endsWith(half() ?? ' ')
 
-/** `isOver` says whether he has signed out meanwhile. */
+/** `isOver` says whether they have signed out meanwhile. */
 export async function keepLasting(login: Login, isOver: () => boolean): Promise<void> {
   if (holds(login)) return
   await fetch('/api/login/keep', { method: 'POST', body: `${login.accountId}.${login.token}` }).catch(console.warn)

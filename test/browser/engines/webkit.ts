@@ -1,0 +1,84 @@
+import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
+import { setTimeout as pause } from 'node:timers/promises'
+import { inject, onTestFinished } from 'vitest'
+import { startCompanion } from '../../companion'
+import type { Screen } from './screen'
+
+/** Safari's engine as Debian has it, WebKitGTK, over W3C WebDriver. Its window is at least 447 pixels wide. */
+
+const patience = 20_000
+
+/** It needs a screen to draw on. */
+async function startDriver() {
+  const display = startCompanion(['Xvfb', '-displayfd', '1', '-screen', '0', '1400x1000x24', '-nolisten', 'tcp'])
+  const [, number] = await display.printed(/(\d+)\n/)
+  const port = await freePort()
+  const driver = startCompanion([inject('engine'), `--port=${port}`], {
+    env: { DISPLAY: `:${number}`, TZ: 'Europe/Madrid', LANG: 'es_ES.UTF-8' },
+  })
+  const address = `http://127.0.0.1:${port}`
+  while (!await fetch(`${address}/status`).then(({ ok }) => ok, () => false)) await pause(50)
+  return {
+    address,
+    async end() {
+      await driver.end()
+      await display.end()
+    },
+  }
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  return port
+}
+
+export async function openWebKit(address: string, width: number): Promise<Screen> {
+  const driver = await startDriver()
+
+  async function ask<Answer = unknown>(method: string, path: string, body?: object): Promise<Answer> {
+    const answer = await fetch(`${driver.address}/session${path}`, { method, body: body && JSON.stringify(body) })
+    const { value } = await answer.json() as { value: Answer & { error?: string; message?: string } }
+    if (!answer.ok) throw new Error(`${value.error}: ${value.message}`)
+    return value
+  }
+
+  const { sessionId } = await ask<{ sessionId: string }>('POST', '', { capabilities: {} })
+  const tell = <Answer>(path: string, body?: object) =>
+    ask<Answer>(body ? 'POST' : 'GET', `/${sessionId}/${path}`, body)
+  onTestFinished(async () => {
+    await ask('DELETE', `/${sessionId}`)
+    await driver.end()
+  })
+  await tell('window/rect', { x: 0, y: 0, width, height: 900 })
+
+  /** Elements come, go and move while a page is drawn. */
+  async function withSeen(xpath: string, act: (element: string) => Promise<unknown>): Promise<void> {
+    let reason: unknown = 'It is not seen.'
+    for (const start = Date.now(); Date.now() - start < patience; await pause(50)) {
+      try {
+        for (const found of await tell<object[]>('elements', { using: 'xpath', value: xpath })) {
+          const element = `element/${Object.values(found)[0]}`
+          if (await tell(`${element}/displayed`)) return void await act(element)
+        }
+      } catch (error) {
+        reason = error
+      }
+    }
+    throw new Error(`${xpath}: ${reason}`)
+  }
+
+  return {
+    open: (path) => tell('url', { url: address + path }),
+    click: (xpath) => withSeen(xpath, (element) => tell(`${element}/click`, {})),
+    waitFor: (xpath) => withSeen(xpath, async () => {}),
+    type: (text) => {
+      const keys = [...text].flatMap((value) => ['keyDown', 'keyUp'].map((type) => ({ type, value })))
+      return tell('actions', { actions: [{ type: 'key', id: 'keyboard', actions: keys }] })
+    },
+    run: (script) => tell('execute/sync', { script, args: [] }),
+  }
+}
