@@ -9,7 +9,7 @@ import type { Document, Instant } from './types'
 export interface Order extends Document {
   /** `lost`: its account has shut the platform out, and only the seller can see whether it was charged. */
   state: 'open' | 'paid' | 'dropped' | 'lost'
-  /** Of the set-up's secret: whoever has that may ask what became of the order. */
+  /** Of the set-up's secret: whoever has that may make the same call again. */
   secretHash: string
   teamId: string
   /** The buyer's login account, and the same again while the order is open: nobody has two open at once. */

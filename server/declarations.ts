@@ -19,6 +19,7 @@ export const indexes = gather('indexes')
 export const operations = gather('operations')
 export const jobs = gather('jobs')
 export const routes: Routes = Object.assign({}, gather('routes'))
+export const previews = Object.values<Area>(areas).flatMap(({ preview }) => preview ?? [])
 export const starts = Object.values<Area>(areas).flatMap(({ start }) => start ?? [])
 
 /** Everything that pages may call. */

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { WebSocketServer } from 'ws'
 import { Refusal } from '@/both/platform/caller'
 import { longestMessage } from '@/both/platform/protocol'
-import { indexes, jobs, methods, operations, publications, routes, starts } from './declarations'
+import { indexes, jobs, methods, operations, previews, publications, routes, starts } from './declarations'
 import { addressOf, isOwnPage, proxyNotice } from './platform/address'
 import { Background } from './platform/background'
 import { Connection, type Declarations } from './platform/connection'
@@ -92,7 +92,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
 
   const api = serveRoutes(services, options.declarations?.routes ?? routes)
   const files = openFiles(services)
-  const page = options.page && servePage(options.page, settings)
+  const page = options.page && servePage(options.page, services, previews)
   http.on('request', async (request, response) => {
     await started
     if (settings.ROOT_URL.startsWith('https:')) response.setHeader('Strict-Transport-Security', 'max-age=31536000')

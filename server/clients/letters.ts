@@ -1,4 +1,5 @@
 import type { ClientPersonalData } from '@/collections/clients'
+import type { Lead } from '@/collections/guests'
 import type { Brand } from '@/server/platform/mail/brand'
 import { type Letter, letter, proper } from '@/server/platform/mail/letter'
 
@@ -29,6 +30,21 @@ export function assignedLetter(brand: Brand, trainer: string, clients: Named[], 
       clients.map(({ name, surname }) => proper(`${name} ${surname}`)).join(', '),
     ],
     button: { label: isOne ? 'Ver el cliente' : 'Ver los clientes', link },
+  })
+}
+
+/** To an owner who had no place for somebody, and whose page has promised that he will write to him. */
+export function leadLetter(brand: Brand, { name, surname, email, plan }: Omit<Lead, '_id'>, link: string): Letter {
+  const person = proper(`${name} ${surname}`).trim()
+  const wish = plan ? `apuntarse a tu plan «${plan.name}»` : 'entrenar contigo'
+  return letter(brand, {
+    subject: 'Alguien espera una plaza contigo',
+    greeting: '¡Hola!',
+    paragraphs: [
+      `${person ? `${person} (${email})` : email} quería ${wish}, pero no te quedan plazas libres.`,
+      'Le hemos dicho que le avisarás en cuanto vuelvas a tener plazas abiertas.',
+    ],
+    button: { label: 'Ver mis clientes', link },
   })
 }
 

@@ -6,6 +6,8 @@ import { giveRole, newcomer } from '@/server/account/shared/newcomers'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
+import { brandOfTeam } from '@/server/platform/mail/brand'
+import { leadLetter } from './letters'
 import { enrol, expectFreePlace, ownerOf, signUpAnswers } from './shared/enrolment'
 import { insertRecentTask } from './shared/recentTasks'
 import { areSigned, linkTags, tagQuery } from './shared/signUpTags'
@@ -35,7 +37,7 @@ export const clientSignUpMethods = {
     return !!payer && (await db.orders.count({ teamId: professionalId, openFor: payer._id })) > 0
   }),
 
-  /** Remembers whom the trainer had no place for, once. */
+  /** Remembers whom the trainer had no place for, once, and tells him: the page promises that he will write. */
   saveLead: method(
     'anyone',
     [emailAddress, text(100), text(100), id, optional(z.object({ id: text(100) }))],
@@ -43,12 +45,17 @@ export const clientSignUpMethods = {
       const address = expectEmail(email)
       context.limits.count(newLeads(context.connection.address))
       const { leads } = context.db
-      const { paymentsData } = await ownerOf(context, professionalId)
+      const { paymentsData, personalData } = await ownerOf(context, professionalId)
       const plan = paymentsData?.products?.find((product) => product.id === chosen?.id)
       const lead = { email: address, name: first, surname, professionalId, plan, createdAt: now() }
       const known = await leads.findOne({ professionalId, email: lead.email })
       if (known) await leads.update(known._id, (stored) => void Object.assign(stored, lead))
       else await leads.insert(lead)
+      if (known && known.plan?.id === plan?.id) return
+      context.afterAnswer(async () => {
+        const brand = await brandOfTeam(context, professionalId)
+        await context.mail.send({ to: personalData.email, ...leadLetter(brand, lead, `${brand.address}/clientes`) })
+      })
     },
   ),
 

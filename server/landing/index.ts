@@ -1,17 +1,15 @@
 import { photoSlots } from '@/both/landing/record'
 import { expectPictures } from '@/both/namedFiles'
 import { oneOf } from '@/both/platform/selector'
-import type { LandingInfo } from '@/collections/landing'
 import type { Area } from '@/server/platform/area'
 import { id, optional, text } from '@/server/platform/arguments'
 import { expectOwn, method, publication } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
 import { replacePicture } from '@/server/platform/files/standIns'
 import { query } from '@/server/platform/live/liveQuery'
+import { photosOf } from './photos'
+import { preview } from './preview'
 import { landingInfo } from './shape'
-
-const photosOf = (info: Pick<LandingInfo, 'transformations'> | undefined) =>
-  Object.values(info?.transformations ?? {}).filter(Boolean)
 
 /** A trainer's public page. Its texts reach visitors with his brand. */
 export const landing = {
@@ -28,6 +26,7 @@ export const landing = {
       }
     }),
   },
+  preview,
   publications: {
     /** Whatever the slots name, only what he has uploaded for this page is shown. */
     transformationImg: publication('anyone', [text(100)], async ({ follow }, subdomain) => {

@@ -6,10 +6,10 @@ import { Refusal } from '@/both/platform/caller'
 import { longestPassword } from '@/both/rules'
 import type { Addon, Coupon } from '@/collections/payments'
 import { signUpAnswers } from '@/server/clients/shared/enrolment'
-import { emailAddress, id, optional, text } from '@/server/platform/arguments'
+import { emailAddress, flag, id, optional, text } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
-import { buy, type Wish } from './orders/ordering'
+import { buy, newsOf, type Wish } from './orders/ordering'
 import { plansOf } from './plans'
 import { sellerOf } from './sellers'
 import { findCoupon } from './service/catalogue'
@@ -80,6 +80,19 @@ export const checkoutMethods = {
 
   checkStripePromoCode: method('anyone', [code, id], async (context, typed, account) =>
     validCoupon(context, await sellerWith(context, account), typed), waiting),
+
+  /** What has become of a payment, for the page to which its buyer comes back from his bank's app. */
+  paymentNews: method('anyone', [id, optional(flag)], newsOf, paying),
+
+  /** The payment that an account has open, and where: by his first one a visitor has an account, but no role yet. */
+  openPayment: method('account', [], async ({ db, caller }) => {
+    const order = await db.orders.findOne({ openFor: caller.accountId }, ['teamId', 'goods'])
+    const owner = order && (await db.professionals.get(order.teamId, ['personalData.subdomain']))
+    const subdomain = owner?.personalData?.subdomain
+    if (!order?.goods || !subdomain) return undefined
+    const { kind, id: goodsId, name } = order.goods
+    return { id: order._id, subdomain, kind, goodsId, name }
+  }, { fleeting: true }),
 
   /** A removed plan stays payable through the links and offers that were given out. */
   createSubscriptionIntent: method(

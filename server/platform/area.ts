@@ -1,6 +1,7 @@
 import type { Indexes } from './database/schema'
 import type { Method, Publication } from './declare'
 import type { Job } from './jobs'
+import type { PreviewOf } from './page'
 import type { Routes } from './routes'
 import type { Operations } from './services'
 import type { TransactionContext } from './transaction'
@@ -14,6 +15,8 @@ export interface Area {
   operations?: Partial<Operations>
   jobs?: Record<string, Job>
   routes?: Routes
+  /** Of the pages whose links people share. */
+  preview?: PreviewOf
   /** Done at every start before anybody is served, in one transaction and by one process at a time. */
   start?: (context: TransactionContext) => Promise<void>
 }

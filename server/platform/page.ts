@@ -5,13 +5,28 @@ import { unescape } from 'node:querystring'
 import type { Readable } from 'node:stream'
 import sirv from 'sirv'
 import { hostsOf, isSecretLink, servicesOn } from '@/both/thirdParties'
+import { html } from './markup'
+import { report } from './report'
+import type { Services } from './services'
 import { publicPart, type Settings } from './settings'
+
+/** What messengers and search engines show of a link. */
+export interface Preview {
+  title: string
+  description: string
+  /** Its address. */
+  picture?: string
+}
+
+export type PreviewOf = (services: Pick<Services, 'db' | 'settings'>, path: string) => Promise<Preview | undefined>
 
 /** Serves the page: its files as they were built, and for every other address the page itself, which has the routes. */
 export function servePage(
   folder: string,
-  settings: Settings,
+  services: Pick<Services, 'db' | 'settings'>,
+  previews: readonly PreviewOf[],
 ): (request: IncomingMessage, response: ServerResponse) => void {
+  const { settings } = services
   const files = sirv(folder, {
     brotli: true,
     gzip: true,
@@ -25,12 +40,18 @@ export function servePage(
     () => `<script type="application/json" id="settings">${told}</script></head>`,
   )
 
-  function sendPage(response: ServerResponse, path: string): void {
+  async function previewOf(path: string): Promise<Preview | undefined> {
+    const found = await Promise.all(previews.map((preview) => preview(services, path)))
+    return found.find((preview) => preview)
+  }
+
+  async function sendPage(response: ServerResponse, path: string): Promise<void> {
+    const preview = await previewOf(path).catch((error: unknown) => void report('Vista previa', error))
     response.writeHead(200, {
       ...pageHeaders(path, settings),
       'Content-Type': 'text/html; charset=utf-8',
       'Cache-Control': 'no-cache',
-    }).end(page)
+    }).end(preview ? withPreview(page, preview) : page)
   }
 
   return (request, response) => {
@@ -40,7 +61,7 @@ export function servePage(
       return
     }
     const path = request.url?.split(/[?#]/)[0] ?? '/'
-    if (namesIndex(path)) return sendPage(response, path)
+    if (namesIndex(path)) return void sendPage(response, path)
     // Our files are small: nobody needs a part of one, and parts that are none would end the server.
     delete request.headers.range
     // So would a file that has gone since the start.
@@ -48,11 +69,25 @@ export function servePage(
     files(request, response, () => {
       // Addresses of pages may hold a dot too, as the links of mails do.
       const isFile = /\.\w+$/.test(path) && !request.headers.accept?.includes('text/html')
-      if (!isFile) return sendPage(response, path)
+      if (!isFile) return void sendPage(response, path)
       // Pages look whether their brand has an icon; it need not have one.
       response.writeHead(path.startsWith('/favicon_') ? 204 : 404).end()
     })
   }
+}
+
+/** The page with this in place of what it says of Korvana. */
+function withPreview(page: string, { title, description, picture }: Preview): string {
+  const tags = html`<title>${title}</title>
+    <meta name="description" content="${description}">
+    <meta property="og:type" content="website">
+    <meta property="og:title" content="${title}">
+    <meta property="og:description" content="${description}">
+    ${picture && html`<meta property="og:image" content="${picture}">`}
+  `
+  return page
+    .replace(/<title>[^<]*<\/title>|<meta name="description"[^>]*>/g, '')
+    .replace('</head>', () => `${tags.markup}</head>`)
 }
 
 /** As a file the page would lack its settings and its policy, and a file's name can be spelled in many ways. */

@@ -41,6 +41,8 @@ const lock = new KeyedLock()
 /** Cents. The payment service charges no less, but would add them to the buyer's next invoice. */
 const leastCharge = 50
 
+const givenUp = 'Has empezado otro pago. Este no se ha cobrado.'
+
 const badCard = () => new Refusal('No hemos podido comprobar la tarjeta. Vuelve a intentarlo.')
 
 /** Any number of calls with one card set-up are one order. A refusal always means that this one charged nothing. */
@@ -52,9 +54,25 @@ export async function buy<Done>(context: Context, wish: Wish, done: Done): Promi
     if (settled.state === 'dropped') throw new Refusal(settled.reason)
     if (settled.state === 'lost') return 'pending'
     if (settled.state === 'open') return settled.secret ? { confirm: settled.secret } : 'pending'
-    await step(context, ({ db }) => db.orders.update(orderId, (order) => void (order.toldAt ??= now()))).catch(notKnown)
+    await noteTold(context, orderId)
     return done
   })
+}
+
+const noteTold = (context: Context, orderId: string) =>
+  step(context, ({ db }) => db.orders.update(orderId, (order) => void (order.toldAt ??= now()))).catch(notKnown)
+
+/**
+ * How an order stands, for a buyer whose page has gone meanwhile: the id is all that his new one knows. If he wants it
+ * no more, it is given up, unless it turns out paid.
+ */
+export async function newsOf(context: Context, orderId: string, isUnwanted = false): Promise<Settlement | undefined> {
+  const { db, caller } = context
+  const order = await db.orders.get(orderId, ['accountId'])
+  if (!order || (caller.kind !== 'visitor' && caller.accountId !== order.accountId)) return undefined
+  const settled = await settleOrder(context, orderId, isUnwanted ? givenUp : undefined).catch(notKnown)
+  if (settled.state === 'paid') await noteTold(context, orderId)
+  return settled
 }
 
 /** Once an order stands, no failure of ours or of the connection means that it has failed. */
@@ -123,7 +141,7 @@ async function earlierAttempt(context: Context, accountId: string, goodsId: stri
   if (open) {
     let settled = await settleOrder(context, open._id).catch(notKnown)
     if (settled.state === 'open' && settled.secret) {
-      settled = await settleOrder(context, open._id, 'Has empezado otro pago. Este no se ha cobrado.').catch(notKnown)
+      settled = await settleOrder(context, open._id, givenUp).catch(notKnown)
     }
     if (settled.state === 'open') throw new Refusal(paymentUnderWay)
   }

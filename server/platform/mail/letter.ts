@@ -1,3 +1,4 @@
+import { html } from '../markup'
 import type { Brand } from './brand'
 import type { Mail } from './mailer'
 
@@ -53,19 +54,6 @@ ${note && html`<p style="margin:24px 0 0;color:#5b6572;font-size:14px">${note}</
 </td></tr></table>
 </body>
 </html>`.markup
-
-class Markup {
-  constructor(readonly markup: string) {}
-}
-
-/** Every value that is put in is text, unless it was made here itself. */
-function html(parts: TemplateStringsArray, ...values: (string | Markup | Markup[] | undefined)[]): Markup {
-  const markup = (value: string | Markup | Markup[] = '') =>
-    typeof value === 'string'
-      ? value.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
-      : [value].flat().map((each) => each.markup).join('\n')
-  return new Markup(parts.reduce((whole, part, index) => whole + markup(values[index - 1]) + part))
-}
 
 const particles = ['de', 'del', 'la', 'las', 'los', 'y']
 

@@ -186,4 +186,7 @@ it('The link of a product takes a client straight to the payment, and asks a vis
   await page.waitForURL('**/dashboard-cliente')
   await page.goto(`${link}?addon=${addon}`)
   await expect.poll(() => path(page)).toBe(`/checkout-pay-addon/${subdomain}/?addon=${addon}`)
+
+  await db.addons.update(addon, (stored) => void (stored.removed = true))
+  await (await open(`${link}?addon=${addon}`)).getByText('Esta oferta ya no está disponible').waitFor()
 })

@@ -3,10 +3,10 @@ import { expect, it } from 'vitest'
 import { notSetUp } from '@/both/payments/texts'
 import { openShop } from '../../server/payments/shop'
 import { testCards, testStripe } from '../../server/payments/stripe'
-import { unique } from '../../server/support'
-import { answer, fillAccount } from '../clients/wizard'
+import { memberPassword, unique } from '../../server/support'
+import { answer, fillAccount, password } from '../clients/wizard'
 import { press } from '../gestures'
-import { browserTeam, lineFaults } from '../support'
+import { browserTeam, lineFaults, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 import { applyCode, payWith, typeCard } from './cardPage'
 
@@ -101,6 +101,75 @@ it('Back from a payment that a pixel watches are all answers but the password, a
   await page.getByText('9 de 9').waitFor()
   await press(page, 'Finalizar')
   await heading.waitFor()
+}, 60_000)
+
+/** A visitor whose bank asks him about his card, and then about the payment. */
+async function askedByBank(question: 'Confirmar la tarjeta' | 'Confirmar el pago' = 'Confirmar el pago') {
+  const shop = await newShop()
+  const page = await open(undefined, `/checkout-pay/${shop.subdomain}/?product=${shop.plan.id}`)
+  const email = await signUp(page)
+  await payWith(page, testCards.asksTheBank)
+  if (question === 'Confirmar el pago') await press(page, 'Confirmar la tarjeta')
+  await page.getByRole('button', { name: question }).waitFor()
+  return { ...shop, page, email }
+}
+
+it('Whoever has confirmed in his bank\'s app comes back to a new page, and hears that he has paid', async () => {
+  const { page, email, account, desk, charges } = await askedByBank()
+  expect(await page.evaluate(() => JSON.stringify({ ...sessionStorage, ...localStorage })))
+    .not.toMatch(new RegExp(`_secret_|${password}`))
+  await stripe.answerBank(account, desk().all('payment_intent').at(-1)!.client_secret!, 'approved')
+  await page.reload()
+  await page.getByText('Pago realizado con éxito').waitFor()
+  await page.getByText(`Usuario: ${email}`).waitFor()
+  await page.getByText('Plan: Online').waitFor()
+  expect([charges(), (await planOf(email))?.status]).toEqual([[4990], 'active'])
+}, 60_000)
+
+it('An unfinished payment is found again in its tab and by signing in, and is finished or given up there', async () => {
+  const { page, email, subdomain, plan, charges } = await askedByBank()
+  await page.goto(`/checkout-form/${subdomain}/?product=${plan.id}`)
+  await page.getByText('Tu banco espera que lo confirmes').waitFor()
+  expect(await flawsOf(page)).toEqual([])
+
+  const other = await open(undefined, '/login-clientes')
+  await signIn(other, email, password)
+  await other.getByText('Tu pago no ha terminado').waitFor()
+  const third = await open(undefined, '/login-clientes')
+  await signIn(third, email, password)
+  await third.getByText('Tu pago no ha terminado').waitFor()
+  await press(other, 'Volver al pago')
+  await press(other, 'Confirmar con mi banco')
+  await press(other, 'Confirmar el pago')
+  await other.waitForURL('**/opciones-cliente')
+  await page.getByText(`Usuario: ${email}`).waitFor()
+  await third.waitForURL('**/dashboard-cliente')
+  expect(charges()).toEqual([4990])
+
+  const second = await askedByBank()
+  await second.page.reload()
+  await press(second.page, 'No pagar y empezar de nuevo')
+  await second.page.getByText('Este no se ha cobrado').waitFor()
+  await press(second.page, 'OK')
+  await second.page.getByText('1 de 9').waitFor()
+  expect([second.charges(), await db.accounts.count({ emailKey: second.email })]).toEqual([[], 0])
+
+  const early = await askedByBank('Confirmar la tarjeta')
+  await early.page.reload()
+  await early.page.getByText('El pago no llegó a hacerse').waitFor()
+}, 90_000)
+
+it('A client who presses a plan on his trainer\'s page signs in, and buys that plan', async () => {
+  const { owner, subdomain, plan, charges } = await newShop()
+  const client = await newClient('Ana', [], {}, owner)
+  const page = await open(client, `/checkout-form/${subdomain}/?product=${plan.id}`)
+  await fillAccount(page, client.email)
+  await page.getByRole('link', { name: 'Inicia sesión' }).click()
+  await signIn(page, client.email, memberPassword)
+  await page.getByRole('heading', { name: 'Suscribirse a Online' }).waitFor()
+  await payWith(page, testCards.pays)
+  await page.getByText('Pago realizado con éxito').waitFor()
+  expect([charges(), (await planOf(client.email))?.status]).toEqual([[4990], 'active'])
 }, 60_000)
 
 it('Whoever never hears how his payment went is not asked to pay again, and no purchase is reported', async () => {

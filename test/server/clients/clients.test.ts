@@ -194,6 +194,8 @@ describe('A free sign-up', () => {
       await pages[0]!.call('saveLead', 'lead@example.com', 'Ana', '', busy.id, { id: 'none' })
     }
     expect(await db.leads.find({ professionalId: busy.id })).toMatchObject([{ email: 'lead@example.com', name: 'Ana' }])
+    const told = () => mailsTo(busy.email, server.folder).filter(({ subject }) => subject.includes('espera una plaza'))
+    await expect.poll(told).toMatchObject([{ body: expect.stringContaining('Ana (lead@example.com) quería') }])
 
     await db.professionals.update(busy.id, ({ paymentsData }) => void (paymentsData!.maxActiveClients = -1))
     const again = tries.findIndex(({ status }) => status === 'rejected')

@@ -142,6 +142,12 @@ export const methods: MethodSamples = {
     ] },
   ],
 
+  paymentNews: {
+    by: 'visitor', open: 'Whoever knows an order may ask how it stands', writes: ['orders'],
+    args: async ({ team }) => [(await setup(team)).setupIntent.id],
+  },
+  openPayment: { by: 'member' },
+
   addAddonProduct: { by: 'trainer', args: () => [product] },
   updateAddonProduct: { by: 'trainer', args: async (own) => [await addon(own), product] },
   daleteAddonProduct: { by: 'trainer', args: async (own) => [await addon(own)] },

@@ -5,17 +5,17 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Server } from '@/server/server'
-import { startTestServer } from '../support'
+import { startTestServer, testMember } from '../support'
 
 const page = mkdtempSync(join(tmpdir(), 'korvana-page-'))
 let server: Server
 
 beforeAll(async () => {
   mkdirSync(join(page, 'assets'))
-  writeFileSync(join(page, 'index.html'), '<head></head>')
+  writeFileSync(join(page, 'index.html'), '<head><title>Korvana</title></head>')
   writeFileSync(join(page, 'assets/kept.js'), 'kept')
   writeFileSync(join(page, 'assets/gone.js'), 'gone')
-  writeFileSync(join(page, 'index.html.gz'), gzipSync('<head></head>'))
+  writeFileSync(join(page, 'index.html.gz'), gzipSync('<head><title>Korvana</title></head>'))
   server = await startTestServer({ page })
 })
 afterAll(async () => {
@@ -36,6 +36,23 @@ it('serves files and pages, and goes on after requests that cannot be met', asyn
   const screen = await get('/clientes')
   expect(await screen.text()).toContain('id="settings"')
   expect(screen.headers.get('content-security-policy')).toContain("script-src 'self'")
+})
+
+it('says in the links of a studio whose they are, whatever he has written', async () => {
+  const h1 = '</title><script>"$&"'
+  await testMember(server, 'professional', 'Vera', {
+    personalData: { business: 'Estudio Gil', subdomain: 'gil' },
+    landingInfo: { h1, h2: 'Ven', h3: '', transformations: { transformation1: '', transformation2: 'foto' } },
+  } as never)
+  const title = '&#60;/title&#62;&#60;script&#62;&#34;$&#38;&#34; · Estudio Gil'
+  for (const path of ['/gil/landing', '/checkout-form/gil/?product=uno']) {
+    const text = await (await get(path)).text()
+    expect(text.match(/<title>.*/g)).toEqual([`<title>${title}</title>`])
+    expect(text).toContain(`<meta property="og:title" content="${title}">`)
+    expect(text).toContain('<meta name="description" content="Ven">')
+    expect(text).toContain(`<meta property="og:image" content="${server.address}/files/Images/foto">`)
+  }
+  expect(await (await get('/nadie/landing')).text()).toContain('<title>Korvana</title>')
 })
 
 it.each(['/', '/index', '/index/', '/index.html/', '/%69ndex.html', '/index.html.gz', '//'])(

@@ -6,6 +6,7 @@ import { alertMessage } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import { reasonOf } from '@/client/platform/reason'
 import { openCardService } from './cardService'
+import { forgetPayment, keepPayment, type PaymentUnderWay } from './shared/underWay'
 
 /** A card that the payment service has taken. The server charges each of them once, however often it is named. */
 interface CardSetup {
@@ -63,21 +64,27 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
   })
 
   /** The page is never blocked while the service works: it may have to show the bank's window over it. */
-  async function pay(name: string, charge: Charge): Promise<Outcome | undefined> {
+  async function pay(
+    name: string, charge: Charge, here: Omit<PaymentUnderWay, 'id'>,
+  ): Promise<Outcome | undefined> {
     if (!field) return undefined
     const { service, card } = field
-    const { error, setupIntent } = await service.confirmCardSetup(secret ?? (await openSetup()), {
+    const opened = secret ?? (await openSetup())
+    keepPayment({ ...here, id: opened.split('_secret_')[0]! })
+    const { error, setupIntent } = await service.confirmCardSetup(opened, {
       payment_method: { card, billing_details: { name } },
     })
     // A set-up can be confirmed only once, also if the answer to that was lost.
     if (!error || error.code === 'setup_intent_unexpected_state') secret = undefined
     if (!field) return undefined
+    if (error) forgetPayment()
     if (error) return void alertMessage(error.message ?? 'La tarjeta ha sido rechazada.')
 
     try {
       return await collect(service, () => charge({ setupIntent }))
     } catch (refusal) {
       if (reasonOf(refusal) === outcomeUnknown) return 'pending'
+      forgetPayment()
       // Now, not at the next press: by its age the server tells a second tab from a second wish.
       await openSetup().catch(console.warn)
       throw refusal

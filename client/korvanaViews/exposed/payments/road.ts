@@ -1,12 +1,13 @@
 import { type RouteLocationRaw, useRoute, useRouter } from 'vue-router'
 import { waitingAnswers } from '@/client/korvanaViews/exposed/clients/shared/signUpAnswers'
 import { checkoutState } from '@/client/korvanaViews/exposed/clients/shared/state'
-import { userId } from '@/client/platform/accounts/accounts'
+import { lacksRole, userId } from '@/client/platform/accounts/accounts'
 import { alertMessage, alertTimed } from '@/client/platform/dialogs/alerts'
 import { forgetVisitor } from '@/client/platform/drafts/visitor'
 import { loadsAnew } from '@/client/platform/thirdParties/documentPolicy'
 import { linkTo } from '@/imports/startup/client/routes'
 import type { Outcome } from './cardPayment'
+import { forgetPayment, keptPayment } from './shared/underWay'
 
 const pendingNote = 'Si el cobro se confirma, tu compra aparecerá en unos minutos. Compruébalo antes de volver a pagar.'
 
@@ -17,7 +18,9 @@ export function usePaymentRoad(goods: 'product' | 'addon') {
   const params = { subdomain: String(route.params.subdomain) }
   const goodsId = () => [route.query[goods]].flat()[0] ?? undefined
 
-  const hasBuyer = !!userId.value || !!waitingAnswers()
+  const payment = keptPayment(params.subdomain)
+  if (payment?.email) checkoutState.formCompleted ??= { email: payment.email }
+  const hasBuyer = !!payment || (!!userId.value && !lacksRole.value) || !!waitingAnswers()
   if (!hasBuyer) void router.replace({ name: 'checkout', params, query: { [goods]: goodsId() } })
 
   /** The next page takes the place of this one, so that no way back leads to a second payment. */
@@ -25,6 +28,7 @@ export function usePaymentRoad(goods: 'product' | 'addon') {
     const email = checkoutState.formCompleted?.email
     checkoutState.formCompleted = email ? { email } : undefined
     forgetVisitor()
+    forgetPayment()
 
     const told = outcome === 'paid'
       ? alertTimed({ title: '¡Genial!', text: 'Pago realizado con éxito' })

@@ -20,12 +20,21 @@ export function prepareHome(): void {
   prepareScreen(router.resolve({ name: isForClients ? homeOfClients : homeOfTrainers() }).meta)
 }
 
+/** A sign-up that knew his address has sent him here with what he wants to buy. */
+function purchase() {
+  const { subdomain, product, addon } = router.currentRoute.value.query
+  if (typeof subdomain !== 'string') return undefined
+  const params = { subdomain }
+  if (product) return { name: 'checkoutPay', params, query: { product } } as const
+  return addon ? ({ name: 'checkoutPayAddon', params, query: { addon } } as const) : undefined
+}
+
 /** Runs after each account form that went well. */
 export async function mySubmitFunc(state: AccountFormState): Promise<void> {
   if (state !== 'signIn') return
   reportActivity()
   if (isTrainer()) await router.push({ name: homeOfTrainers() })
-  else if (hasRole('client')) await router.push({ name: homeOfClients })
+  else if (hasRole('client')) await router.push(purchase() ?? { name: homeOfClients })
 }
 
 /** The controls that sign out keep in `rol` who it was. */

@@ -1,0 +1,27 @@
+import { unescape } from 'node:querystring'
+import { firstLanding } from '@/both/landing/record'
+import type { PreviewOf } from '@/server/platform/page'
+import { photosOf } from './photos'
+
+/** The links that a trainer hands on: to his page, and to the sign-up for what he sells. */
+const shared = /^\/(?:([^/]+)\/landing|checkout-form\/([^/]+))\/?$/
+
+/** They show his studio, as his page does. */
+export const preview: PreviewOf = async ({ db, settings }, path) => {
+  const [, onPage, onSignUp] = shared.exec(path) ?? []
+  const subdomain = onPage ?? onSignUp
+  const trainer = subdomain && (await db.professionals.findOne(
+    { 'personalData.subdomain': unescape(subdomain) },
+    ['personalData.business', 'personalData.images', 'landingInfo'],
+  ))
+  if (!trainer) return undefined
+  const { business = '', images } = trainer.personalData ?? {}
+  const { h1, h2, h3 } = trainer.landingInfo ?? firstLanding(business)
+  const title = joined(h1.includes(business) ? [h1] : [h1, business])
+  const picture = photosOf(trainer.landingInfo)[0] ?? images?.logoId
+  return title
+    ? { title, description: joined([h2, h3]), picture: picture && `${settings.ROOT_URL}/files/Images/${picture}` }
+    : undefined
+}
+
+const joined = (texts: string[]) => texts.map((text) => text.trim()).filter(Boolean).join(' · ')
