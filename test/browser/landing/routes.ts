@@ -6,7 +6,7 @@ export default {
     {
       from: ['landingCustom', async (page) => {
         await page.getByRole('button', { name: 'Copiar URL' }).click()
-        await page.getByRole('dialog').waitFor()
+        await page.getByRole('alertdialog').waitFor()
       }],
     },
   ],
