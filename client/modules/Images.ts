@@ -1,3 +1,4 @@
+import { drawingAddress, isDrawing } from '@/both/training/drawings'
 import { ask, callForId, type Input } from '@/client/platform/connection/calls'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 import { FileCollection } from '@/client/platform/files/uploads'
@@ -5,7 +6,13 @@ import { FileCollection } from '@/client/platform/files/uploads'
 /** `{ guestId }` is for the photo of somebody who accepts an invitation, and is not signed in yet. */
 type Meta = Input<'uploadImage'>[1] | { guestId: string }
 
-export const Images = new FileCollection('Images', (file, meta: Meta) =>
+class Pictures extends FileCollection<'Images', Meta> {
+  override link(id: string | undefined): string | undefined {
+    return id && isDrawing(id) ? drawingAddress(id) : super.link(id)
+  }
+}
+
+export const Images = new Pictures('Images', (file, meta) =>
   'guestId' in meta ? ask('uploadGuestPhoto', file, meta.guestId) : callForId('uploadImage', file, meta))
 
 /** For a file input. Safari makes one of these of a photo in the phone's own format, unless any picture would do. */

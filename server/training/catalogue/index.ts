@@ -1,4 +1,5 @@
 import { oneOf } from '@/both/platform/selector'
+import { cataloguePrefix, drawingsOf } from '@/both/training/drawings'
 import { now } from '@/collections/types'
 import type { Services } from '@/server/platform/services'
 import { lowerBody } from './lowerBody'
@@ -6,20 +7,26 @@ import { upperBody } from './upperBody'
 import { wholeBody } from './wholeBody'
 
 const idOf = (name: string) =>
-  `korvana-${name.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').replace(/\W+/g, '-')}`
+  cataloguePrefix + name.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').replace(/\W+/g, '-')
 
 /** The exercises that every trainer finds in his library. */
-export const catalogue = [...lowerBody, ...upperBody, ...wholeBody]
-  .map(([name, tags, description]) => ({ _id: idOf(name), name, tags, description }))
+export const catalogue = [...lowerBody, ...upperBody, ...wholeBody].map(([name, tags, description]) => {
+  const _id = idOf(name)
+  return { _id, name, tags, description, images: drawingsOf(_id) }
+})
 
-/** Stores those that are not there yet. */
+/** Stores those that are not there yet, and gives the others the drawings that they lack. */
 export async function completeCatalogue({ db }: Pick<Services, 'db'>): Promise<void> {
-  const stored = await db.exercises.find({ _id: oneOf(catalogue.map(({ _id }) => _id)) }, ['name'])
-  const known = new Set(stored.map(({ _id }) => _id))
-  for (const exercise of catalogue.filter(({ _id }) => !known.has(_id))) {
-    await db.exercises.insert({
-      ...exercise, url: false, images: false,
-      ownerName: 'Korvana', public: true, removed: false, createdAt: now(), updatedAt: now(),
-    })
+  const stored = await db.exercises.find({ _id: oneOf(catalogue.map(({ _id }) => _id)) }, ['images'])
+  const known = new Map(stored.map((exercise) => [exercise._id, exercise]))
+  for (const exercise of catalogue) {
+    const { _id, images } = exercise
+    if (!known.has(_id)) {
+      await db.exercises.insert({
+        ...exercise, url: false, ownerName: 'Korvana', public: true, removed: false, createdAt: now(), updatedAt: now(),
+      })
+    } else if (!known.get(_id)?.images) {
+      await db.exercises.update(_id, (before) => void (before.images = images))
+    }
   }
 }

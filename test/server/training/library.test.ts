@@ -16,6 +16,14 @@ it('A later start adds what the catalogue lacks, and duplicates nothing', async 
   expect(catalogue.filter(({ _id }) => _id.length > 64)).toEqual([])
 })
 
+it('A later start brings drawings to what was stored without them, and none to what trainers wrote', async () => {
+  const own = await stranger.call('addExercisePrivate', exercise('Sentadilla'))
+  await db.exercises.update('korvana-sentadilla', (before) => void (before.images = false))
+  await completeCatalogue(server.services)
+  const images = await Promise.all(['korvana-sentadilla', own].map(async (id) => (await db.exercises.get(id))?.images))
+  expect(images).toEqual([['korvana-sentadilla-start', 'korvana-sentadilla-end'], false])
+})
+
 it('Exercises are found by name and tags, among those of the team and of the catalogue', async () => {
   await collaborator.call('addExercisePrivate', exercise('Curl 100% propio', ['Bíceps', 'Toalla']))
   await stranger.call('addExercisePrivate', exercise('Curl ajeno', ['bíceps']))

@@ -1,9 +1,14 @@
+import { isDrawing } from '@/both/training/drawings'
 import { Images } from '@/client/modules/Images'
 import type { Media } from '@/collections/library'
 import { videoStill } from '../video/youtube'
 
-/** The still of an item's video, else its first photo (nothing until its record has come), else the stand-in. */
+/**
+ * The still of an item's video, else its first photo (nothing until its record has come), else the stand-in. Of a drawn
+ * movement the end says more than the start, where most people just stand.
+ */
 export function pictureOf({ url, images }: Partial<Media>, standIn: string): string | undefined {
-  const [first] = images || []
-  return videoStill(url) ?? (first ? Images.link(first) : standIn)
+  const [first, second] = images || []
+  const shown = second && isDrawing(second) ? second : first
+  return videoStill(url) ?? (shown ? Images.link(shown) : standIn)
 }

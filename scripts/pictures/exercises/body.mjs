@@ -1,0 +1,121 @@
+import { add, cross, dot, middle, reaching, turned, unit } from './space.mjs'
+
+/**
+ * Where somebody's joints are. In a pose `hip` is the point between the hip joints. The trunk leans forward by `lean`
+ * and to the right by `tilt`; the chest adds `curl`, `side` and `twist`, the head `nod` and `look`. All are degrees.
+ * Ankles are at `feet`. Hands are at `hands`, or at a way from the shoulder (`reach`) or from the chest, as that is
+ * turned (`hold`). Joints bend towards `elbows` and `knees`, and shoes point to `toes`. All of it goes for both sides,
+ * with the third number outwards; what begins with `right` or `left`, as `rightHand`, goes before it.
+ */
+export function joints(pose) {
+  const { hip: [x, y, z = 0], lean = 0, tilt = 0, curl = 0, side = 0, twist = 0, nod = 0, look = 0 } = pose
+  const pelvis = posture([[1, 0, 0], [0, 1, 0], [0, 0, 1]], { lean, tilt })
+  const chest = posture(pelvis, { turn: twist, lean: curl, tilt: side })
+  const head = posture(chest, { turn: look, lean: nod })
+  const seat = [x, y, z]
+  const waist = add(seat, middle(pelvis[1], chest[1], 0.3), 17)
+  const top = add(waist, chest[1], 25)
+  const trunk = { seat, waist, top, pelvis, chest, head, skull: within(add(top, chest[1], 12), head, [1.5, 16, 0]) }
+  const [right, left] = [limbs('right', 1, pose, trunk), limbs('left', -1, pose, trunk)]
+  return { ...trunk, right, left, missed: [...right.missed, ...left.missed] }
+}
+
+/** The ways forward, up and right of a part of the body. */
+function posture([forward, up, right], { turn = 0, lean = 0, tilt = 0 }) {
+  const [ahead, aside] = turned(forward, right, turn)
+  const [rising, facing] = turned(up, ahead, lean)
+  const [upright, across] = turned(rising, aside, tilt)
+  return [facing, upright, across]
+}
+
+const within = (from, axes, way) => way.reduce((point, length, axis) => add(point, axes[axis], length), from)
+
+function limbs(name, sign, pose, { seat, top, pelvis, chest }) {
+  const outwards = ([x, y, z = 0]) => [x, y, sign * z]
+  const own = (one, both) => pose[name + one] ?? pose[both]
+  const turnedWay = (axes, way) => within([0, 0, 0], axes, outwards(way))
+
+  const shoulder = within(top, chest, [0, pose.shrug ?? 0, sign * 16])
+  const places = {
+    Hold: (way) => add(top, turnedWay(chest, way)),
+    Hand: outwards,
+    Reach: (way) => add(shoulder, outwards(way)),
+  }
+  const both = { Hold: pose.hold, Hand: pose.hands, Reach: pose.reach }
+  const kinds = Object.keys(places)
+  const ownKind = kinds.find((kind) => pose[name + kind])
+  const kind = ownKind ?? kinds.find((each) => both[each])
+  const grip = places[kind](ownKind ? pose[name + kind] : both[kind])
+  const elbows = own('Elbow', 'elbows')
+  const arm = reaching(shoulder, grip, [28, 29], elbows ? outwards(elbows) : turnedWay(chest, [-1, -0.6, 0.5]))
+
+  const joint = add(seat, pelvis[2], sign * 8.5)
+  const knees = own('Knee', 'knees')
+  const towards = knees ? outwards(knees) : turnedWay(pelvis, [1, 0.2, 0.15])
+  const leg = reaching(joint, outwards(own('Foot', 'feet')), [42, 39.5], towards)
+  const shin = unit(add(leg.end, leg.bend, -1))
+  const toes = own('Toes', 'toes')
+
+  const missed = Object.entries({ hand: arm.missed, foot: leg.missed })
+    .flatMap(([part, short]) => (short > 1.5 ? `${name} ${part} ${short.toFixed(0)} cm short` : []))
+  return {
+    shoulder, elbow: arm.bend, hand: arm.end, joint, knee: leg.bend, ankle: leg.end, shin, missed,
+    foot: toes ? unit(outwards(toes)) : restingFoot(shin, leg, joint, pelvis, sign),
+  }
+}
+
+/** Flat under somebody who stands, else hanging from the shin. */
+function restingFoot(shin, { bend, end }, joint, [forward], sign) {
+  if (end[1] < 12 && shin[1] < -0.3) return unit([forward[0] + 0.01, 0, forward[2] + sign * 0.2])
+  const ahead = cross(shin, cross(add(bend, middle(joint, end), -1), shin))
+  return unit(add(unit(ahead), shin, 0.5))
+}
+
+/** What is below a foot: across it, away from the shin. */
+export const soleOf = ({ shin, foot }) => unit(add(shin, foot, -dot(shin, foot)))
+
+/**
+ * What is seen of a body. Each part has a tone and balls that its outline is drawn around. Where it lies between the
+ * others says `at`, or else its middle, and then `order`.
+ */
+export function bodyParts(body) {
+  const { seat, waist, top, skull, pelvis, chest, head } = body
+  const pair = (from, axes, [x, y, z], radius) => [z, -z].map((aside) => [within(from, axes, [x, y, aside]), radius])
+  const belly = pair(waist, chest, [0, 2, 6], 10)
+  const at = middle(seat, top)
+  return [
+    { tone: 'skin', at, order: -3, balls: [[within(top, chest, [0.5, 4, 0]), 6], [middle(top, skull, 0.6), 5.4]] },
+    { tone: 'shorts', at, order: -3, balls: pair(seat, pelvis, [0, 1, 7.5], 11.6) },
+    { tone: 'top', at, order: -2, balls: [...pair(seat, pelvis, [0, 6, 6.5], 10.8), ...belly] },
+    { tone: 'top', at, order: -2, balls: [...belly, ...pair(top, chest, [0.5, -3, 9.5], 11.8)] },
+    { tone: 'hair', at: skull, balls: [[within(skull, head, [-2.2, 1.6, 0]), 12.6]] },
+    { tone: 'skin', at: skull, balls: [[within(skull, head, [2, -2, 0]), 10.6]], front: head[0] },
+    ...[body.right, body.left].flatMap((side) => [...legParts(side, seat), ...armParts(side, top)]),
+  ]
+}
+
+function legParts({ joint, knee, ankle, shin, foot }, seat) {
+  const sole = soleOf({ shin, foot })
+  const shoe = (down, width) => [
+    [within(ankle, [foot, sole], [-1, 3.2 + down]), width], [within(ankle, [foot, sole], [14, 4 + down]), width - 1],
+  ]
+  const thigh = middle(joint, knee)
+  return [
+    { tone: 'skin', at: thigh, balls: [[joint, 10.4], [knee, 7.8]] },
+    { tone: 'skin', balls: [[knee, 7.8], [ankle, 4.6]] },
+    { tone: 'sole', at: ankle, order: 0.1, balls: shoe(0.9, 4.7) },
+    { tone: 'shoes', at: ankle, order: 0.2, balls: shoe(0, 4.5) },
+    { tone: 'shorts', at: thigh, order: 0.2, balls: [[joint, 12], [thigh, 10.6]] },
+  ].map((part) => ({ ...part, side: [joint, seat] }))
+}
+
+function armParts({ shoulder, elbow, hand }, top) {
+  const wrist = middle(hand, elbow, 0.17)
+  const upper = middle(shoulder, elbow)
+  return [
+    { tone: 'skin', at: upper, order: 1, balls: [[shoulder, 7.4], [elbow, 5.7]] },
+    { tone: 'top', at: upper, order: 1.2, balls: [[shoulder, 8.3], [middle(shoulder, elbow, 0.45), 7.3]] },
+    { tone: 'skin', order: 1.3, balls: [[elbow, 5.7], [wrist, 3.7]] },
+    { tone: 'skin', at: hand, order: 1.6, balls: [[wrist, 3.7], [hand, 4.7]] },
+  ].map((part) => ({ ...part, side: [shoulder, top] }))
+}

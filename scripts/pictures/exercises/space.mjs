@@ -1,0 +1,70 @@
+// Points are [forward, up, right] in centimetres, seen from the person who stands at the origin.
+
+export const add = (a, b, times = 1) => a.map((value, at) => value + times * b[at])
+export const minus = (a, b) => add(a, b, -1)
+export const middle = (a, b, share = 0.5) => add(a, minus(b, a), share)
+export const dot = (a, b) => a.reduce((sum, value, at) => sum + value * b[at], 0)
+export const distance = (a, b) => Math.hypot(...minus(a, b))
+export const unit = (a) => a.map((value) => value / (Math.hypot(...a) || 1))
+export const cross = ([a, b, c], [x, y, z]) => [b * z - c * y, c * x - a * z, a * y - b * x]
+
+/** One axis turned towards another, by degrees: gives both. */
+export function turned(from, to, degrees) {
+  const [cos, sin] = [Math.cos(degrees * Math.PI / 180), Math.sin(degrees * Math.PI / 180)]
+  return [from.map((value, at) => cos * value + sin * to[at]), to.map((value, at) => cos * value - sin * from[at])]
+}
+
+/** Where an arm or leg bends that reaches from a joint to a point, and how far it gets. */
+export function reaching(root, target, [first, second], towards) {
+  const way = minus(target, root)
+  const far = Math.max(Math.abs(first - second) + 0.1, Math.min(Math.hypot(...way), first + second - 0.1))
+  const along = unit(way)
+  const aside = unit(minus(towards, along.map((value) => value * dot(towards, along))))
+  const before = (first ** 2 - second ** 2 + far ** 2) / (2 * far)
+  const bend = add(add(root, along, before), aside, Math.sqrt(Math.max(0, first ** 2 - before ** 2)))
+  return { bend, end: add(root, along, far), missed: Math.hypot(...way) - far }
+}
+
+/** Looks from the side at 0, from the front at 90 and from behind at -90 degrees, a little from above. */
+export function camera(degrees, above = 11) {
+  const [forward, aside] = [Math.sin(degrees * Math.PI / 180), Math.cos(degrees * Math.PI / 180)]
+  const [sink, rise] = [Math.sin(above * Math.PI / 180), Math.cos(above * Math.PI / 180)]
+  const nearness = ([x, , z]) => x * forward + z * aside
+  return {
+    nearness: (point) => nearness(point) * rise + point[1] * sink,
+    flat: (point) => [point[0] * aside - point[2] * forward, nearness(point) * sink - point[1] * rise],
+    level: nearness,
+    sink,
+  }
+}
+
+/** The outline around points of a plane. */
+export function hull(points) {
+  const sorted = [...points].sort(([a, b], [x, y]) => a - x || b - y)
+  const half = (list) => {
+    const kept = []
+    for (const [x, y] of list) {
+      while (kept.length > 1) {
+        const [[ax, ay], [bx, by]] = kept.slice(-2)
+        if ((bx - ax) * (y - ay) - (by - ay) * (x - ax) > 0) break
+        kept.pop()
+      }
+      kept.push([x, y])
+    }
+    return kept.slice(0, -1)
+  }
+  return [...half(sorted), ...half(sorted.toReversed())]
+}
+
+const steps = Array.from({ length: 40 }, (_, at) => at * Math.PI / 20)
+
+/** The outline of a ball. */
+export const round = ([x, y], radius, height = radius) =>
+  steps.map((angle) => [x + radius * Math.cos(angle), y + height * Math.sin(angle)])
+
+/** The points of a disc that stands across an axis. */
+export function disc(centre, axis, radius) {
+  const one = unit(cross(axis, Math.abs(axis[1]) > 0.9 ? [1, 0, 0] : [0, 1, 0]))
+  const other = unit(cross(axis, one))
+  return steps.map((angle) => add(add(centre, one, radius * Math.cos(angle)), other, radius * Math.sin(angle)))
+}
