@@ -129,9 +129,9 @@ export const back = {
     end: { ...hanging, hip: [-4, 148], feet: [-24, 74, 7], nod: -14, hands: [0, 212, 34], elbows: [0, -1, 0.6] },
   },
   'Jalón al pecho': {
-    view: 24, tools: [seat({ back: false }), roller(13, 'knee'), pulley([16, 174], { arm: 56, height: 178 })],
+    view: -44, tools: [seat({ back: false }), roller(13, 'knee'), pulley([16, 174], { arm: 56, height: 178 })],
     start: { ...sitting, hip: [0, 54], lean: -2, hands: [12, 148, 32] },
-    end: { ...sitting, hip: [0, 54], lean: -14, nod: 6, hands: [8, 97, 32], elbows: [-0.4, -1, 0.4] },
+    end: { ...sitting, hip: [0, 54], lean: -14, nod: 6, hands: [16, 95, 32], elbows: [-0.4, -1, 0.4] },
   },
   'Remo con barra': {
     view: 28, tools: [barbell()],
