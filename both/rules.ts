@@ -15,6 +15,9 @@ export const noAccountYet = 'Crea primero tu cuenta.'
 
 export const longestTag = 200
 
+/** Centimetres. Many give it in metres. */
+export const isHeight = (typed: string) => Number(typed) >= 50 && Number(typed) <= 260
+
 /** Something like an address stands somewhere in the text. */
 export const holdsEmail = (text: string) => /.+@.{2,}\..{2,}/.test(text)
 

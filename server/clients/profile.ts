@@ -3,6 +3,7 @@ import { mutations } from '@/both/clients/mutations'
 import { expectPictures } from '@/both/namedFiles'
 import { notAllowed } from '@/both/platform/caller'
 import { followEach } from '@/both/platform/versions'
+import { isHeight } from '@/both/rules'
 import { now } from '@/collections/types'
 import { id, optional, tags, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
@@ -19,7 +20,7 @@ const profile = z.object({
   surname: personName,
   notes: text(),
   phone: text(50),
-  height: text(20),
+  height: text(20).refine(isHeight),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
 }).partial().extend({ _id: id })
 

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { mutations } from '@/both/chat/mutations'
 import { Refusal } from '@/both/platform/caller'
+import { isHeight } from '@/both/rules'
 import type { Client, FirstAnswers } from '@/collections/clients'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
@@ -20,7 +21,6 @@ import { gatherClientTags, hasFreePlace } from './teamClients'
 
 /** What makes somebody a client, whether he has paid or not. */
 
-const number = text(20).refine((typed) => Number(typed) > 0)
 const health = z.enum(['si', 'no'])
 
 /** What the sign-up asks. */
@@ -33,8 +33,8 @@ export const signUpAnswers = shapeOf<FirstAnswers>()({
   /** The goal, in words. */
   target: optional(text(200)),
   birthdate: day,
-  weight: number,
-  height: number,
+  weight: text(20).refine((typed) => Number(typed) > 0),
+  height: text(20).refine(isHeight),
   parq1: health,
   parq2: health,
   parq3: health,

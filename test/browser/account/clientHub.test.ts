@@ -50,6 +50,10 @@ it('A client saves his profile while its photo is on the way, changes his addres
 
   await page.getByLabel('Nombre').fill('maría')
   await page.getByLabel('teléfono').fill('600 111 222')
+  await page.getByLabel('Altura(cm)').fill('1,78')
+  await button('Actualizar perfil').click()
+  await page.getByText('Escribe la altura en centímetros').waitFor()
+  await page.getByLabel('Altura(cm)').fill('170')
   // What his trainer stores meanwhile takes nothing that he has typed, and is not undone by his save.
   const corrected = { _id: client.id, name: 'Otra', surname: 'Gil', notes: 'Asma', phone: '1', height: '171' }
   await owner.call('updateClientAccount', corrected)

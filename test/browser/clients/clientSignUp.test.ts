@@ -71,7 +71,7 @@ describe('An invited client', () => {
     await press(page, 'Continuar')
     await page.locator('[name=height]').fill('1,75')
     await press(page, 'Continuar')
-    await page.getByText('Escribe tu altura en centímetros').waitFor()
+    await page.getByText('Escribe la altura en centímetros').waitFor()
 
     // By the phone's own way back, and by the button.
     await page.goBack()

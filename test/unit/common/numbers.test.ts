@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
-import { inEuros } from '@/both/numbers'
+import { inEuros, numberIn } from '@/both/numbers'
 
 test.each([[100, '100'], [49.9, '49,90'], [0.05, '0,05'], [19.999, '20']])(
   '%d euros read %s €', (euros, text) => expect(inEuros(euros)).toBe(`${text}\u00A0€`),
 )
+
+test.each([
+  ['10.000', 10_000], ['2.500,5', 2500.5], ['1.234.567', 1_234_567], ['-1.000', -1000],
+  ['80,5', 80.5], [' 80.5 ', 80.5], ['80,', 80], ['0.125', 0.125], ['1,125', 1.125], ['1234.567', 1234.567],
+  ['10-12', undefined], ['1,234.5', undefined], ['1.23.456', undefined], ['', undefined],
+])('"%s" is %s', (typed, number) => expect(numberIn(typed)).toBe(number))

@@ -1,6 +1,5 @@
 import { ownTimeZone } from '@/both/agenda/times'
 import { firstAndCurrent } from '@/both/evolution/ends'
-import { withPoint } from '@/both/numbers'
 import type { ClientMetric, MeasurementCheck } from '@/collections/evolution'
 import type { Instant } from '@/collections/types'
 import { localDay } from './entryDay'
@@ -44,7 +43,7 @@ export const pointsOf = (series: Series, checks: MeasurementCheck[]): Point[] =>
     .toReversed()
 
 const pointOf = (date: Instant, value = ''): Point =>
-  ({ x: localDay(date).getTime(), y: parseFloat(withPoint(value)) })
+  ({ x: localDay(date).getTime(), y: parseFloat(value.replace(',', '.')) })
 
 /** Where it began and where it stands. A metric keeps the latter itself. */
 export function endsOf({ metric, valueIn }: Series, checks: MeasurementCheck[]): { first?: string; current?: string } {

@@ -1,5 +1,5 @@
 import { withComma } from '@/both/numbers'
-import { isEmail, longestTag } from '@/both/rules'
+import { isEmail, isHeight, longestTag } from '@/both/rules'
 
 /** What can be wrong with an answer. */
 
@@ -67,6 +67,10 @@ const areShortTags: Rule<string> = [
 export const birthdateRules: readonly Rule<string>[] = [
   hasWholeYear,
   [(day) => new Date(`${day}T00:00`) <= new Date(), 'Esta fecha aún no ha llegado'],
+]
+
+export const heightRules: readonly Rule<string>[] = [
+  [isHeight, 'Escribe la altura en centímetros, por ejemplo 175'],
 ]
 
 function rulesOfType({ type, min, max, integer }: Omit<Constraints<unknown>, 'rules'>): Rule<string>[] {

@@ -1,3 +1,4 @@
+import { isHeight } from '@/both/rules'
 import type { Client } from '@/collections/clients'
 
 /** What a client burns in a day, by the Mifflin-St Jeor equation. What is not known is never guessed. */
@@ -24,7 +25,8 @@ const sexes = { female: 'woman', woman: 'woman', male: 'man', man: 'man' } as co
 const year = 31_557_600_000
 
 /** A height typed in metres would give an estimate that looks right and is not. */
-const atLeast = (least: number, figure?: number | string) => (Number(figure) >= least ? Number(figure) : undefined)
+const heightIn = (typed = '') => (isHeight(typed) ? Number(typed) : undefined)
+const weightIn = (typed?: number | string) => (Number(typed) >= 1 ? Number(typed) : undefined)
 
 interface Measured {
   personalData: Partial<Pick<Client['personalData'], 'birthdate' | 'gender'>>
@@ -37,8 +39,8 @@ export function measuresOf({ personalData, evolution }: Measured, now = Date.now
   return {
     age: lived >= 0 ? Math.trunc(lived / year) : undefined,
     sex: gender && sexes[gender],
-    height: atLeast(50, evolution?.height),
-    weight: atLeast(1, evolution?.metrics?.[0]?.current),
+    height: heightIn(evolution?.height),
+    weight: weightIn(evolution?.metrics?.[0]?.current),
   }
 }
 
