@@ -5,12 +5,18 @@ const quick = 'input, label, select, textarea, [data-quick]'
 const doubleTap = { pause: 350, distance: 24 }
 
 /**
+ * What takes its row away, and brings the next one under the pointer. Who presses twice means one row, and who goes on
+ * pressing one after the other: by the milliseconds since the last that went.
+ */
+const removal = { mark: '[data-removes-row]', pause: 250 }
+
+/**
  * What a press changes lies under the finger at once, so the second half of a double tap would meet what it did not
  * mean. On the whole page it presses nothing, unless both halves hit what is `quick`.
  */
 export function dropSecondTaps(): void {
   let isTouch = false
-  let last: { press: MouseEvent; isQuick: boolean } | undefined
+  let last: { press: MouseEvent; isQuick: boolean; removedAt?: number } | undefined
 
   function isSecondTap(press: MouseEvent): boolean {
     if (!isTouch || !last) return press.detail > 1
@@ -25,9 +31,13 @@ export function dropSecondTaps(): void {
     if (!press.detail) return
     const isSecond = isSecondTap(press)
     const mayRepeat = !isSecond || !!last?.isQuick
-    const isQuick = mayRepeat && press.target instanceof Element && press.target.closest(quick) !== null
-    last = { press, isQuick }
-    if (!isSecond || isQuick) return
+    const hits = (what: string) => press.target instanceof Element && press.target.closest(what) !== null
+    const isQuick = mayRepeat && hits(quick)
+    const removes = hits(removal.mark)
+    const sinceRemoval = press.timeStamp - (last?.removedAt ?? Infinity)
+    const counts = !isSecond || isQuick || (removes && sinceRemoval >= removal.pause)
+    last = { press, isQuick, removedAt: removes ? (counts ? press.timeStamp : last?.removedAt) : undefined }
+    if (counts) return
     press.preventDefault()
     press.stopImmediatePropagation()
   }, { capture: true })

@@ -41,11 +41,13 @@ export const tabStops = (within: Element): HTMLElement[] =>
   [...within.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea, summary, iframe, [tabindex]')]
     .filter((element) => element.tabIndex >= 0 && !element.matches(':disabled') && isInReach(element))
 
+const pressable = (row: Element) => [...row.querySelectorAll<HTMLElement>('a[href], button:not(:disabled)')]
+
 /** In the row after the one that went, or else in the one before. No field: it would bring up a phone's keyboard. */
 function besideRow(gone: Trail[number] | undefined): HTMLElement | undefined {
   return gone?.neighbours
-    .flatMap((neighbour) => (neighbour?.tagName === gone.element.tagName ? tabStops(neighbour) : []))
-    .find((stop) => stop.matches('a, button'))
+    .flatMap((neighbour) => (neighbour?.tagName === gone.element.tagName ? pressable(neighbour) : []))
+    .find(isInReach)
 }
 
 /** Also on what takes no focus by itself, or no longer, so that Tab goes on from there. */

@@ -45,11 +45,13 @@ describe('the items of a workout', () => {
     expect(written(operations[operation](read(before)))).toBe(after)
   })
 
-  it('keep exercise, pictures and target on their way through a superset, and no result', () => {
-    const squat = { ...exercise('A'), target: '8-12', sets: '5', rest: '90', notes: 'Lento', result: { sets: [] } }
-    const superset = grouped([selected(squat), selected(exercise('B'))])[0]!.item
-    expect(superset).toMatchObject({ rounds: 3, supersetExercises: [{ supersetRest: '0' }, { supersetRest: '0' }] })
-    expect(split([selected(superset)])[0]?.item).toEqual({ ...exercise('A'), target: '8-12', notes: undefined })
+  it('keep all that was typed on their way through supersets, and no result', () => {
+    const squat = { ...exercise('A'), target: '8-12', sets: '5', rest: '90', notes: 'Lento' }
+    const superset = grouped([exercise('B'), { ...squat, result: { sets: [] } }].map(selected))[0]!.item
+    expect(superset).toMatchObject({ rounds: '5', supersetExercises: [{ supersetRest: '0' }, { supersetRest: '90' }] })
+    const larger = grouped([superset, exercise('C')].map(selected))[0]!.item
+    expect(split([selected(larger)]).map(({ item }) => item))
+      .toEqual([{ ...exercise('B'), sets: '5' }, squat, { ...exercise('C'), sets: '5' }])
   })
 
   it('draw an id again that another has', () => {

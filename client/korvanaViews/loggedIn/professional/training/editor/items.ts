@@ -40,6 +40,8 @@ export const workoutOf = ({ rows, ...written }: WorkoutDraft): WorkoutCopy =>
 // New items
 
 const usual = { sets: 3, rest: '30', status: 'pending' } as const
+/** Within a round one exercise follows the other. */
+const usualInRound = '0'
 
 type Picked = Pick<Exercise, '_id' | 'name' | 'url' | 'images'>
 
@@ -93,8 +95,8 @@ export function grouped(rows: readonly Row[]): Row[] {
   const superset: SupersetItem = {
     type: 'superset',
     exerciseId: freeId('superset', rows),
-    rounds: 3,
-    supersetExercises: joined.flatMap(({ item }) => exercisesIn(item)).map(asMember),
+    rounds: joined.map(({ item }) => countIn(item)).find((count) => Number(count) !== usual.sets) ?? usual.sets,
+    supersetExercises: joined.flatMap(({ item }) => membersIn(item)),
     status: 'pending',
   }
   return unselected(rows.flatMap((row) => (row === joined[0] ? rowOf(superset) : joined.includes(row) ? [] : row)))
@@ -109,10 +111,17 @@ export function canSplit(rows: readonly Row[]): boolean {
 export const split = (rows: readonly Row[]): Row[] =>
   canSplit(rows) ? rows.flatMap((row) => (row.isSelected ? exercisesIn(row.item).map(rowOf) : row)) : [...rows]
 
-function exercisesIn(item: WorkoutItem): SimpleItem[] {
-  if (item.type === 'superset') return item.supersetExercises.map(asSimple)
-  return item.type === 'simple' ? [item] : []
+/** Sets become rounds, and rounds sets. */
+const countIn = (item: WorkoutItem) =>
+  (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
+
+function membersIn(item: WorkoutItem): SupersetMember[] {
+  if (item.type === 'superset') return item.supersetExercises.map((member) => ({ ...member, result: undefined }))
+  return item.type === 'simple' ? [asMember(item)] : []
 }
+
+const exercisesIn = (item: WorkoutItem): SimpleItem[] =>
+  (item.type === 'superset' ? item.supersetExercises.map((member) => asSimple(member, item.rounds)) : [])
 
 const asMember = (item: SimpleItem): SupersetMember => ({
   itemId: item.itemId,
@@ -121,10 +130,11 @@ const asMember = (item: SimpleItem): SupersetMember => ({
   supersetUrl_provisional: item.url_provisional,
   supersetImages_provisional: item.images_provisional,
   supersetTarget: item.target,
-  supersetRest: '0',
+  supersetRest: item.rest === usual.rest ? usualInRound : item.rest,
+  supersetNotes: item.notes,
 })
 
-const asSimple = (member: SupersetMember): SimpleItem => ({
+const asSimple = (member: SupersetMember, rounds: SupersetItem['rounds']): SimpleItem => ({
   type: 'simple',
   itemId: member.itemId,
   exerciseId: member.supersetExerciseId,
@@ -132,5 +142,8 @@ const asSimple = (member: SupersetMember): SimpleItem => ({
   url_provisional: member.supersetUrl_provisional,
   images_provisional: member.supersetImages_provisional,
   target: member.supersetTarget,
+  notes: member.supersetNotes,
   ...usual,
+  sets: rounds,
+  rest: member.supersetRest === usualInRound ? usual.rest : member.supersetRest,
 })
