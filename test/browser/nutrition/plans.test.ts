@@ -17,6 +17,31 @@ async function addFood(page: Page, meal: number, typed: string, name: string): P
   await press(page, `Añadir ${name}`)
 }
 
+it('Foods are added by the keyboard, and the cross takes one away at each press', async () => {
+  const page = await open(owner, '/libreria/nutricion', { width: 1280, height: 1100 })
+  await press(page, '+ Crear nuevo')
+  for (const typed of ['platano', 'nueces', 'copos avena', 'huevo', 'aceite oliva', 'zzz']) {
+    await press(page, 'Añadir alimentos')
+    await page.keyboard.type(typed)
+    await page.keyboard.press('Enter')
+    if (typed !== 'zzz') await page.locator('.quantity input:focus').waitFor()
+  }
+  await page.getByText('No hay alimentos que mostrar').waitFor()
+  await press(page, 'Crear nuevo alimento')
+  expect(await page.locator('#foodName').inputValue()).toBe('zzz')
+  await page.locator('#newFoodModal').getByRole('button', { name: 'Cerrar' }).click()
+  await page.keyboard.press('Escape')
+
+  const foods = page.locator('.food-row')
+  expect(await foods.count()).toBe(5)
+  const cross = (await page.getByRole('button', { name: /^Quitar/ }).first().boundingBox())!
+  for (const clickCount of [1, 2, 3, 4]) {
+    await page.mouse.click(cross.x + 15, cross.y + 15, { clickCount })
+    await page.waitForTimeout(300)
+  }
+  expect(await foods.count()).toBe(1)
+})
+
 it('A trainer writes a plan against its targets, orders it, and copies and removes it', async () => {
   const page = await open(owner, '/libreria/recetas', { width: 1280, height: 1100 })
   await page.getByRole('link', { name: 'Planes nutricionales' }).click()
@@ -45,6 +70,9 @@ it('A trainer writes a plan against its targets, orders it, and copies and remov
   await addFood(page, 0, 'nueces', 'Nueces')
   await page.getByRole('button', { name: 'Mover Nueces' }).press('ArrowUp')
   await page.getByRole('button', { name: 'Quitar Nueces' }).dblclick()
+  await page.getByLabel('Gramos de Aceite').fill('1.000')
+  await page.getByLabel('Gramos de Aceite').press('Tab')
+  expect(await page.getByLabel('Gramos de Aceite').inputValue()).toBe('1000')
   await page.getByLabel('Gramos de Aceite').fill('70')
   await page.getByLabel('Gramos de Plátano').last().fill('-50')
   await press(page, 'Guardar')

@@ -64,7 +64,7 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   await button(page, 'Seguir editando').click()
   await page.locator('#nameWorkout').fill('Pierna')
   await page.locator('.sets').fill('12')
-  await page.keyboard.press('Enter')
+  await page.locator('#nameWorkout').press('Enter')
   await page.getByText('Workout creado con éxito').waitFor()
 
   expect((await stored('Pierna'))?.exercises).toMatchObject([
@@ -87,6 +87,42 @@ it('where the picker stays open, two quick presses add an exercise twice', async
   await button(page, 'Añadir workout').click()
   await button(page, 'Añadir Remo').dblclick()
   await expect.poll(() => names(page)).toEqual(['Remo', 'Remo'])
+})
+
+it('a workout is written by the keyboard, and a row that is moved stays the one that is meant', async () => {
+  const page = await open(owner, '/libreria/workouts', { width: 1366, height: 650 })
+  await button(page, 'Añadir workout').click()
+  const card = (await page.locator('#exercisesGrid li').first().boundingBox())!
+  expect((634 - card.y) / card.height, 'rows of exercises in sight').toBeGreaterThan(1.75)
+
+  const search = page.getByPlaceholder('Busca ejercicios por nombre')
+  await search.click()
+  const written = ['Remo', 'Zancada', 'Sentadilla', 'Zancada']
+  for (const [index, name] of written.entries()) {
+    await page.keyboard.type(name.slice(0, 4))
+    await page.keyboard.press('Enter')
+    await expect.poll(() => names(page)).toEqual(written.slice(0, index + 1))
+  }
+
+  await page.locator('.sets').first().focus()
+  for (const typed of ['4', '8-12 repeticiones / 45kg, altura de rack 8', '', 'Lento', '5']) {
+    await page.keyboard.type(typed)
+    await page.keyboard.press(typed === 'Lento' ? 'Tab' : 'Enter')
+  }
+  expect(await page.locator('.sets').evaluateAll((all) => all.map((input) => (input as HTMLInputElement).value)))
+    .toEqual(['4', '5', '3', '3'])
+  expect(await page.locator('.notes').first().inputValue()).toBe('Lento')
+  const target = page.locator('.target').first()
+  expect(await target.evaluate((input) => input.scrollWidth - input.clientWidth)).toBe(0)
+
+  const arrow = (await button(page, 'Subir Sentadilla').boundingBox())!
+  for (const clickCount of [1, 2, 3]) await page.mouse.click(arrow.x + 8, arrow.y + 8, { clickCount })
+  await expect.poll(() => names(page)).toEqual(['Sentadilla', 'Remo', 'Zancada', 'Zancada'])
+
+  await search.fill('Remo con toalla')
+  await page.getByText('No hay ejercicios que mostrar').waitFor()
+  await page.locator('#goToNew').click()
+  expect(await page.getByLabel('Nombre del ejercicio').inputValue()).toBe('Remo con toalla')
 })
 
 it("a collaborator copies his manager's workout on a phone, changes the copy and removes it", async () => {

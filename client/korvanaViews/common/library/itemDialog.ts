@@ -6,10 +6,13 @@ import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
 export function itemDialog<Item>(dialog: DialogId, collection: { get(id: string): Item | undefined }) {
   /** "new", an item that the page has, or nothing while the dialog is closed. */
   const opened = ref('')
+  /** That of a new one: what was looked for in vain. */
+  const name = ref('')
 
   return {
-    open(id = 'new'): Promise<void> {
+    open(id = 'new', nameOfNew = ''): Promise<void> {
       opened.value = id
+      name.value = nameOfNew
       return openDialog(dialog)
     },
 
@@ -21,7 +24,7 @@ export function itemDialog<Item>(dialog: DialogId, collection: { get(id: string)
 
       const forget = () => (opened.value = '')
       onBeforeUnmount(forget)
-      return { item, forget }
+      return { item, name, forget }
     },
   }
 }
