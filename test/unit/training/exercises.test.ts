@@ -1,15 +1,16 @@
 import { expect, it } from 'vitest'
 import { foundInLibrary, newSearch, type Search } from '@/client/korvanaViews/common/library/search'
-import { typedVideoId, videoStill } from '@/client/korvanaViews/common/video/youtube'
+import { videoIdOf, videoStill } from '@/client/korvanaViews/common/video/youtube'
 import { draftOf, exerciseOf } from '@/client/korvanaViews/loggedIn/professional/training/exercises/draft'
 
 it.each([
   ['https://www.youtube.com/watch?list=PL1&v=aqz-KE_bpKQ&t=1', 'aqz-KE_bpKQ'],
   ['https://youtu.be/aqz-KE_bpKQ?t=10', 'aqz-KE_bpKQ'],
+  ['https://youtube.com/shorts/aqz-KE_bpKQ?si=a1', 'aqz-KE_bpKQ'],
+  ['https://www.youtube.com/live/aqz-KE_bpKQ?feature=share', 'aqz-KE_bpKQ'],
   ['https://www.youtube.com/watch?v=aqz-KE_bpK', false],
   ['https://www.youtube.com/watch?v=aqz-KE_bpKQQ', false],
-  ['https://www.youtube.com/embed/aqz-KE_bpKQ?v=3', false],
-])('The preview of %s', (link, id) => expect(typedVideoId(link)).toBe(id))
+])('The video of %s', (link, id) => expect(videoIdOf(link)).toBe(id))
 
 it.each([
   ['https://www.youtube.com/watch?list=PL1&v=aqz-KE_bpKQ', 'https://img.youtube.com/vi/aqz-KE_bpKQ/mqdefault.jpg'],

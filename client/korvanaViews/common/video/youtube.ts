@@ -1,5 +1,9 @@
+/** What stands before the id of a video in the paths of YouTube's links: of short and of live ones too. */
+const paths = String.raw`youtu.be\/|v\/|u\/\w\/|embed\/|shorts\/|live\/`
 // The greedy start finds the last marker of the link.
-const VIDEO_ID = /^.*(?:youtu.be\/|v\/|\/u\/\w\/|embed\/|watch\?)\??v?=?([^#&?]*)/
+const VIDEO_ID = new RegExp(`^.*(?:${paths}|watch\\?)\\??v?=?([^#&?]*)`)
+/** The id may also follow other parameters. */
+const LATER_ID = new RegExp(`^.*(?:${paths}|[&?]v=)([^#&?]*)`)
 
 /** The id of the video that a link of YouTube leads to, or false. */
 export function youtube_parser(link: string | null | undefined): string | false {
@@ -7,17 +11,15 @@ export function youtube_parser(link: string | null | undefined): string | false 
   return id?.length === 11 ? id : false
 }
 
-const TYPED_ID = /^.*(?:youtu.be\/|v\/|u\/\w\/|embed\/|watch\?v=|[&?]v=)([^#&?]*)/
-
-/** The same for a link as it is typed into an editor, where the id may also follow other parameters. */
-export function typedVideoId(link: string): string | false {
-  const id = TYPED_ID.exec(link)?.[1]
-  return id?.length === 11 ? id : false
+/** Of a link as it is typed or stored: what an editor shows a preview of is what plays. */
+export function videoIdOf(link: string | false | null | undefined): string | false {
+  if (!link) return false
+  const later = LATER_ID.exec(link)?.[1]
+  return youtube_parser(link) || (later?.length === 11 && later)
 }
 
-/** Of a stored link: whatever an editor has shown a preview of can be played. */
-export const videoIdOf = (link: string | false | null | undefined): string | false =>
-  !!link && (youtube_parser(link) || typedVideoId(link))
+/** Short clips are filmed with the phone held upright. */
+export const isUpright = (link: string | false | undefined): boolean => !!link && link.includes('/shorts/')
 
 export type StillSize = 'mq' | 'hq' | 'maxres'
 
