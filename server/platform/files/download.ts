@@ -1,5 +1,6 @@
 import { open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { basename } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { Caller } from '@/both/platform/caller'
 import type { StoredFile } from '@/collections/files'
@@ -22,7 +23,7 @@ export async function sendFile(request: IncomingMessage, response: ServerRespons
   const stored = await open(sent.path)
   try {
     const { size } = await stored.stat()
-    const tag = `"${sent.file._id}"`
+    const tag = `"${basename(sent.path)}"`
     const headers = { ...headersOf(sent), ETag: tag }
     if (request.headers['if-none-match']?.includes(tag)) return void response.writeHead(304, headers).end()
 
@@ -51,6 +52,8 @@ function rangeOf(asked: string | undefined, size: number): { start: number; end:
   return { start: Number(from), end: to ? Math.min(Number(to), size - 1) : size - 1 }
 }
 
+const policy = "default-src 'none'; style-src 'unsafe-inline'; sandbox"
+
 function headersOf({ file, isPublic, isForNow, reader, save }: Sent): Record<string, string> {
   const disposition = save || !isShown(file.type) ? 'attachment' : 'inline'
   // A client's photo that is taken off a landing page has to leave the caches on the way too.
@@ -69,7 +72,8 @@ function headersOf({ file, isPublic, isForNow, reader, save }: Sent): Record<str
     'Accept-Ranges': 'bytes',
     // What people upload must never act in their name, however a browser opens it.
     'X-Content-Type-Options': 'nosniff',
-    'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
+    // A PDF is never taken for a page, and some browsers open none under a policy: it would bind their own viewer.
+    ...(file.type !== 'application/pdf' && { 'Content-Security-Policy': policy }),
     ...(isPublic ? { 'Cache-Control': isForNow ? 'no-cache' : `public, ${lasting}` } : personal),
   }
 }

@@ -9,6 +9,7 @@ const signatures: [type: string, start: RegExp][] = [
   ['audio/mpeg', /^(ID3|\xff[\xf2\xf3\xfb])/],
   ['audio/ogg', /^OggS/],
   ['audio/mp4', /^.{4}ftypM4A/s],
+  ['application/pdf', /^.{0,7}%PDF-/s],
 ]
 export const longestSignature = 12
 

@@ -262,7 +262,9 @@ it.each([
   ['markup', markup, 'text/html', 'application/octet-stream', 'attachment'],
   ['a script', markup, 'text/javascript', 'application/octet-stream', 'attachment'],
   ['a drawing', markup, 'image/svg+xml', 'application/octet-stream', 'attachment'],
-  ['a document', markup, 'application/pdf', 'application/pdf', 'attachment'],
+  ['a document', markup, 'application/msword', 'application/msword', 'attachment'],
+  ['markup', markup, 'application/pdf', 'application/octet-stream', 'attachment'],
+  ['a PDF', Buffer.from('%PDF-1.7 …'), 'text/html', 'application/pdf', 'inline'],
 ])('goes by the bytes of %s, whatever is said', async (_, bytes, said, type, disposition) => {
   const id = await pages.owner.call('uploadVoiceNote', told(bytes, said), { to: ids.client, duration: '00:07' })
   await send('owner', id, bytes)
@@ -270,7 +272,9 @@ it.each([
   expect(headers.get('content-type')).toBe(type)
   expect(headers.get('content-disposition')).toBe(`${disposition}; filename*=UTF-8''Se%C3%B1al%20%221%22.png`)
   expect(headers.get('x-content-type-options')).toBe('nosniff')
-  expect(headers.get('content-security-policy')).toMatch(/default-src 'none'.*sandbox/)
+  const policy = headers.get('content-security-policy')
+  if (type === 'application/pdf') expect(policy).toBeNull()
+  else expect(policy).toMatch(/default-src 'none'.*sandbox/)
 })
 
 it.each(['logo', 'landingPhoto', 'profilePhoto'] as const)('refuses a %s that is no picture', (type) =>
