@@ -76,7 +76,8 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   await page.getByRole('button', { name: 'Añadir receta' }).click()
   await dialog.locator('#name').fill('Tortitas (dulces)')
   await dialog.getByLabel('Subir imagen').check()
-  const photo = { name: 'foto.jpg', mimeType: 'image/jpeg', buffer: readFileSync('server/demo/pictures/tortitas.jpg') }
+  const upright = readFileSync('server/demo/pictures/progress/javier-1-front.jpg')
+  const photo = { name: 'foto.jpg', mimeType: 'image/jpeg', buffer: upright }
   await dialog.locator('#inputTags').fill('Desayuno')
   for (const slot of [1, 3]) await dialog.locator(`#filestylePhotoRecipe${slot}`).setInputFiles(photo)
   await dialog.locator('#saveBtnModal').click()
@@ -95,7 +96,13 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   await cards.click()
   await phone.getByLabel('Next').click()
   await phone.locator('[aria-label="Foto 2"][aria-current="true"]').waitFor()
-  await expect.poll(() => phone.getByAltText('1 slide').evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(960)
+  const picture = phone.getByAltText('1 slide')
+  await expect.poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(480)
+  const cut = ({ naturalWidth, naturalHeight, width, height }: HTMLImageElement) =>
+    Math.abs(naturalWidth / naturalHeight - width / height)
+  expect(await picture.evaluate(cut)).toBeLessThan(0.02)
+  await picture.click()
+  await phone.getByRole('dialog').getByLabel('Cerrar').click()
 
   await page.getByRole('button', { name: 'Tortitas (dulces)' }).click()
   await dialog.locator('#deleteBtnModal').click()
