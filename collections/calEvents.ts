@@ -49,7 +49,7 @@ interface BodyPhotoEvent extends AnyEvent {
   photo?: ProgressPhotoSet
 }
 
-interface LiveSessionEvent extends AnyEvent {
+export interface LiveSessionEvent extends AnyEvent {
   type: 'liveSession'
   /** A copy of the session, its id included. */
   payload: LiveSession

@@ -6,7 +6,7 @@ import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
 import { count, description, flag, id, instant, optional, tags, text, videoUrl } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
-import { invite } from './shared/invitations'
+import { invite, tellChange } from './shared/news'
 import { addSessions, changeSession, checkSession, type SessionForm } from './shared/sessions'
 import { timeZone } from './shared/zones'
 
@@ -72,20 +72,23 @@ export const meetingMethods = {
       const added = form.participants.filter((clientId) => !opened.includes(clientId))
       for (const clientId of added) await clientOf(context.db, context.caller, clientId)
 
-      const { before, after } = await changeSession(context, sessionId, (session) => {
+      const edited = await changeSession(context, sessionId, (session) => {
         const changes = Object.fromEntries(changed.map((field) => [field, form[field]]))
         const participants = followEach(form.participants, opened, session.participants)
         checkSession(Object.assign(session, changes, { participants }))
       })
+      const { before, after } = edited
       const invited = added.filter((clientId) => !before.participants.includes(clientId))
       reviewCompliance(context, before.participants)
       await markNewTasks(context, invited)
       invite(context, invited, [after])
+      await tellChange(context, edited)
     },
   ),
 
   deleteMeeting: method('trainer', [id], async (context, sessionId) => {
-    const { before } = await changeSession(context, sessionId, (session) => void (session.removed = true))
-    reviewCompliance(context, before.participants)
+    const deletion = await changeSession(context, sessionId, (session) => void (session.removed = true))
+    reviewCompliance(context, deletion.before.participants)
+    await tellChange(context, deletion)
   }),
 }

@@ -2,12 +2,14 @@ import { z } from 'zod'
 import { expectPictures } from '@/both/namedFiles'
 import { markActive } from '@/both/people'
 import { notAllowed, Refusal, type Trainer } from '@/both/platform/caller'
+import { containing, not, oneOf } from '@/both/platform/selector'
 import { expectUnchanged } from '@/both/platform/versions'
 import { clientOf } from '@/both/rights'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
-import { changeSession, checkSession, takeOut } from '@/server/agenda/shared/sessions'
+import { tellCancelled, tellChange } from '@/server/agenda/shared/news'
+import { type Changed, changeSession, checkSession, takeOut } from '@/server/agenda/shared/sessions'
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
 import { id, instant, opened, optional } from '@/server/platform/arguments'
@@ -74,7 +76,7 @@ export const eventMethods = {
       const later = await eventsOf(context, laterIds ?? [])
       await expectPictures(context, 'exercisePhoto', picturesOf(content.workout?.exercises ?? []))
       const sessionId = sessionIdOf(event)
-      const moved = sessionId && date ? await moveSession(context, sessionId, event.date, date, payload?.date) : []
+      const move = sessionId && date && await moveSession(context, sessionId, event.date, date, payload?.date)
 
       await changeEvent(context, eventId, (stored) => {
         if (stored.completed) throw completedMeanwhile()
@@ -85,7 +87,8 @@ export const eventMethods = {
       expectWritable(JSON.stringify(content).length * later.length)
       const ids = later.map(({ _id }) => _id)
       await rewriteEach(context, inGroups(ids, writtenAtOnce).map((some) => ({ ids: some, content })))
-      if (date) reviewCompliance(context, [event.clientId, ...moved])
+      if (date) reviewCompliance(context, [event.clientId, ...move ? move.after.participants : []])
+      if (move) await tellChange(context, move)
       return eventId
     },
     { long: true },
@@ -96,6 +99,7 @@ export const eventMethods = {
     const event = await eventOf(context, eventId)
     const isTask = event.type !== 'registerActivity'
     if (context.caller.kind === 'client' && isTask) throw notAllowed()
+    await tellRemoved(context, [event])
     if (!(await remove(context, event, isTask))) throw completedMeanwhile()
     reviewCompliance(context, [event.clientId])
   }),
@@ -110,6 +114,7 @@ export const eventMethods = {
     async (context, ids, { keepCompleted }) => {
       const events = await eventsOf(context, ids)
       const leaving = events.filter(({ completed }) => !(keepCompleted && completed))
+      await tellRemoved(context, leaving)
       const groups = inGroups(leaving, removedAtOnce)
       await removeEach(context, groups.map((some) => ({ events: some, keepCompleted, caller: context.caller })))
       reviewCompliance(context, leaving.map(({ clientId }) => clientId))
@@ -154,19 +159,28 @@ function rewrite(event: CalEvent, { title, workout }: z.output<typeof eventChang
 
 const sessionIdOf = (event: KnownEvent) => (event.type === 'liveSession' ? event.payload._id : undefined)
 
-/** Without a new start the session keeps its distance from midnight. Gives its participants. */
-async function moveSession(
+/** Clients who lose sessions with these events hear of all at once. */
+async function tellRemoved(context: MemberContext, events: KnownEvent[]): Promise<void> {
+  const places = events.filter(({ type }) => type === 'liveSession')
+  for (const clientId of new Set(places.map((event) => event.clientId))) {
+    const ids = places.flatMap((event) => (event.clientId === clientId && sessionIdOf(event)) || [])
+    const taken = { _id: oneOf(ids), participants: containing(clientId) }
+    await tellCancelled(context, [clientId], await context.db.liveSessions.find({ ...taken, removed: not(true) }))
+  }
+}
+
+/** Without a new start the session keeps its distance from midnight. */
+function moveSession(
   context: Context<'trainer'>,
   sessionId: string,
   formerDay: Instant,
   day: Instant,
   start?: Instant,
-): Promise<string[]> {
-  const { after } = await changeSession(context, sessionId, (session) => {
+): Promise<Changed> {
+  return changeSession(context, sessionId, (session) => {
     const date = start ?? new Date(Date.parse(session.date) + Date.parse(day) - Date.parse(formerDay)).toISOString()
     checkSession(Object.assign(session, { day, date }))
   })
-  return after.participants
 }
 
 async function remove(context: MemberContext, event: KnownEvent, keepCompleted: boolean): Promise<boolean> {

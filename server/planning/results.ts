@@ -4,7 +4,8 @@ import { markActive } from '@/both/people'
 import { logWorkout } from '@/both/planning/results'
 import { Refusal } from '@/both/platform/caller'
 import { picturesOf } from '@/both/training/items'
-import type { CalEvent } from '@/collections/calEvents'
+import type { CalEvent, LiveSessionEvent } from '@/collections/calEvents'
+import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
 import { id } from '@/server/platform/arguments'
@@ -18,6 +19,12 @@ import { reviewCompliance } from './shared/compliance'
 /** What a client logs of his tasks. */
 
 const otherKind = () => new Refusal('Este resultado no corresponde a esta tarea.')
+
+/** Unlike a task, which the client may be doing when it is removed, a session takes place or does not. */
+function expectHeld({ removed, payload }: LiveSessionEvent): void {
+  if (removed) throw new Refusal('Esta sesión ya no existe.')
+  if (payload.date > now()) throw new Refusal('Podrás guardar tu resultado cuando empiece la sesión.')
+}
 
 export const resultMethods = {
   /** Without a new photo the stored one stays. */
@@ -42,6 +49,7 @@ export const resultMethods = {
   setResults: method('client', [id, resultCardio], (context, eventId, result) =>
     complete(context, eventId, (event) => {
       if (event.type !== 'cardio' && event.type !== 'liveSession') throw otherKind()
+      if (event.type === 'liveSession') expectHeld(event)
       expectFigures(Object.values(result.target.time), result.target.distance, result.target.calories)
       event.resultCardio = result
     })),

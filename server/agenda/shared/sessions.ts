@@ -62,7 +62,7 @@ const giveCopies = owed('copiesOfSessions', async (context, { sessionIds }: { se
   }
 })
 
-interface Changed {
+export interface Changed {
   before: LiveSession
   after: LiveSession
 }
@@ -88,7 +88,7 @@ export async function changeSession(
   await db.calEvents.updateAll({ 'payload._id': sessionId, 'removed': not(true) }, (event) => {
     holders.add(event.clientId)
     // The event of somebody who has left stays only for the sake of the result that he has logged.
-    if (!taking.includes(event.clientId)) event.removed ||= !event.completed
+    if (!taking.includes(event.clientId)) event.removed ||= !!after.removed || !event.completed
     else Object.assign(event, { title: after.title, payload: after }, before.day !== after.day && { date: after.day })
     event.updatedAt = now()
   })

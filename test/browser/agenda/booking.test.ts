@@ -48,6 +48,11 @@ it('A client loses a last place, books another session, cancels, books again, lo
   await page.waitForURL('**/reserva-sesiones')
 
   await button('Pilates').click()
+  await page.getByText('Tu resultado, cuando empiece la sesión').waitFor()
+  expect(await button('Guardar').count()).toBe(0)
+  const [place] = await places()
+  const date = today.toISOString()
+  await owner.call('updateEventToClient', { date, payload: { date } }, place!._id)
   await page.getByRole('radio', { name: '7' }).check()
   await page.getByLabel('Minutos').fill('45')
   await button('Guardar').click()

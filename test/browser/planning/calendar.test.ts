@@ -120,12 +120,12 @@ test('dragged days are deleted only by the buttons of both questions, and no day
 })
 
 test('from a day’s list a session moves with its hour, a task goes, and the next is for that day', async () => {
-  const { id } = await newClient('Eva')
+  const [{ id }, other] = [await newClient('Eva'), await newClient('Sol')]
   // By a colleague whose midnight comes an hour sooner.
   await plan(id, 15, 'Correr', { date: at(14, 23) })
   const sessionId = await owner.call(
-    'createMeeting', 'public', at(15), 'Pilates', '', at(15, 18, 30), 90, 'Europe/Madrid', [id], '', 'face2face',
-    undefined, false, 0,
+    'createMeeting', 'public', at(15), 'Pilates', '', at(15, 18, 30), 90, 'Europe/Madrid', [id, other.id], '',
+    'face2face', undefined, false, 0,
   )
 
   const page = await openNextMonth(id, 390)
@@ -140,6 +140,11 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
   await page.locator('#datetimepickercalEvent').fill(dayText(17))
   expect(await flawsOf(page)).toEqual([])
   await press(page, 'Guardar')
+  await page.getByText('La sesión es de 2 participantes').waitFor()
+  await press(page, 'No, cancelar')
+  expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(15) })
+  await press(page, 'Guardar')
+  await press(page, 'Si, cambiar fecha')
   await page.getByText('Sesión en directo editada con éxito').waitFor()
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(17), date: at(17, 18, 30), duration: 90 })
 

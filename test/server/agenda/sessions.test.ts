@@ -55,7 +55,7 @@ it('A page from before an update, which tells only the participants, still saves
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ ...on(3), title: 'Yoga', public: false })
 })
 
-it('An edit applies what the trainer changed, keeps the bookings of the meantime, and mails only the new', async () => {
+it('An edit applies what the trainer changed, keeps later bookings, and tells each what is new to him', async () => {
   const [stays, cancels] = [await newClient('Sol'), await newClient('Mar')]
   const opened = [stays.id, cancels.id, ana.id]
   const sessionId = await create({ participants: opened })
@@ -66,7 +66,11 @@ it('An edit applies what the trainer changed, keeps the bookings of the meantime
 
   await edit(sessionId, { ...on(3), title: 'Yoga', participants: [stays.id, cancels.id, eva.id] }, opened)
   await expectInStep(sessionId, [stays, bea, eva])
-  await expect.poll(() => mails.mock.calls).toMatchObject([[{ to: eva.email, subject: 'Tienes una sesión: Yoga' }]])
+  await expect.poll(() => mails.mock.calls.map(([{ to, subject }]) => `${to} ${subject}`).sort()).toEqual([
+    `${eva.email} Tienes una sesión: Yoga`,
+    `${ana.email} Sesión cancelada: Pilates`,
+    ...[stays, bea].map(({ email }) => `${email} Nueva fecha: Yoga`),
+  ].sort())
 })
 
 it('An invitation tells the hour that it is where the client lives', async () => {
@@ -97,14 +101,66 @@ it('Moving or deleting an event reaches the session, and one for a single client
   expect(await db.liveSessions.get(single)).toMatchObject({ removed: true })
 })
 
-it('A logged result outlives an edit and the deletion of its session', async () => {
+it('Who knew the date of a session is told the new one, and that it is cancelled, by mail and dot', async () => {
+  const [stays, leaves] = [await newClient('Sol'), await newClient('Mar')]
+  const participants = [stays.id, leaves.id]
+  mails.mockClear()
+  const [sessionId, another] = [await create({ participants }), await create({ participants, title: 'Remo' })]
+  await expect.poll(() => mails.mock.calls.length).toBe(4)
+
+  async function expectTold(...told: [Member, subject: string, text?: string][]) {
+    await expect.poll(() => mails.mock.calls.length).toBe(told.length)
+    for (const [{ id, email }, subject, text = ''] of told) {
+      expect(mails.mock.calls.map(([mail]) => mail)).toContainEqual(
+        expect.objectContaining({ to: email, subject, text: expect.stringContaining(text) as string }),
+      )
+      expect((await db.clients.get(id))?.notifications?.task).toBe(true)
+    }
+  }
+  async function forget() {
+    mails.mockClear()
+    for (const client of [stays, leaves]) await client.call('markTasksSeen')
+  }
+
+  await forget()
+  await edit(sessionId, { title: 'Yoga', participants }, participants)
+  await edit(sessionId, { ...on(3), title: 'Yoga', participants: [stays.id] }, participants)
+  await expectTold([stays, 'Nueva fecha: Yoga', 'Antes era: '], [leaves, 'Sesión cancelada: Yoga'])
+
+  await forget()
+  const { day, date } = on(5)
+  await owner.call('updateEventToClient', { date: day, payload: { date } }, (await copyOf(another, stays))._id)
+  await expectTold([stays, 'Nueva fecha: Remo'], [leaves, 'Nueva fecha: Remo'])
+
+  await forget()
+  await owner.call('deleteMeeting', another)
+  await expectTold([stays, 'Sesión cancelada: Remo'], [leaves, 'Sesión cancelada: Remo'])
+
+  await forget()
+  const more = [await create({ participants: [stays.id] }), await create({ ...on(-3), participants: [stays.id] })]
+  await expectTold([stays, 'Tienes una sesión: Pilates'])
+  await forget()
+  const events = await Promise.all([sessionId, ...more].map((each) => copyOf(each, stays)))
+  await owner.call('removeEventsToClient', events.map(({ _id }) => _id), { keepCompleted: false })
+  await expectTold([stays, '2 sesiones canceladas'])
+})
+
+it('A result is logged once the session has begun, outlives an edit, and goes with the session', async () => {
   const participants = [ana.id, bea.id]
   const sessionId = await create({ participants })
   const resultCardio = { target: { calories: '300', time: { hours: '1', minutes: '', seconds: '' } }, comments: '' }
-  await ana.call('setResults', (await copyOf(sessionId, ana))._id, resultCardio)
-  await edit(sessionId, { title: 'Yoga', participants }, participants)
+  const { _id: eventId } = await copyOf(sessionId, ana)
+  const log = () => ana.call('setResults', eventId, resultCardio)
+  await expect(log()).rejects.toMatchObject(refused('cuando empiece'))
+
+  await edit(sessionId, { ...on(-1), participants }, participants)
+  await log()
+  await edit(sessionId, { ...on(-1), title: 'Yoga', participants: [bea.id] }, participants)
+  expect(await copyOf(sessionId, ana)).toMatchObject({ completed: true, resultCardio })
+
   await owner.call('deleteMeeting', sessionId)
-  expect(await copiesOf(sessionId)).toMatchObject([{ clientId: ana.id, title: 'Yoga', completed: true, resultCardio }])
+  expect(await copiesOf(sessionId)).toEqual([])
+  await expect(log()).rejects.toMatchObject(refused('ya no existe'))
   await expect(book(eva, sessionId)).rejects.toMatchObject(refused('ya no existe'))
 })
 

@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { isWithin, wholeDay } from '@/client/korvanaViews/common/calendar/days'
+import { tellUnmailed } from '@/client/korvanaViews/common/people/unmailed'
 import { CalEventsProf, LiveSessions } from '@/client/platform/collections'
 import { call } from '@/client/platform/connection/calls'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
@@ -73,9 +74,11 @@ interface Asking {
 export async function removeItem(id: string, type: ItemType, asking: Asking): Promise<boolean> {
   const { text = 'No podrás recuperar este evento una vez eliminado', dialog, removed } = asking
   const { method, done } = removals[type]
+  const participants = type === 'liveSession' ? LiveSessions.get(id)?.participants : undefined
   if (!await confirmWhile({ text, confirmText: 'Si, eliminar', danger: true }, () => call(method, id))) return false
   removed?.()
   if (dialog) await closeDialog(dialog)
   void alertTimed({ title: '¡Eliminado!', text: done })
+  tellUnmailed(participants ?? [])
   return true
 }

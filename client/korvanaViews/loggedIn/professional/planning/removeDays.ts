@@ -1,4 +1,5 @@
 import { addDays, type DayRange } from '@/client/korvanaViews/common/calendar/days'
+import { tellUnmailed } from '@/client/korvanaViews/common/people/unmailed'
 import { busyCall } from '@/client/platform/connection/calls'
 import { alertTimed, choose, confirm } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
@@ -24,12 +25,14 @@ export async function removeDays(clientId: string, days: DayRange): Promise<bool
   if (!answer) return false
 
   const keepCompleted = answer === 'deny'
-  const ids = eventsOf(clientId, days).filter(({ completed }) => !(keepCompleted && completed)).map(({ _id }) => _id)
+  const events = eventsOf(clientId, days).filter(({ completed }) => !(keepCompleted && completed))
+  const ids = events.map(({ _id }) => _id)
   try {
     const count = ids.length && await busyCall('removeEventsToClient', ids, { keepCompleted })
     void alertTimed(count !== 0
       ? { title: '¡Eliminados!', text: 'Los eventos se han eliminado correctamente' }
       : { icon: 'info', title: 'No hay eventos!', text: 'No hay eventos en las fechas selecionadas!' })
+    if (events.some(({ type }) => type === 'liveSession')) tellUnmailed([clientId])
     return true
   } catch (error) {
     toastError(error)

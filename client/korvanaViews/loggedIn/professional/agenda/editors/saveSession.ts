@@ -37,5 +37,8 @@ export async function saveSession(plan: SessionPlan, edited?: LiveSession): Prom
   } else {
     await busyCall('createMeeting', session.tags, session.day, ...outline, repetitionsOf(plan, plan.repetition))
   }
-  tellUnmailed(plan.selectedClients.filter((clientId) => !edited?.participants.includes(clientId)))
+  const former = edited?.participants ?? []
+  const isMoved = !!edited && edited.date !== session.date
+  tellUnmailed([...new Set([...former, ...plan.selectedClients])].filter((clientId) =>
+    isMoved || former.includes(clientId) !== plan.selectedClients.includes(clientId)))
 }

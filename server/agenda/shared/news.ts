@@ -1,0 +1,104 @@
+import { missing, oneOf } from '@/both/platform/selector'
+import type { LiveSession } from '@/collections/sessions'
+import { now } from '@/collections/types'
+import { markNews } from '@/server/planning/shared/planned'
+import type { MemberContext } from '@/server/platform/declare'
+import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
+import { type Letter, letter, proper } from '@/server/platform/mail/letter'
+import { report } from '@/server/platform/report'
+import type { Changed } from './sessions'
+import { inWords, zonesOf } from './zones'
+
+/** What clients are told of their live sessions. Of those that were, there is nothing to tell. */
+
+const isToCome = ({ date }: LiveSession) => date > now()
+
+export function invite(context: MemberContext, clientIds: string[], sessions: LiveSession[]): void {
+  mail(context, clientIds, sessions.filter(isToCome), ([first, ...more]) => (more.length
+    ? { subject: `Tienes ${more.length + 1} sesiones nuevas`, opening: 'te ha invitado a estas sesiones' }
+    : { subject: `Tienes una sesión: ${first.title}`, opening: 'te ha invitado a esta sesión', closing: first.details }
+  ))
+}
+
+export async function tellCancelled(
+  context: MemberContext, clientIds: string[], sessions: LiveSession[],
+): Promise<void> {
+  const cancelled = sessions.filter(isToCome)
+  if (cancelled.length) await markNews(context, clientIds)
+  mail(context, clientIds, cancelled, ([first, ...more]) => (more.length
+    ? { subject: `${more.length + 1} sesiones canceladas`, opening: 'ha cancelado estas sesiones tuyas' }
+    : { subject: `Sesión cancelada: ${first.title}`, opening: 'ha cancelado tu sesión' }
+  ))
+}
+
+/** Those who knew of the session hear that it has another date, or that they have it no more. */
+export async function tellChange(context: MemberContext, { before, after }: Changed): Promise<void> {
+  const stays = (clientId: string) => !after.removed && after.participants.includes(clientId)
+  await tellCancelled(context, before.participants.filter((clientId) => !stays(clientId)), [before])
+  if (before.date === after.date || !(isToCome(before) || isToCome(after))) return
+
+  const staying = before.participants.filter(stays)
+  await markNews(context, staying)
+  mail(context, staying, [after], (_moved, when) => ({
+    subject: `Nueva fecha: ${after.title}`,
+    opening: 'ha cambiado la fecha de tu sesión',
+    closing: `Antes era: ${when(before)}`,
+  }))
+}
+
+interface News {
+  subject: string
+  /** What the studio has done, before the list of the sessions. */
+  opening: string
+  closing?: string
+}
+type Sessions = [LiveSession, ...LiveSession[]]
+type When = (session: LiveSession) => string
+
+/** Each client gets one mail, however many sessions there are. */
+function mail(
+  context: MemberContext,
+  clientIds: string[],
+  sessions: LiveSession[],
+  newsOf: (sessions: Sessions, when: When) => News,
+): void {
+  const [first, ...more] = sessions.toSorted((one, other) => one.date.localeCompare(other.date))
+  if (!first || !clientIds.length) return
+  const told: Sessions = [first, ...more]
+  context.afterAnswer(async () => {
+    const { db, caller } = context
+    const brand = await brandOfTeam(context, caller.teamId)
+    const concerned = { '_id': oneOf(clientIds), 'subscriptionData.archived': missing }
+    const clients = await db.clients.find(concerned, ['userId', 'personalData.name', 'personalData.email'])
+    const zones = await zonesOf(context, clients.map(({ userId }) => userId))
+    for (const { userId, personalData } of clients) {
+      // Until they have opened the page, the hours are those of where the session was planned.
+      const when: When = ({ timeZone, date }) => inWords(zones.get(userId) ?? timeZone, date)
+      const written = sessionsLetter(brand, personalData.name, told, when, newsOf(told, when))
+      // One address that fails does not keep the others from their mail.
+      await context.mail.send({ to: personalData.email, ...written })
+        .catch((error: unknown) => report('Aviso de una sesión', error))
+    }
+  })
+}
+
+const kinds = { online: 'online', face2face: 'presencial' }
+const mostNamed = 8
+
+function sessionsLetter(
+  brand: Brand, name: string, sessions: Sessions, when: When, { subject, opening, closing = '' }: News,
+): Letter {
+  const unnamed = sessions.length - mostNamed
+  return letter(brand, {
+    subject,
+    greeting: `¡Hola, ${proper(name)}!`,
+    paragraphs: [
+      `${brand.name} ${opening}:`,
+      ...sessions.slice(0, mostNamed).map((session) =>
+        `${session.title} (${kinds[session.sessionType]}): ${when(session)}`),
+      unnamed > 0 ? `Y ${unnamed} más. Tu agenda está al día.` : closing,
+    ].filter(Boolean),
+    // There the agenda opens, or for whoever is not signed in the clients' login, not the trainers'.
+    button: { label: 'Ver mi agenda', link: `${brand.address}/` },
+  })
+}
