@@ -125,6 +125,7 @@ const screens = addTemplates({
   libraryVideoSessions: () => import('./loggedIn/professional/videos/libraryVideoSessions.vue'),
   videoSessionsModals: () => import('./loggedIn/professional/videos/modals/videoSessionsModals.vue'),
 
+  notFound: () => import('./exposed/notFound.vue'),
   styleResources: () => import('./exposed/styleResources.vue'),
 })
 

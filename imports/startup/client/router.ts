@@ -1,4 +1,10 @@
-import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteRecordRaw } from 'vue-router'
+import {
+  createRouter,
+  createWebHistory,
+  type RouteLocationNormalized,
+  type RouteRecordRaw,
+  START_LOCATION,
+} from 'vue-router'
 import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/client/platform/accounts/accounts'
 import { draftsReady } from '@/client/platform/drafts/kept'
 import { rememberScrolling, scrollBehavior } from '@/client/platform/scroll'
@@ -66,15 +72,14 @@ const loadScreen = ({ layout, content, bodyContent }: Partial<Drawn>) =>
 /** Loads a screen that is about to be shown; whoever then shows it learns whether that went well. */
 export const prepareScreen = (drawn: Partial<Drawn>): void => void loadScreen(drawn).catch(() => {})
 
-router.beforeEach(async (to) => {
+router.beforeEach(async (to, from) => {
   // Whose home it is, the server has yet to say: most people are clients.
   if (isSigningIn()) prepareScreen((to.name === '/' ? router.resolve({ name: 'dashboardClient' }) : to).meta)
   await Promise.all([rolesReady, draftsReady])
   if (to.name === '/') return linkTo(home())
-  const { group } = to.meta
-  // An unknown address leaves the screen as it is.
-  if (!group) return false
-  for (const trigger of triggers[group]) {
+  // An unknown address leaves the screen as it is, if there is one.
+  if (to.name === 'notFound' && from !== START_LOCATION) return false
+  for (const trigger of triggers[to.meta.group!]) {
     const instead = trigger(to)
     if (instead) return { ...linkTo(instead), replace: true }
   }

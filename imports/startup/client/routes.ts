@@ -29,6 +29,7 @@ export const routeTable = {
     privacyPolicy: ['/privacy-policy', main('privacyPolicy')],
     cookiesPolicy: ['/politica-cookies', main('cookiesPolicy')],
     checkoutPayAddon: ['/checkout-pay-addon/:subdomain/', page('billingAddon')],
+    notFound: ['/:address(.*)*', page('notFound')],
   },
   loggedIn: {
     'dashboardManager': ['/dashboard-manager', main('dashboardManager')],

@@ -22,6 +22,7 @@ export const screenNames: Record<string, string> = {
   'termsConditions': 'Términos y condiciones',
   'privacyPolicy': 'Política de privacidad',
   'cookiesPolicy': 'Política de cookies',
+  'notFound': 'Página no encontrada',
 
   'Chat': 'Conversaciones',
   'socialBoard': 'Grupo',

@@ -92,7 +92,7 @@ function drawnText(): string {
 async function addressOf(name: RouteName, visit: Visit): Promise<string> {
   const params: Record<string, string> = { subdomain: 'vidal', ...await valueOf(visit.params, visit) }
   if (paths[name]!.includes(':clientId')) params.clientId ??= await martasId()
-  const path = paths[name]!.replace(/:(\w+)/g, (_, param: string) => {
+  const path = paths[name]!.replace(/:(\w+)(\(.*\)\*)?/g, (_, param: string) => {
     if (!params[param]) throw new Error(`Give ${param} of ${name} in test/browser/<area>/routes.ts`)
     return params[param]
   })
