@@ -28,10 +28,12 @@ const address = new RegExp(`^${localPart.source}@${domain.source}$`, 'i')
 /** The whole text is one bare address: no name around it, and no second address hidden between quotes. */
 export const isEmail = (text: string) => address.test(text)
 
+const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
+
 /** A business is called by letters, digits and blanks, since its address on the web is made of its name. */
-export const isBusinessName = (text: string) => /^[a-z\d ]+$/i.test(text)
+export const isBusinessName = (text: string) => /^[a-z\d ]+$/i.test(withoutAccents(text))
 export const shortestBusinessName = 3
-export const subdomainOf = (business: string) => business.replace(/\s/g, '').toLowerCase()
+export const subdomainOf = (business: string) => withoutAccents(business).replace(/\s/g, '').toLowerCase()
 
 /** A link that leads to a page of the web, and cannot run anything in ours. */
 export const isWebLink = (text: string) => /^https?:\/\/[^\s/?#]\S*$/i.test(text)

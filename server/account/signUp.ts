@@ -17,10 +17,18 @@ async function checkFree({ db, settings }: Pick<Context, 'db' | 'settings'>, sub
   if (isTaken) throw unavailable()
 }
 
-/** Labels that lead to the platform itself: a trainer's brand under one of them would show on everybody's pages. */
+const reserved = new Set([
+  // Hosts of the platform itself: a trainer's brand under one of them would show on everybody's pages.
+  '', 'app', 'www', 'mail',
+  // First parts of addresses that lead elsewhere than to a trainer's public page.
+  'api', 'files', 'grupos', 'receta',
+  // In whose name people would take a mail for the platform's own.
+  'admin', 'administracion', 'administrador', 'ayuda', 'contacto', 'info', 'seguridad', 'soporte', 'support',
+])
+
 function isReserved(subdomain: string, { ROOT_URL, SUBDOMAIN }: Context['settings']): boolean {
   const [host] = new URL(ROOT_URL).hostname.split('.')
-  return ['', 'app', 'www'].includes(subdomain) || (subdomain === host && subdomain !== SUBDOMAIN)
+  return reserved.has(subdomain) || subdomain.includes('korvana') || (subdomain === host && subdomain !== SUBDOMAIN)
 }
 
 export const signUpMethods = {

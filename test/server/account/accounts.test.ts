@@ -147,7 +147,8 @@ describe('A sign-up', () => {
       .toLowerCase())).rejects.toMatchObject(refused('disponible'))
   })
 
-  it.each(['', 'app', 'www', 'localhost'])('does not give away the platform\'s own name "%s"', async (subdomain) => {
+  const reserved = ['', 'app', 'www', 'localhost', 'files', 'soporte', 'ayudakorvana']
+  it.each(reserved)('does not give away the platform\'s own name "%s"', async (subdomain) => {
     await expect(openPage().call('checkSubdomain', subdomain)).rejects.toMatchObject(refused('no está disponible'))
   })
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { holdsEmail, isBusinessName, isEmail, isPassword } from '@/both/rules'
+import { holdsEmail, isBusinessName, isEmail, isPassword, subdomainOf } from '@/both/rules'
 
 it.each([
   {
@@ -16,8 +16,12 @@ it.each([
     wrong: ['a@b.es', '@example.com', 'ana@example.c'],
   },
   { rule: isPassword, right: ['123456', 'ñandú y é', '💪💪💪💪💪💪'], wrong: ['', '12345', 'doce_letras_', '💪💪💪💪💪'] },
-  { rule: isBusinessName, right: ['Gym', 'Mi Gym 24'], wrong: ['', 'Gym-Pro', 'Gimnasio Peña', 'Gym_1'] },
+  { rule: isBusinessName, right: ['Gym', 'Mi Gym 24', 'Gimnasio Peña'], wrong: ['', 'Gym-Pro', 'Gym_1'] },
 ])('$rule.name tells right from wrong', ({ rule, right, wrong }) => {
   expect(right.filter(rule)).toEqual(right)
   expect(wrong.filter(rule)).toEqual([])
+})
+
+it('The address of a business is its name without blanks and accents', () => {
+  expect(subdomainOf('Tomás Peña PT')).toBe('tomaspenapt')
 })
