@@ -1,3 +1,4 @@
+import { alertMessage, confirm, type Message } from '@/client/platform/dialogs/alerts'
 import { toast, toastError } from '@/client/platform/dialogs/toasts'
 
 /** Browsers let no page copy that came over an open line. */
@@ -5,3 +6,11 @@ export const canCopy = (): boolean => !!navigator.clipboard
 
 export const copyLink = (link: string): Promise<void> =>
   navigator.clipboard.writeText(link).then(() => toast('Link copiado', { kind: 'success' }), toastError)
+
+/** Shows a link, under what there is to say of it, with a button that copies it. */
+export async function showLink(link: string, { text, ...about }: Message = {}): Promise<void> {
+  const message = { ...about, text: text ? `${text}\n\n${link}` : link }
+  if (!canCopy()) return alertMessage(message)
+  const offer = { title: undefined, icon: undefined, ...message, confirmText: 'Copiar link', cancelText: 'OK' }
+  if (await confirm(offer)) await copyLink(link)
+}
