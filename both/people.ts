@@ -2,12 +2,13 @@ import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
 
 interface Person {
-  personalData: { name?: string; surname?: string }
+  personalData: { name?: string; surname?: string; business?: string }
 }
 
-/** A trainer has no name before the first-run wizard. */
+/** A trainer has no name of his own before the first-run wizard, and goes by that of his business. */
 export const fullName = (person: Person | undefined): string =>
   [person?.personalData.name, person?.personalData.surname].filter(Boolean).join(' ')
+  || (person?.personalData.business ?? '')
 
 /** The id of the owner in whose team a trainer works; an owner's is their own. */
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>

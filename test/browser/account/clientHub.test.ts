@@ -32,6 +32,11 @@ it('The hub follows what the client has, and leads to his videos', async () => {
   })
   await expect.poll(shown).toMatch(/Plan: Online.*se cancelará el 01 Marzo 2030/s)
 
+  // A trainer who has not told his name yet goes by that of his business.
+  const nameless = { name: '', surname: '', business: 'ESTUDIO GIL' }
+  await db.professionals.update(owner.id, ({ personalData }) => void Object.assign(personalData, nameless))
+  await expect.poll(shown).toContain('ESTUDIO GIL')
+
   await page.getByRole('link', { name: 'Sesiones en video' }).click()
   const videos = () => page.locator('.found h2').allTextContents()
   const search = page.getByPlaceholder('Busca sesiones por nombre')

@@ -22,10 +22,12 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
   await press(page, 'Registrarme')
   await page.getByText('Cuentanos más sobre ti').waitFor()
 
-  // Until he is through, his clients can wait.
+  // Until he is through, all else can wait.
   const tab = await page.context().newPage()
-  await tab.goto('/clientes')
-  await tab.getByText('Cuentanos más sobre ti').waitFor()
+  for (const elsewhere of ['/clientes', '/home-profesional', '/libreria/ejercicios']) {
+    await tab.goto(elsewhere)
+    await tab.getByText('Cuentanos más sobre ti').waitFor()
+  }
   await tab.close()
 
   await page.getByLabel('Nombre').fill('Laura')
