@@ -113,14 +113,20 @@ export const invitationMethods = {
   }),
 }
 
-/** He could not sign up again: his file is the place to offer him something. */
-async function expectNoClient({ db, caller }: Context<'trainer'>, email: string): Promise<void> {
-  const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, [])
+/** She could not sign up again: the file of a client of the team is the place to offer her something. */
+async function expectNoClient({ db, caller, limits, connection }: Context<'trainer'>, email: string): Promise<void> {
+  limits.count(emailQuestions(connection.address))
+  const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles', 'isUnconfirmed'])
   const his = { 'userId': holder?._id ?? '', 'subscriptionData.professionalId': caller.teamId }
   const client = await db.clients.findOne(his, ['subscriptionData.archived'])
   const place = client?.subscriptionData?.archived ? ', entre los archivados' : ''
   if (client) throw new Refusal(`Esta persona ya es cliente de tu equipo${place}.`)
+  // By the mailed link she takes her address back from whoever else has signed up with it.
+  if (holder?.roles.length && !holder.isUnconfirmed) throw new Refusal(hasAccount)
 }
+
+const hasAccount = 'Esta persona ya tiene una cuenta con este email, y con él no puede registrarse otra vez. '
+  + 'Invítala con otro email, o espera a que su entrenador anterior la elimine de sus clientes.'
 
 /** Where the invited sign up; for clients the form is filled in as far as it can be. */
 function pathFor({ _id, type, plan = 'invitation', email, name, surname }: Guest, owner?: Professional): string {

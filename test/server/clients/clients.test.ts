@@ -161,6 +161,11 @@ describe('A free sign-up', () => {
     const { _id, personalData } = await signUp(owner.id, email, undefined, given(url, mail!.links[0]!))
     expect(!personalData.isEmailUnconfirmed).toBe(isConfirmed)
     await expect(owner.call('addGuest', { ...invitation, email })).rejects.toMatchObject(refused('ya es cliente'))
+    // With a confirmed address she cannot sign up with another trainer, who hears it at once.
+    if (isConfirmed) {
+      await expect(stranger.call('addGuest', { ...invitation, email }))
+        .rejects.toMatchObject(refused('ya tiene una cuenta'))
+    }
     if (given === nothing) {
       // So far he may be anybody who knows that she is invited.
       expect([(await stored(_id)).subscriptionData.collaboratorId, followed()]).toEqual([[], [false, false]])
