@@ -5,6 +5,8 @@ import type { Professional } from '@/collections/professionals'
 /** Whose brand the page wears, and who works with whom. */
 export const shellState = declareState({
   'rol': temporary<Role>('device'),
+  /** Given on one of the pages by which people come in: the next one need not ask again. */
+  'email': temporary<string>(),
   'subdomain': persistent<string>('device'),
   'colorBackground': temporary<string>(),
   'colorText': temporary<string>(),

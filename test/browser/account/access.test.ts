@@ -87,6 +87,15 @@ describe('A trainer', () => {
     await page.waitForURL('**/clientes')
     expect((await server.services.db.accounts.findOne({ emailKey: email }))?.reset).toBeUndefined()
   })
+
+  it('asks for another link where one has died, and finds her address on the login page', async () => {
+    const { email } = await owner()
+    const page = await open(`/restablecer-contraseña/caducado?email=${email}`)
+    await page.getByRole('link', { name: 'Solicitar otro enlace' }).click()
+    await page.getByRole('button', { name: 'Solicitar por email' }).click()
+    await page.getByText('¡Email enviado correctamente!').waitFor()
+    await expect.poll(() => page.getByLabel('Nombre de usuario o email').inputValue()).toBe(email)
+  })
 })
 
 it('An invited collaborator joins the team with the mailed link', async () => {
