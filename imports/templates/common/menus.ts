@@ -148,7 +148,7 @@ export type PhoneMenuName = keyof typeof phoneMenus
 
 export const trainerTabs: Entry[] = [
   { text: 'Inicio', icon: 'fa-house', route: 'dashboardProfessional' },
-  { text: 'Agenda', icon: 'fa-calendar-days', route: 'scheduleProfessional', only: 'professional' },
+  { text: 'Agenda', icon: 'fa-calendar-days', route: 'scheduleProfessional' },
   { text: 'Clientes', icon: 'fa-users', route: 'clients' },
   { text: 'Librería', icon: 'fa-user-tie', route: 'libraryExercises', only: 'professional' },
   {
@@ -156,6 +156,7 @@ export const trainerTabs: Entry[] = [
     icon: 'fa-wallet',
     route: 'paymentsHome',
     marked: 'paymentsHome|paymentsPlans|paymentsAddons|paymentsCoupons|paymentsSales',
+    only: 'professional',
   },
 ]
 
