@@ -60,6 +60,19 @@ const openFile = (trainer: Member, clientId: string, expected?: RegExp): Promise
 
 const told = (page: Page, text: string) => page.getByText(text).waitFor()
 
+it('An owner reads who trains a client, also one who has joined the team since the last visit', async () => {
+  const id = await newClient('Ana')
+  const page = await openFile(owner, id)
+  const trainers = page.getByRole('listitem')
+  await trainers.getByText('Diego Gil').waitFor()
+
+  const nora = await testMember(server, 'collaborator', 'Nora', { subscriptionData: { teamProfessional: owner.id } })
+  nora.close()
+  await owner.call('assignClientToCollaborator', nora.id, [id])
+  await page.reload()
+  await trainers.getByText('Nora Gil').waitFor()
+})
+
 describe('The profile editor', () => {
   it('stores what was typed, one mode, and the tags for the whole team', async () => {
     const id = await newClient('Ana', { tags: ['Online'] })

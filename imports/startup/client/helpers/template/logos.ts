@@ -89,7 +89,8 @@ export function useBrand(): void {
 
     followManager()
 
-    watch(() => hasRole('professional') && !shellState['team-collaborators'] && userId.value, (id) => {
+    // Others join or leave while the page is closed: what it has kept is only to begin with.
+    watch(() => hasRole('professional') && userId.value, (id) => {
       if (id) ask('allCollaborators', id).then((team) => (shellState['team-collaborators'] = team), console.warn)
     }, { immediate: true })
 
