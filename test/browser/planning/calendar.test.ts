@@ -81,6 +81,20 @@ test('on a slow connection the first press waits for its dialog, and no second o
   expect(await page.locator('.modal.show').count()).toBe(1)
 })
 
+test('a missed task does not look like one that is still to come', async () => {
+  const { id } = await newClient('Iris')
+  await plan(id, 15, 'Correr', { date: new Date(today.getFullYear(), today.getMonth() - 1, 15).toISOString() })
+  await plan(id, 15, 'Nadar')
+
+  const page = await open(owner, `/clientes/${id}/planificacion`, { width: 1280 })
+  await press(page, 'Mes anterior')
+  await page.getByText('Correr, no realizado').waitFor()
+  await press(page, 'Mes siguiente')
+  await press(page, 'Mes siguiente')
+  await page.locator('.calendar-entry', { hasText: 'Nadar' }).waitFor()
+  expect(await page.getByText('no realizado').count()).toBe(0)
+})
+
 test('dragged days are deleted only by the buttons of both questions, and no day beside them', async () => {
   const [{ id }, other] = [await newClient('Rosa'), await newClient('Otra')]
   for (const day of [9, 10, 12, 13]) await plan(id, day, `Día ${day}`)
