@@ -20,5 +20,5 @@ export const pictureTypes = 'image/jpeg,image/png,image/webp,image/gif'
 
 // Every screen shows logos and people: these last as long as the page.
 subscribe('defaultLogo')
-subscribe('allProfileImages')
+export const { ready: haveFacesCome } = subscribe('allProfileImages')
 subscribe('profLogo')
