@@ -122,7 +122,8 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   const squat = await pictureOf('tortitas.jpg', 'exercisePhoto')
   const dish = await pictureOf('tortitas.jpg', 'recipePhoto')
   const authored = { team: owner.id, professionalId: owner.id, tags: [], description: '', createdAt }
-  const exerciseId = await insert('exercises', { ...authored, name: 'Zancada', url: false, images: [squat] })
+  const images = [squat, 'korvana-zancada-end']
+  const exerciseId = await insert('exercises', { ...authored, name: 'Zancada', url: false, images })
   await insert('recipes', { ...authored, name: 'Gazpacho', url: false, images: [dish] })
   const plan = { _id: 'plan', name: 'Semana ligera', description: '', meals: [] }
   const client = await newClient('Rosa', [owner], { nutrition: { plan: [plan] } })
@@ -139,7 +140,8 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   await signIn(first, client.email, memberPassword)
   const isKept = (path: string) =>
     first.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), path)
-  for (const path of ['/dashboard-cliente', `/files/Images/${squat}`, `/files/Images/${dish}`]) {
+  const drawing = '/img/exercises/korvana-zancada-end.webp'
+  for (const path of ['/dashboard-cliente', `/files/Images/${squat}`, drawing, `/files/Images/${dish}`]) {
     await expect.poll(() => isKept(path), { timeout: 30_000, message: path }).toBe(true)
   }
 
