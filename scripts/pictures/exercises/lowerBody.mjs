@@ -7,11 +7,11 @@ import { add } from './space.mjs'
 import { barbell, dumbbells, kettlebell, loop, oneDumbbell } from './tools.mjs'
 
 const onBack = { hold: [-9, 4, 27], elbows: [-0.6, -1, 0.2] }
-const onShoulders = { hold: [13, 1, 19], elbows: [1, 0.1, 0.3] }
+const onShoulders = { hold: [12, 2, 22], elbows: [1, -0.12, 0] }
 const goblet = { hold: [16, -10, 4], elbows: [0.2, -1, 0.4] }
 const onHips = { hold: [3, -37, 16], elbows: [-0.6, 0, 1] }
 const ahead = { reach: [54, 0, -4] }
-const onLap = ({ seat: hip, pelvis }) => add(add(hip, pelvis[0], 15), pelvis[1], 3)
+const onLap = ({ seat: hip, pelvis }) => add(add(hip, pelvis[0], 15), pelvis[1], -3)
 const wide = { feet: [0, 8, 38], toes: [0.6, 0, 0.6], knees: [0.5, 0, 1] }
 const hanging = { reach: [3, -55, 8] }
 const asideOpen = { feet: [30, 14, 46], knees: [0.4, 0.6, 1], toes: [1, 0, 0.5] }
@@ -188,7 +188,7 @@ export const glutes = {
   },
   'Puente de glúteo': { view: 16, start: lying, end: { ...lying, hip: [-7.5, 36], lean: -125, nod: 35 } },
   'Hip thrust': {
-    view: 24, tools: [crossBench(-76), barbell({ at: onLap, radius: 14 })],
+    view: 15, tools: [crossBench(-76), barbell({ at: onLap, radius: 14 })],
     start: { hip: [-16, 22], lean: -42, nod: 22, feet: [38, 8, 13], hands: [-4, 34, 26] },
     end: { hip: [-3, 53], lean: -91, nod: 40, feet: [38, 8, 13], hands: [-6, 68, 26] },
   },

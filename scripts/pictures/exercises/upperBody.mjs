@@ -191,10 +191,10 @@ export const back = {
     end: { ...sitting, hip: [0, 54], hold: [10, -20, 25], elbows: [-1, -0.3, 0.4] },
   },
   'Remo invertido': {
-    view: 22, tools: [highBar(96, { x: -32, z: 52 })],
-    start: { hip: [1, 29], lean: -75, feet: [80, 8, 8], toes: [0.3, 1, 0], hands: [-32, 96, 26] },
+    view: 22, tools: [highBar(89, { x: -12, z: 52 })],
+    start: { hip: [1, 29], lean: -75, feet: [80, 8, 8], toes: [0.3, 1, 0], hands: [-12, 89, 26] },
     end: {
-      hip: [12, 54], lean: -53, feet: [80, 8, 8], toes: [0.3, 1, 0], hands: [-32, 96, 26], elbows: [-0.4, -1, 0.7],
+      hip: [12, 54], lean: -53, feet: [80, 8, 8], toes: [0.3, 1, 0], hands: [-12, 89, 26], elbows: [-0.4, -1, 0.7],
     },
   },
   'Remo en suspensión': {
