@@ -7,6 +7,17 @@ export const button = (within: Page | Locator, name: string | RegExp) =>
 
 export const press = (within: Page | Locator, name: string | RegExp) => button(within, name).click()
 
+/** With the mouse, which stays where it is while rows come and go under it. */
+export async function clickOn(target: Locator, times: number, pause: number): Promise<void> {
+  const { mouse } = target.page()
+  await target.hover()
+  for (let clickCount = 1; clickCount <= times; clickCount++) {
+    await mouse.down({ clickCount })
+    await mouse.up({ clickCount })
+    await target.page().waitForTimeout(pause)
+  }
+}
+
 /**
  * Phones tell of each tap as of a first one; the next meets what the former has brought under the finger. By their own
  * clock 200 ms lie between them, however long the page is busy.

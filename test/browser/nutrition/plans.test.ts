@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { oats, writtenPlan } from '../../server/nutrition/writtenPlan'
-import { press } from '../gestures'
+import { clickOn, press } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -34,11 +34,7 @@ it('Foods are added by the keyboard, and the cross takes one away at each press'
 
   const foods = page.locator('.food-row')
   expect(await foods.count()).toBe(5)
-  const cross = (await page.getByRole('button', { name: /^Quitar/ }).first().boundingBox())!
-  for (const clickCount of [1, 2, 3, 4]) {
-    await page.mouse.click(cross.x + 15, cross.y + 15, { clickCount })
-    await page.waitForTimeout(300)
-  }
+  await clickOn(page.getByRole('button', { name: /^Quitar/ }).first(), 4, 300)
   expect(await foods.count()).toBe(1)
 })
 

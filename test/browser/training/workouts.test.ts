@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import type { WorkoutItem } from '@/collections/workouts'
 import { longAgo } from '../../server/team'
-import { button } from '../gestures'
+import { button, tapQuickly } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -115,8 +115,7 @@ it('a workout is written by the keyboard, and a row that is moved stays the one 
   const target = page.locator('.target').first()
   expect(await target.evaluate((input) => input.scrollWidth - input.clientWidth)).toBe(0)
 
-  const arrow = (await button(page, 'Subir Sentadilla').boundingBox())!
-  for (const clickCount of [1, 2, 3]) await page.mouse.click(arrow.x + 8, arrow.y + 8, { clickCount })
+  await tapQuickly(button(page, 'Subir Sentadilla'), 3)
   await expect.poll(() => names(page)).toEqual(['Sentadilla', 'Remo', 'Zancada', 'Zancada'])
 
   await search.fill('Remo con toalla')
