@@ -23,7 +23,14 @@ declare module 'vue-router' {
 /** Where somebody must go instead, or nothing when the route is open to him. */
 type Trigger = (to: RouteLocationNormalized) => RouteName | undefined
 
-const signedIn: Trigger = () => (userId.value || isSigningIn() ? undefined : 'loginKorvana')
+/** What trainers and clients share is mostly read by clients, but for these. */
+const isOfTrainers = ({ meta, name }: RouteLocationNormalized) =>
+  meta.group === 'professionals' || /Professional|Manager/.test(String(name))
+
+/** The login page of those for whom a screen is. */
+export const loginFor = (to: RouteLocationNormalized) => (isOfTrainers(to) ? 'loginKorvana' : 'loginClientsKorvana')
+
+const signedIn: Trigger = (to) => (userId.value || isSigningIn() ? undefined : loginFor(to))
 
 const triggers: Record<RouteGroup, Trigger[]> = {
   exposed: [keepSubdomain, awayFromLogin],
@@ -34,9 +41,9 @@ const triggers: Record<RouteGroup, Trigger[]> = {
 }
 
 /** The brand of a public page: the one that its address names, or that the page was built for, or that of the host. */
-function keepSubdomain({ params }: RouteLocationNormalized): undefined {
+function keepSubdomain({ params, query }: RouteLocationNormalized): undefined {
   const built = settings.SUBDOMAIN === 'app' ? undefined : settings.SUBDOMAIN
-  shellState.subdomain = String(params.subdomain || built || location.hostname.split('.')[0])
+  shellState.subdomain = String(params.subdomain || query.subdomain || built || location.hostname.split('.')[0])
 }
 
 const loginPages: unknown[] = ['loginKorvana', 'loginClientsKorvana', 'forgotPwdKorvana']
@@ -81,7 +88,8 @@ router.beforeEach(async (to, from) => {
   if (to.name === 'notFound' && from !== START_LOCATION) return false
   for (const trigger of triggers[to.meta.group!]) {
     const instead = trigger(to)
-    if (instead) return { ...linkTo(instead), replace: true }
+    // Whoever signs in there goes on to what he has asked for.
+    if (instead) return { ...linkTo(instead), query: userId.value ? {} : { to: to.fullPath }, replace: true }
   }
   // The screen shown stays until the next one is there.
   await loadScreen(to.meta)

@@ -186,6 +186,27 @@ it('Whoever comes by the mailed invitation takes her address back from a strange
   await page.getByText('2 de 9').waitFor()
 })
 
+it('A client who opens the link of a mail signs in on the clients\' page, and is where it leads', async () => {
+  const page = await openPage({ path: '/planes-cliente' })
+  await page.waitForURL('**/login-clientes?to=/planes-cliente')
+  await signIn(page, emailOf({ name: 'Marta' }), demoPassword)
+  await page.waitForURL('**/planes-cliente')
+})
+
+it('A sign-up that has broken off can be finished', async () => {
+  const email = newEmail()
+  await testPage(server).call('userSignup', email, password)
+  const page = await open('/login')
+  await signIn(page, email, password)
+  await page.getByRole('link', { name: 'Soy entrenador' }).click()
+  expect(await page.getByLabel('Tu email').inputValue()).toBe(email)
+  await page.getByLabel('Elige una contraseña').fill(password)
+  await page.getByLabel('Nombre como negocio').fill(unique('Gimnasio Peña'))
+  await page.getByLabel('Acepto los').check()
+  await page.getByRole('button', { name: 'Registrarme' }).click()
+  await page.waitForURL('**/completar-perfil-profesional')
+})
+
 it('A login that has ended while the connection was down leads to the login page', async () => {
   const trainer = await testMember(server, 'professional', 'Ana')
   const page = await openAs(trainer, { address: server.address, path: '/clientes' })
@@ -199,7 +220,7 @@ it('A login that has ended while the connection was down leads to the login page
   await page.reload()
   await page.locator('#footerMobileId').waitFor()
   await lines[0]!.close()
-  await page.waitForURL('**/login')
+  await page.waitForURL('**/login?to=/clientes')
   trainer.close()
 })
 
@@ -239,7 +260,7 @@ it('What a page kept of an account is gone when its login has ended while the pa
   await page.goto('about:blank')
   await server.services.db.accounts.update(trainer.accountId, (account) => void (account.logins = []))
   await page.goto('/clientes')
-  await page.waitForURL('**/login')
+  await page.waitForURL('**/login?to=/clientes')
   expect(await kept()).toBeNull()
 })
 

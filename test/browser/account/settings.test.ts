@@ -125,7 +125,7 @@ it('An owner invites a collaborator and removes another, whose page is then sign
   await page.getByRole('button', { name: 'Si, eliminar' }).click()
   await told(page, 'El colaborador se ha eliminado correctamente')
   expect(await page.locator('#grid-team .list-row-title').allInnerTexts()).toEqual(['Diego Gil'])
-  await hisPage.waitForURL('**/login')
+  await hisPage.waitForURL(/\/login\?to=/)
 
   await page.getByRole('button', { name: 'Añadir miembro' }).click()
   await page.locator('#email').fill('alba@example.com')

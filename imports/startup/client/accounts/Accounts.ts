@@ -2,8 +2,8 @@ import type { AccountFormState } from '@/client/platform/accounts/accountForms'
 import { hasRole, isTrainer, onLogin, onLogout } from '@/client/platform/accounts/accounts'
 import { reportActivity } from '@/client/platform/accounts/activity'
 import { busy } from '@/client/platform/dialogs/busy'
-import { prepareScreen, router } from '../router'
-import { linkTo, type RouteGroup, type RouteName } from '../routes'
+import { loginFor, prepareScreen, router } from '../router'
+import { linkTo } from '../routes'
 import { shellState } from '../state'
 
 /** Where people go after signing in and after signing out. */
@@ -20,38 +20,31 @@ export function prepareHome(): void {
   prepareScreen(router.resolve({ name: isForClients ? homeOfClients : homeOfTrainers() }).meta)
 }
 
-/** A sign-up that knew his address has sent him here with what he wants to buy. */
-function purchase() {
-  const { subdomain, product, addon } = router.currentRoute.value.query
-  if (typeof subdomain !== 'string') return undefined
-  const params = { subdomain }
-  if (product) return { name: 'checkoutPay', params, query: { product } } as const
-  return addon ? ({ name: 'checkoutPayAddon', params, query: { addon } } as const) : undefined
+/** The address that has led to the login page: a screen for members, or what somebody with an account is buying. */
+function asked(): string | undefined {
+  const { to } = router.currentRoute.value.query
+  return typeof to === 'string' && /^\/(?!\/)/.test(to) ? to : undefined
 }
 
 /** Runs after each account form that went well. */
 export async function mySubmitFunc(state: AccountFormState): Promise<void> {
   if (state !== 'signIn') return
   reportActivity()
-  if (isTrainer()) await router.push({ name: homeOfTrainers() })
-  else if (hasRole('client')) await router.push(purchase() ?? { name: homeOfClients })
+  if (isTrainer()) await router.push(asked() ?? { name: homeOfTrainers() })
+  else if (hasRole('client')) await router.push(asked() ?? { name: homeOfClients })
 }
 
 /** The controls that sign out keep in `rol` who it was. */
 const loginOfRole =
   { professional: 'loginKorvana', collaborator: 'loginKorvana', client: 'loginClientsKorvana' } as const
-/** A login can end without them, on another device: then nobody stays on a page that needs it. */
-const loginOfGroup: Partial<Record<RouteGroup, RouteName>> = {
-  loggedIn: 'loginKorvana',
-  professionals: 'loginKorvana',
-  clients: 'loginClientsKorvana',
-}
 
 function myLogoutFunc(): void {
   const role = shellState.rol
-  const { group } = router.currentRoute.value.meta
-  const name = role ? loginOfRole[role] : group && loginOfGroup[group]
-  if (name) void busy(router.push(linkTo(name)))
+  if (role) return void busy(router.push(linkTo(loginOfRole[role])))
+  // A login can end without them, on another device: then nobody stays on a page that needs it.
+  const here = router.currentRoute.value
+  const needsLogin = !['exposed', 'accounts', undefined].includes(here.meta.group)
+  if (needsLogin) void busy(router.push({ name: loginFor(here), query: { to: here.fullPath } }))
 }
 onLogout(myLogoutFunc)
 // Who signs out without a line needs it too.
