@@ -56,6 +56,10 @@ it.each([
 
   await page.goto(`/${subdomain}/landing`)
   await expect.poll(look).toEqual(own)
+  await page.getByRole('link', { name: 'ACCEDER' }).click()
+  await page.getByRole('heading', { name: 'Bienvenido' }).waitFor()
+  await page.reload()
+  await expect.poll(look).toEqual(own)
 })
 
 it('A collaborator sees the new colours of the manager at once', async () => {
