@@ -4,9 +4,13 @@ const GREEN = '#8DD99B'
 
 const EFFORTS = new Map([[5, ORANGE], [6, ORANGE], [7, GREEN], [8, GREEN], [9, ORANGE], [10, RED]])
 
+/** How much of the planned tasks is done, for whoever draws it in colours of his own. */
+export const complianceLevel = (percent: number) => percent < 50 ? 'low' : percent < 75 ? 'middle' : 'high'
+const COMPLIANCES = { low: RED, middle: ORANGE, high: GREEN }
+
 const COLORS = {
   rpe: (effort: number) => effort < 5 ? RED : EFFORTS.get(effort),
-  compliance: (percent: number) => percent < 50 ? RED : percent < 75 ? ORANGE : GREEN,
+  compliance: (percent: number) => COMPLIANCES[complianceLevel(percent)],
 }
 
 /** The colour of a workout's effort (1 to 10) or of its compliance in percent; none without a number. */
