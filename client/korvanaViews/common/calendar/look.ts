@@ -9,7 +9,6 @@ const marks = (day: { isToday: boolean; isOther: boolean }) =>
 /** What all calendars share. The library brings only the layout: these classes are painted in calendarView.scss. */
 export const look: CalendarOptions = {
   locale: spanish,
-  height: '100%',
   headerToolbar: false,
   fixedWeekCount: false,
   eventInteractive: true,
@@ -30,7 +29,7 @@ export const look: CalendarOptions = {
   },
   dayHeaderClass: (day) => `calendar-weekday ${marks(day)}`,
   dayHeaderDividerClass: 'calendar-divider',
-  dayRowClass: 'calendar-lined',
+  dayRowClass: 'calendar-month-row calendar-lined',
   dayCellClass: (day) => `calendar-day calendar-lined ${marks(day)}`,
   dayCellTopClass: 'calendar-day-top',
   dayCellTopInnerClass: 'calendar-day-number',
