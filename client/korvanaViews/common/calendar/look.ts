@@ -15,7 +15,7 @@ export const look: CalendarOptions = {
   eventDisplay: 'block',
   slotEventOverlap: false,
   eventMinHeight: 24,
-  eventShortHeight: 40,
+  eventShortHeight: 32,
   // What runs a little past midnight is not of the next day.
   nextDayThreshold: '06:00',
   scrollTime: '07:00',
