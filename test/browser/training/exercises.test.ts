@@ -89,3 +89,15 @@ it('What is written of an exercise stays when a new one pushes it out of the lis
   await page.getByText('Ejercicio actualizado con éxito').waitFor()
   expect(await stored('Salto 34')).toMatchObject({ description: 'Cae suave' })
 })
+
+it('A phone keeps the filters behind a funnel, and Tab leads from the tags to what stands after them', async () => {
+  const page = await open(owner, '/libreria/ejercicios', { width: 390 })
+  const tags = page.getByRole('combobox', { name: 'Filtrar por etiquetas' })
+  await page.locator('.exercisesCard').first().waitFor()
+  expect(await tags.isVisible()).toBe(false)
+  await page.getByRole('button', { name: 'Filtros' }).click()
+  await tags.focus()
+  await page.getByRole('option').first().waitFor()
+  await page.keyboard.press('Tab')
+  await expect.poll(() => page.locator(':focus').getAttribute('type')).toBe('radio')
+})
