@@ -92,11 +92,16 @@ async function fetchNewer() {
   if (latest) for (const client of await clients.matchAll()) client.postMessage('newer')
 }
 
-/** Kept once they have been seen: files never change under their id. */
+/**
+ * Kept once they have been seen: files never change under their id. A large one also serves lists, and without a line a
+ * small one is better than none.
+ */
 async function picture(request) {
-  const kept = await caches.match(request, { ignoreVary: true })
+  const large = request.url.replace(/\?small$/, '')
+  const kept = await caches.match(request, { ignoreVary: true }) ?? await caches.match(large, { ignoreVary: true })
   if (kept) return kept
-  const answer = await fetch(request)
+  const answer = await fetch(request).catch(() => undefined)
+  if (!answer) return await caches.match(`${large}?small`, { ignoreVary: true }) ?? Response.error()
   // Another tab may be a trainer's: what he sees of his clients is not for this device.
   const isForTrainer = answer.headers.get('x-reader') === 'trainer'
   // After a sign-out this worker serves the open page to its end, and keeps nothing more.

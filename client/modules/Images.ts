@@ -1,6 +1,7 @@
 import { drawingAddress, isDrawing } from '@/both/training/drawings'
 import { ask, callForId, type Input } from '@/client/platform/connection/calls'
 import { subscribe } from '@/client/platform/connection/subscriptions'
+import { preparePicture } from '@/client/platform/files/picture'
 import { FileCollection } from '@/client/platform/files/uploads'
 
 /** `{ guestId }` is for the photo of somebody who accepts an invitation, and is not signed in yet. */
@@ -12,11 +13,10 @@ class Pictures extends FileCollection<'Images', Meta> {
   }
 }
 
-export const Images = new Pictures('Images', (file, meta) =>
-  'guestId' in meta ? ask('uploadGuestPhoto', file, meta.guestId) : callForId('uploadImage', file, meta))
+const announce = (file: Input<'uploadImage'>[0], meta: Meta) =>
+  'guestId' in meta ? ask('uploadGuestPhoto', file, meta.guestId) : callForId('uploadImage', file, meta)
 
-/** For a file input. Safari makes one of these of a photo in the phone's own format, unless any picture would do. */
-export const pictureTypes = 'image/jpeg,image/png,image/webp,image/gif'
+export const Images = new Pictures('Images', announce, preparePicture)
 
 // Every screen shows logos and people: these last as long as the page.
 subscribe('defaultLogo')

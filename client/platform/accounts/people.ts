@@ -13,7 +13,7 @@ export const ownClient = computed(() =>
   userId.value ? Clients.findOne((client) => client.userId === userId.value) : undefined)
 
 /** The address of a person's photo, by its `Images` id; whoever has none gets the same picture. */
-export const photo = (imageId: string | undefined): string => Images.link(imageId) ?? '/img/user-profile.png'
+export const photo = (imageId: string | undefined): string => Images.small(imageId) ?? '/img/user-profile.png'
 
 /** The trainer whose pages have this subdomain. */
 export const trainerAt = (subdomain: string): Professional | undefined =>

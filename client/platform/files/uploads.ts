@@ -5,6 +5,7 @@ import { cache } from '../connection/page'
 import { alertMessage } from '../dialogs/alerts'
 import { reasonOf } from '../reason'
 import { canFetchFiles } from './fileKey'
+import type { Prepared } from './picture'
 import { type Announced, sendBytes, sendKept } from './sending'
 import { addressHere, isDeviceRead } from './waiting'
 
@@ -12,7 +13,9 @@ import { addressHere, isDeviceRead } from './waiting'
  * Tells the server of a file before its bytes are sent; the answer is the id of the new file. Where that is known
  * before, the file stays on the device until it has arrived.
  */
-type Announce<Meta> = (file: { name: string; type: string; size: number }, meta: Meta) => Promise<string> | Announced
+type Announce<Meta> = (
+  file: { name: string; type: string; size: number; small?: string }, meta: Meta,
+) => Promise<string> | Announced
 
 interface UploadOptions {
   onProgress?(percent: number): void
@@ -23,6 +26,7 @@ export class FileCollection<K extends FileCollectionName, Meta> {
   constructor(
     private readonly name: K,
     private readonly announce: Announce<Meta>,
+    private readonly prepare: (file: File) => Promise<Prepared> = async (file) => ({ file }),
   ) {}
 
   /** The record of a file, once a subscription has brought it. */
@@ -39,6 +43,12 @@ export class FileCollection<K extends FileCollectionName, Meta> {
     return addressHere(id) ?? (record && this.stored(`${id}?before`))
   }
 
+  /** The same at the size of a list, where the device that sent the picture has drawn one. */
+  small(id: string | undefined): string | undefined {
+    const address = this.link(id)
+    return address?.startsWith('/files/') ? `${address}${address.includes('?') ? '&' : '?'}small` : address
+  }
+
   /** The same for a file that this person has just sent, whose record no subscription brings. */
   address(id: string | undefined): string | undefined {
     if (!id || !isDeviceRead.value) return undefined
@@ -50,11 +60,12 @@ export class FileCollection<K extends FileCollectionName, Meta> {
   }
 
   /** Sends a file and gives its id. It goes on by itself after a broken connection; a failure has a `reason`. */
-  async upload(file: File, meta: Meta, { onProgress }: UploadOptions = {}): Promise<string> {
+  async upload(chosen: File, meta: Meta, { onProgress }: UploadOptions = {}): Promise<string> {
+    const { file, small } = await this.prepare(chosen)
     const { name, type, size } = file
     const problem = sizeProblem(this.name, size)
     if (problem) throw new CallError(problem)
-    const announced = this.announce({ name, type, size }, meta)
+    const announced = this.announce({ name, type, size, small }, meta)
     if ('answer' in announced) {
       await sendKept(file, announced, onProgress)
       return announced.id

@@ -4,7 +4,7 @@ import { report } from '../report'
 import type { Services } from '../services'
 import { FileCallers } from './callers'
 import { sendFile } from './download'
-import { pathOf, publicPathOf } from './folder'
+import { pathOf, publicPathOf, smallPathOf } from './folder'
 import { isPublic, mayRead } from './rights'
 import { shownFile } from './standIns'
 import { receiveUploads, removeAbandoned, uploadPath } from './uploads'
@@ -40,9 +40,11 @@ export function openFiles(services: Services): Files {
     const shown = await shownFile(services, file)
     if (!shown) return refuse(response, 404)
     const save = url.searchParams.has('download')
-    const path = forAll ? await publicPathOf(services, shown) : pathOf(services, shown._id)
+    const small = url.searchParams.has('small') && smallPathOf(services, shown._id)
+    const path = small || (forAll ? await publicPathOf(services, shown) : pathOf(services, shown._id))
+    const sent = small ? { ...shown, type: 'image/jpeg' } : shown
     const isForNow = shown !== file
-    await sendFile(request, response, { file: shown, path, isPublic: forAll, isForNow, reader: caller.kind, save })
+    await sendFile(request, response, { file: sent, path, isPublic: forAll, isForNow, reader: caller.kind, save })
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

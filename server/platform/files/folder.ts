@@ -33,6 +33,19 @@ export const pathOf = ({ files }: Pick<Services, 'files'>, id: string) => join(f
 
 const publicCopy = (id: string) => `${id}.public`
 
+/** What lists show of a picture, drawn by the device that has sent it. Earlier pictures have none. */
+const smallCopy = (id: string) => `${id}.small`
+
+export async function keepSmall(services: Pick<Services, 'files'>, id: string, small?: Buffer): Promise<void> {
+  const path = pathOf(services, smallCopy(id))
+  await (small ? writeFile(path, small) : rm(path, { force: true }))
+}
+
+export function smallPathOf(services: Pick<Services, 'files'>, id: string): string | undefined {
+  const path = pathOf(services, smallCopy(id))
+  return existsSync(path) ? path : undefined
+}
+
 /** What everybody gets of a picture: a copy that does not tell where it was taken, made when first asked for. */
 export async function publicPathOf(services: Pick<Services, 'files'>, { _id, type }: StoredFile): Promise<string> {
   const clean = withoutLocation[type]
@@ -57,7 +70,7 @@ export const removeFiles = (services: Services, collection: FileCollectionName, 
     afterCommit(async () => {
       // A new upload may have taken the id.
       const taken = new Set((await db.uploads.find({ _id: oneOf(ids) }, [])).map(({ _id }) => _id))
-      const names = ids.flatMap((id) => (taken.has(id) ? [publicCopy(id)] : [id, publicCopy(id)]))
+      const names = ids.flatMap((id) => (taken.has(id) ? [publicCopy(id)] : [id, publicCopy(id), smallCopy(id)]))
       await Promise.all(names.map((name) => rm(pathOf(services, name), { force: true })))
     })
   })

@@ -12,8 +12,10 @@ import { type Query, query } from '../live/liveQuery'
 import type { Services } from '../services'
 import { hashToken } from '../tokens'
 import { fileKey, passFor } from './callers'
-import { removeFile } from './folder'
+import { keepSmall, removeFile } from './folder'
+import { pictureProblem } from './pixels'
 import { profilePhotos, reachesClient } from './rights'
+import { typeOf } from './types'
 import { expectFile } from './uploads'
 
 /**
@@ -23,6 +25,9 @@ import { expectFile } from './uploads'
  */
 
 const described = z.object({ name: text(255), type: text(100), size: z.number().int().nonnegative() })
+
+/** With what lists show of a picture: a few hundred pixels, which are less than this even of mere noise. */
+const picked = described.extend({ small: optional(z.base64().max(200_000)) })
 
 function checked(collection: FileCollectionName, file: z.output<typeof described>) {
   const problem = sizeProblem(collection, file.size)
@@ -47,6 +52,14 @@ const picture = z.object({
   team: optional(id),
 })
 type PictureType = z.output<typeof picture>['type']
+
+async function withSmall(services: Pick<Services, 'files'>, imageId: string, small?: string): Promise<string> {
+  const bytes = small ? Buffer.from(small, 'base64') : undefined
+  const problem = bytes && pictureProblem(typeOf(bytes, ''), bytes)
+  if (problem) throw new Refusal(problem)
+  await keepSmall(services, imageId, bytes)
+  return imageId
+}
 
 const isOfTrainer = (type: PictureType): type is keyof typeof trainerPictures => type in trainerPictures
 
@@ -81,23 +94,25 @@ export const fileMethods = {
     passFor(secretKey, caller.accountId, connection.identity.login ?? '', `/files/Documents/${docId}`),
   { fleeting: true }),
 
-  uploadImage: method('member', [described, picture], async (context, file, { type, ...given }) => {
+  uploadImage: method('member', [picked, picture], async (context, { small, ...file }, { type, ...given }) => {
     const { db, caller } = context
     const meta = { type, team: caller.teamId, ...(await belonging(db, caller, type, given.clientId)), createdAt: now() }
     const keys = ['professionalId', 'clientId', 'team'] as const
     if (keys.some((key) => given[key] && given[key] !== meta[key])) throw notAllowed()
     // Everybody gets to see these, and trainers name such a file after the client who is in it.
     const name = type === 'landingPhoto' ? 'transformacion' : file.name
-    return expectFile(context, caller, 'Images', { ...checked('Images', file), name, meta }, context.newId())
+    const photo = { ...checked('Images', file), name, meta }
+    return withSmall(context, await expectFile(context, caller, 'Images', photo, context.newId()), small)
   }),
 
   /** The photo of somebody who is just accepting an invitation to a team. A new one takes the place of the last. */
-  uploadGuestPhoto: method('anyone', [described, id], async (context, file, guestId) => {
+  uploadGuestPhoto: method('anyone', [picked, id], async (context, { small, ...file }, guestId) => {
     const guest = await context.db.guests.get(guestId)
     if (guest?.type !== 'collaborator' || guest.enrolledAt) throw new Refusal('Esta invitación ya no es válida.')
     const photo = { ...checked('Images', file), meta: { createdAt: now() } }
     await removeFile(context, 'Images', guestPhotoId(guestId))
-    return expectFile(context, { kind: 'visitor' }, 'Images', photo, guestPhotoId(guestId))
+    const photoId = await expectFile(context, { kind: 'visitor' }, 'Images', photo, guestPhotoId(guestId))
+    return withSmall(context, photoId, small)
   }),
 
   uploadDocument: method(

@@ -13,10 +13,20 @@ const trainee = (name: string) => newClient(name, [collaborator], { evolution: {
 const evolutionOf = async ({ id }: { id: string }) => (await db.clients.get(id))!.evolution
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
 
-/** As a phone stores a photo that was taken upright: 4 by 3 pixels on its side, with a note to turn it. */
-async function uprightPhoto(page: Page) {
-  const address = await page.evaluate(() =>
-    Object.assign(document.createElement('canvas'), { width: 4, height: 3 }).toDataURL('image/jpeg'))
+/** As a phone stores a photo that was taken upright: on its side, with a note to turn it, and with a grain. */
+async function uprightPhoto(page: Page, size = 1) {
+  const address = await page.evaluate(async (size) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 4 * size, height: 3 * size })
+    const context = canvas.getContext('2d')!
+    const picture = Object.assign(new Image(), { src: '/img/tansformation5_2.jpg' })
+    await picture.decode()
+    context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    const pixels = context.getImageData(0, 0, canvas.width, canvas.height)
+    const grain = () => 60 * Math.random() - 30
+    pixels.data.forEach((value, index) => (pixels.data[index] = index % 4 === 3 ? 255 : value + grain()))
+    context.putImageData(pixels, 0, 0)
+    return canvas.toDataURL('image/jpeg', 0.95)
+  }, size)
   const jpeg = Buffer.from(address.split(',')[1]!, 'base64')
   const turn = Buffer.from('ffe100224578696600004d4d002a00000008000101120003000000010006000000000000', 'hex')
   const buffer = Buffer.concat([jpeg.subarray(0, 2), turn, jpeg.subarray(2)])
@@ -142,6 +152,28 @@ it('Measurements and photos outlast a phone that ends the page for its camera, u
   await page.getByRole('img', { name: 'Foto de frente' }).waitFor()
   expect((await evolutionOf(client)).photos).toMatchObject([{ front: expect.any(String), side: expect.any(String) }])
   await beginAnew()
+})
+
+it("A phone's photos arrive at the size that is needed, and ten sets of them weigh less than a megabyte", async () => {
+  const page = await open(await trainee('Sol'), '/fotos-progreso')
+  const photo = await uprightPhoto(page, 1000)
+  expect(photo.buffer.length).toBeGreaterThan(6e6)
+  await page.getByRole('link', { name: 'Añadir fotos' }).click()
+  for (const view of ['Front', 'Side', 'Back']) await page.locator(`#fileInput${view}`).setInputFiles(photo)
+  await press(page, 'Guardar')
+  await page.waitForURL('**/fotos-progreso')
+  await expect.poll(() => page.getByText('por enviar').count()).toBe(0)
+
+  await page.reload()
+  const photos = page.locator('.photo-set img')
+  await expect.poll(() => photos.count()).toBe(3)
+  const sources = await photos.evaluateAll((all) => all.map((img) => img.getAttribute('src')!))
+  const weights = await Promise.all(sources.map(async (src) => (await (await page.request.get(src)).body()).length))
+  expect(10 * weights.reduce((sum, each) => sum + each)).toBeLessThan(1e6)
+  await photos.first().click()
+  const whole = page.getByAltText('Foto de progreso', { exact: true })
+  const size = () => whole.evaluate((img: HTMLImageElement) => [img.naturalWidth, img.naturalHeight])
+  await expect.poll(size).toEqual([1200, 1600])
 })
 
 it('A collaborator follows a metric of his own making, from its first check to its removal', async () => {

@@ -128,8 +128,11 @@ test('on a device that can keep nothing the app works, and does not call safe wh
 
 const photo = readFileSync('server/demo/pictures/marta.jpg')
 const otherPhoto = readFileSync('server/demo/pictures/laura.jpg')
-const choose = (page: Page, view: string, buffer: Buffer) =>
-  page.locator(`#fileInput${view}`).setInputFiles({ name: 'yo.jpg', mimeType: 'image/jpeg', buffer })
+/** The device draws anew what it takes for a photo of a phone, and sends the rest as it is. */
+const choose = (page: Page, view: string, buffer: Buffer, mimeType = 'image/jpeg') =>
+  page.locator(`#fileInput${view}`).setInputFiles({ name: 'yo', mimeType, buffer })
+/** Browsers show it, and the server does not take it. */
+const bitmap = Buffer.from(`424d3a0000000000000036000000280000000100000001000000010018${'00'.repeat(29)}`, 'hex')
 const widthOf = (page: Page, name: string) =>
   page.getByRole('img', { name }).evaluate((img: HTMLImageElement) => img.naturalWidth)
 const photosOf = async ({ id }: { id: string }) => (await db.clients.get(id))!.evolution.photos ?? []
@@ -140,7 +143,7 @@ test('progress photos taken offline show at once, and arrive at the next opening
   await page.locator('#savePhotos').waitFor()
   await line.cut()
   await choose(page, 'Front', photo)
-  await choose(page, 'Back', Buffer.from('no es una foto'))
+  await choose(page, 'Back', bitmap, 'image/gif')
   await press(page, 'Guardar')
   await page.waitForURL('**/fotos-progreso', { timeout: 5000 })
   await expect.poll(() => widthOf(page, 'Foto de frente')).toBeGreaterThan(0)
@@ -168,7 +171,7 @@ test('an upload that was cut off goes on from the piece where it stopped, also i
   await page.locator('#savePhotos').waitFor()
   line.slow(20, 500_000)
   const piece = page.waitForResponse((answer) => answer.request().method() === 'PATCH')
-  await choose(page, 'Side', large)
+  await choose(page, 'Side', large, 'image/gif')
   await piece
   await press(page, 'Guardar')
   await page.waitForURL('**/fotos-progreso')
@@ -193,7 +196,7 @@ test('a new profile photo is safe once it is saved, and others see the old one u
   const trainer = await openAs(owner, { address: server.address, path: '/clientes', width: 1280 })
   const sizeSeen = async () => {
     const src = await trainer.getByRole('row', { name: /Luz/i }).locator('img').first().getAttribute('src')
-    return (await (await trainer.request.get(src!)).body()).length
+    return (await (await trainer.request.get(src!.replace('small', ''))).body()).length
   }
   const change = async (buffer: Buffer) => {
     const file = { name: 'yo.jpg', mimeType: 'image/jpeg', buffer }
@@ -212,7 +215,7 @@ test('a new profile photo is safe once it is saved, and others see the old one u
   await press(page, 'Volver')
   await own.locator('img[src^="blob:"]').waitFor()
   await line.mend()
-  await trainer.locator('img[src$="?before"]').waitFor()
+  await trainer.locator('img[src*="?before"]').waitFor()
   expect(await sizeSeen()).toBe(photo.length)
   await page.reload()
   await page.getByText('1 cambio por enviar').waitFor()

@@ -293,6 +293,23 @@ it('keeps from visitors where a public picture was taken, and leaves no copy beh
   expect(readdirSync(server.services.files.directory).filter((name) => name.startsWith(id))).toEqual([])
 })
 
+it('gives lists the small picture that came with a photo, or else the whole one', async () => {
+  const small = Buffer.from('\xff\xd8\xff\xd9', 'latin1')
+  const file = { ...told(png), small: small.toString('base64') }
+  const id = await pages.client.call('uploadImage', file, bodyPhotoOf('client'))
+  await send('client', id, png)
+  const earlier = await sendImage('client', bodyPhotoOf('client'))
+  const seen = async (path: string) => Buffer.from(await (await fetchFile('client', `Images/${path}`)).arrayBuffer())
+  expect(await Promise.all([`${id}?small`, id, `${earlier}?small`].map(seen))).toEqual([small, png, png])
+  expect((await fetchFile('otherClient', `Images/${id}?small`)).status).toBe(404)
+  const markedUp = { ...file, small: markup.toString('base64') }
+  await expect(pages.client.call('uploadImage', markedUp, bodyPhotoOf('client'))).rejects.toMatchObject({
+    reason: 'La foto debe ser una imagen',
+  })
+  await removeFile(server.services, 'Images', id)
+  expect(readdirSync(server.services.files.directory).filter((name) => name.startsWith(id))).toEqual([])
+})
+
 type Replaced = 'profilePhoto' | 'logo' | 'landingPhoto'
 it.each<[what: string, by: Name, type: Replaced, save: (id: string) => Promise<unknown>]>([
   ["a client's photo", 'client', 'profilePhoto', (id) =>

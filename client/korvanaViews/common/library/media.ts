@@ -10,5 +10,5 @@ import { videoStill } from '../video/youtube'
 export function pictureOf({ url, images }: Partial<Media>, standIn: string): string | undefined {
   const [first, second] = images || []
   const shown = second && isDrawing(second) ? second : first
-  return videoStill(url) ?? (shown ? Images.link(shown) : standIn)
+  return videoStill(url) ?? (shown ? Images.small(shown) : standIn)
 }

@@ -1,0 +1,60 @@
+import { CallError } from '../connection/connection'
+
+/** A phone's photo has ten times the pixels that screens show: it is drawn smaller before all else. */
+
+/** For a file input. Safari makes one of these of a photo in the phone's own format, unless any picture would do. */
+export const pictureTypes = 'image/jpeg,image/png,image/webp,image/gif'
+
+const longest = { picture: 1600, small: 480 }
+const largest = 500_000
+
+export interface Prepared {
+  file: File
+  /** A JPEG for lists, in base64. It travels with the call that announces the file. */
+  small?: string
+}
+
+export async function preparePicture(file: File): Promise<Prepared> {
+  const photo = await read(file)
+  const picture = draw(photo, longest.picture)
+  const small = draw(picture, longest.small, '#fff').toDataURL('image/jpeg', 0.7).replace(/^.*,/, '')
+  const isSmall = photo.width === picture.width && photo.height === picture.height && file.size < largest
+  // Pictures of the last two types may move.
+  if (/gif|webp/.test(file.type) || (isSmall && pictureTypes.includes(file.type || '?'))) return { file, small }
+
+  const type = file.type === 'image/jpeg' || isOpaque(picture) ? 'image/jpeg' : 'image/png'
+  const bytes = await new Promise<Blob | null>((resolve) => picture.toBlob(resolve, type, 0.85))
+  const name = type === file.type ? file.name : file.name.replace(/(\.\w+)?$/, type.replace('image/', '.'))
+  return { file: bytes ? new File([bytes], name, { type }) : file, small }
+}
+
+/** An element turns a photo as the phone was held, in every browser. */
+async function read(file: File): Promise<HTMLImageElement> {
+  const photo = Object.assign(new Image(), { src: URL.createObjectURL(file) })
+  try {
+    await photo.decode()
+    return photo
+  } catch {
+    throw new CallError('La foto debe ser una imagen en formato JPG, PNG, WebP o GIF.')
+  } finally {
+    URL.revokeObjectURL(photo.src)
+  }
+}
+
+function draw(from: HTMLImageElement | HTMLCanvasElement, side: number, ground = 'transparent'): HTMLCanvasElement {
+  const scale = Math.min(1, side / Math.max(from.width, from.height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.ceil(from.width * scale)
+  canvas.height = Math.ceil(from.height * scale)
+  const context = canvas.getContext('2d')!
+  context.imageSmoothingQuality = 'high'
+  context.fillStyle = ground
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  context.drawImage(from, 0, 0, canvas.width, canvas.height)
+  return canvas
+}
+
+function isOpaque(canvas: HTMLCanvasElement): boolean {
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+  return data.every((value, index) => index % 4 !== 3 || value === 255)
+}
