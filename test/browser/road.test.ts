@@ -244,7 +244,6 @@ async function writesToHim(nora: Page, hugo: Page) {
   await sees(hugo, 'Aún no tienes conversaciones')
 
   await tab(nora, 'Chat')
-  await nora.getByRole('button', { name: 'Hugo Prieto' }).click()
   await write(nora, '¡Hecho! ¿Subo el peso?')
 
   await hugo.getByRole('button', { name: /Nora Gil.*¿Subo el peso\?.*Sin leer/ }).click()

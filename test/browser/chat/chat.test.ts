@@ -53,7 +53,6 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await trainer.getByText('Mensaje eliminado').waitFor()
 
   const phone = await open(client, '/chat')
-  await row(phone, 'Laura Gil').getByLabel('Sin leer').click()
   await expect.poll(async () => (await texts(phone)()).at(-1)).toBe(markup)
   expect(await phone.locator('.message a').getAttribute('href')).toBe('https://a.es/?b=1&c=2')
   await expect.poll(distanceToEnd(phone)).toBe(0)
@@ -224,7 +223,6 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
   await row(page, '🎤 Mensaje de voz').waitFor()
 
   const phone = await open(client, '/chat')
-  await row(phone, '🎤 Mensaje de voz').click()
   const player = phone.locator(`audio[src][aria-label="Mensaje de voz, ${recorded}"]`)
   const sound = await player.evaluate(async (audio: HTMLAudioElement) => {
     await audio.play()

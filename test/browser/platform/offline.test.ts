@@ -25,15 +25,12 @@ async function training(name: string) {
   const page = await openAs(client, { address, path: '/dashboard-cliente', expected: lineFaults })
   await page.getByText('Sentadilla').waitFor()
   await page.goto('/chat')
-  await row(page).click()
   await page.getByText('¿Qué toca hoy?').last().waitFor()
   await expect.poll(() => page.evaluate(async () => !!(await caches.match('/dashboard-cliente'))), { timeout: 20_000 })
     .toBe(true)
   await page.waitForTimeout(1500)
   return { client, eventId, line, page, context: page.context() }
 }
-
-const row = (page: Page) => page.locator('.chat-list').getByRole('button', { name: 'Laura Gil' })
 
 async function reopen(context: BrowserContext, path: string): Promise<Page> {
   const page = await context.newPage()
@@ -99,7 +96,7 @@ test('what waits is neither shown nor sent to another account, and goes out when
   await signIn(again, other.email, memberPassword)
   await again.getByText('No tienes próximas').waitFor()
   await again.getByRole('link', { name: 'Chat' }).click()
-  await row(again).click()
+  await again.getByPlaceholder('Escribe aquí...').waitFor()
   await again.waitForTimeout(2000)
   expect(await again.getByText('Solo mío').count()).toBe(0)
   expect(await db.messages.find({ content: 'Solo mío' })).toEqual([])
@@ -160,10 +157,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
     await page.goto('/recetario')
     await page.getByText('Gazpacho').waitFor()
     await page.goto('/chat')
-    await row(page).click()
     await page.locator('.message', { hasText: message }).waitFor()
-    // Back to the list, as the next visit expects it.
-    await page.keyboard.press('Escape')
     await page.goto('/reserva-sesiones')
     await page.getByText('Esta pantalla necesita internet').waitFor()
     await page.getByRole('link', { name: 'Agenda' }).click()

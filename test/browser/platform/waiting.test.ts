@@ -270,7 +270,7 @@ test('photos that have not arrived are gone with their owner, who is told', asyn
 test('a message that is refused after its page has ended is in its field again', async () => {
   const { line, page } = await onLine('Eva', '/chat')
   const field = (on: Page) => on.getByPlaceholder('Escribe aquí...')
-  await page.locator('.chat-list').getByRole('button', { name: 'Laura Gil' }).click()
+  await field(page).waitFor()
   await line.cut()
   await field(page).fill('a'.repeat(10_001))
   await field(page).press('Enter')
@@ -285,7 +285,6 @@ test('a message that is refused after its page has ended is in its field again',
 
 test('offline signing out forgets at once, and what waited still goes out, with the login\'s end', async () => {
   const { client, line, page } = await onLine('Lía', '/chat')
-  await page.locator('.chat-list').getByRole('button', { name: 'Laura Gil' }).click()
   await page.getByPlaceholder('Escribe aquí...').waitFor()
   await page.goto('/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
