@@ -190,6 +190,9 @@ describe('Mails', () => {
 
   it('invite one person only so often, by whichever team, and a team only so many', async () => {
     const [one, other, email] = [await trainer(), await trainer(), newEmail()]
+    // One connection may not ask for so many addresses.
+    const pages = [pageAt(), pageAt(), pageAt()]
+    for (const page of pages) await page.signIn(one.email, memberPassword)
     stopClock()
     failOnce()
     await expect(one.call('addGuest', invited(email))).rejects.toMatchObject(refused('Algo ha ido mal'))
@@ -197,7 +200,7 @@ describe('Mails', () => {
     expect(await outcomes(30, () => one.call('addGuest', invited(email)))).toMatchObject({ done: 10 })
     await expect(other.call('addGuest', invited(email.toUpperCase())))
       .rejects.toThrow('Esta persona ya ha recibido muchas invitaciones. Vuelve a intentarlo en 3 horas.')
-    expect(await outcomes(300, () => one.call('addGuest', invited(newEmail()))))
+    expect(await outcomes(300, (index) => pages[index % 3]!.call('addGuest', invited(newEmail()))))
       .toEqual({ 'done': 290, 'Tu equipo ha enviado muchas invitaciones. Vuelve a intentarlo en 5 minutos.': 10 })
   }, 60_000)
 })
