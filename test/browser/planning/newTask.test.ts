@@ -71,6 +71,8 @@ it('a thumb plans a repeated workout, a varied one, cardio and checks', async ()
 
   await begin(page, '2027-05-02', 'Registrar evolución')
   await repeat(page, '4')
+  await page.locator('#date').fill('2027-05-03')
+  await page.getByText('4 días, hasta el 24/05/2027').waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Descartar' }).click()
   await begin(page, '2027-05-02', 'Registrar evolución')

@@ -25,6 +25,18 @@ it('A check and a photo set are stored as they were entered', async () => {
     .toMatchObject({ evolution: { checks: [{ waist: '80' }], photos: [{ front, back }] } })
 })
 
+it('A check without a value, like a set without a photo, is refused and leaves its task open', async () => {
+  const date = daysFromNow(0)
+  const [check, photos] = await Promise.all(['bodyStats', 'bodyPhoto'].map((type) =>
+    insert('calEvents', { clientId: client.id, type, date, completed: false })))
+  const empty = { ...stats, waist: ' ', metrics: { [weight]: '' } }
+  await expect(client.call('newBodyStats', client.id, check, empty)).rejects.toMatchObject(refused('una medida'))
+  await expect(client.call('newPhotosForClient', client.id, null, null, null, photos))
+    .rejects.toMatchObject(refused('una foto'))
+  expect(await db.calEvents.count({ clientId: client.id, completed: true })).toBe(0)
+  for (const task of [check!, photos!]) await db.calEvents.remove(task)
+})
+
 it('A task keeps its type', async () => {
   const task = await insert('calEvents', { clientId: client.id, type: 'cardio', date: longAgo, completed: false })
   const otherKind = refused('no corresponde a esta tarea')
