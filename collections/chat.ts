@@ -33,6 +33,7 @@ interface AnyConversation extends Document {
   lastMessageText: string | VoiceNote
   /** Present when the last message was a voice note. */
   type?: 'audio'
+  /** False once one of the two has left the team: it stays to be read. */
   active: boolean
 }
 

@@ -23,9 +23,7 @@ async function newBodyStats(
   const check = { ...measured, date: '' }
   await addEntry(context, clientId, eventId, 'bodyStats', { result: check }, (evolution) => {
     const { metrics, ...girths } = measured
-    if (!Object.values({ ...metrics, ...girths }).some((value) => value?.trim())) {
-      throw new Refusal('Debes escribir al menos una medida')
-    }
+    if (!Object.values({ ...metrics, ...girths }).some(Boolean)) throw new Refusal('Debes escribir al menos una medida')
     const checks = evolution.checks ?? []
     check.date = nextDate(checks, day)
     evolution.checks = newestFirst([...checks, check])

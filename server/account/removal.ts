@@ -1,7 +1,7 @@
 import { Refusal } from '@/both/platform/caller'
 import { containing, missing } from '@/both/platform/selector'
 import type { LibraryItem } from '@/collections/library'
-import { endConversationsOf } from '@/server/chat/shared/leaving'
+import { closeConversationsOf } from '@/server/chat/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
@@ -15,7 +15,7 @@ export const removalMethods = {
     await context.lock(`trainer ${memberId}`)
     const member = await db.professionals.findOne({ '_id': memberId, 'subscriptionData.teamProfessional': teamId })
     if (!member) throw new Refusal('Este colaborador no es de tu equipo.')
-    await expectNoClients(context, memberId)
+    await leaveClients(context, memberId)
 
     // His logins end with the account, and with them his open pages and his keys to files.
     await db.accounts.remove(member.userId)
@@ -26,21 +26,24 @@ export const removalMethods = {
     await db.addons.updateAll({ professionalId: memberId }, inherit)
     await inheritLibraries(context, memberId)
 
-    await endConversationsOf(context, memberId)
+    await closeConversationsOf(context, memberId)
     const photos = await db.Images.find({ 'meta.professionalId': memberId, 'meta.type': 'profilePhoto' }, [])
     await removeFiles(context, 'Images', photos.map(({ _id }) => _id))
   }),
 }
 
-async function expectNoClients({ db, caller }: Context<'owner'>, memberId: string): Promise<void> {
+/** Nobody works with those in the archive: whoever brings one back says who does. */
+async function leaveClients({ db, caller }: Context<'owner'>, memberId: string): Promise<void> {
   const his = {
     'subscriptionData.professionalId': caller.teamId,
     'subscriptionData.collaboratorId': containing(memberId),
   }
-  if (!(await db.clients.count(his))) return
-  const isInSight = await db.clients.count({ ...his, 'subscriptionData.archived': missing })
-  const where = isInSight ? '' : ' entre los archivados: reactívalos para quitárselos, o elimínalos'
-  throw new Refusal(`Este colaborador tiene clientes asignados${where}`)
+  if (await db.clients.count({ ...his, 'subscriptionData.archived': missing })) {
+    throw new Refusal('Este colaborador tiene clientes asignados')
+  }
+  await db.clients.updateAll(his, ({ subscriptionData }) => {
+    subscriptionData.collaboratorId = subscriptionData.collaboratorId?.filter((each) => each !== memberId)
+  })
 }
 
 /** Only its author changes an item, or withdraws a document from the clients: from now on that is the team's owner. */

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { mutations } from '@/both/forms/mutations'
 import { Refusal } from '@/both/platform/caller'
+import { isSame } from '@/both/platform/edits'
 import type { ClientPersonalData } from '@/collections/clients'
 import type { AnsweredQuestion, FormQuestion } from '@/collections/forms'
 import { now } from '@/collections/types'
@@ -18,15 +19,17 @@ const questions = z.array(question).max(500)
 const answers = z.array(answered).max(500)
 const name = text(500)
 
+const isSameWording = (one: FormQuestion[], other: FormQuestion[]): boolean =>
+  isSame(one.map((each) => each.question), other.map((each) => each.question))
+
+/** The form with which a trainer begins is stored without its name. */
+const awaitsInitial = ({ initialForm = [], initialFormCompleted }: ClientPersonalData, form: SentForm): boolean =>
+  !initialFormCompleted && isSameWording(initialForm, form.questions)
+
 /** Whether the client still has these very questions to answer. */
-function isAwaited(
-  { initialForm = [], initialFormCompleted, forms = [] }: ClientPersonalData,
-  { questions: asked }: SentForm,
-): boolean {
-  const pending = forms.filter(({ formCompleted }) => !formCompleted).map((form) => form.questions)
-  const wording = (list: FormQuestion[]) => JSON.stringify(list.map((each) => each.question))
-  return [...(initialFormCompleted ? [] : [initialForm]), ...pending].some((list) => wording(list) === wording(asked))
-}
+const isAwaited = (person: ClientPersonalData, form: SentForm): boolean =>
+  awaitsInitial(person, form)
+  || !!person.forms?.some((sent) => !sent.formCompleted && isSameWording(sent.questions, form.questions))
 
 const sentForm = shapeOf<SentForm>()({ name, questions })
 const filledInForm = shapeOf<SentForm>()({ name, questions: answers.min(1) })
@@ -42,11 +45,20 @@ export const formMethods = {
     })
   }),
 
-  /** A trainer has asked the client himself. */
+  /** A trainer has asked the client himself, who then need not answer the same form again. */
   sendCompletedFormFromPT: method('trainer', [id, filledInForm], async (context, clientId, form) => {
     await changeClient(context, clientId, ({ personalData }) => {
-      const completed = { ...form, id: 'private', formCompleted: true, formCompletedDate: now() }
-      personalData.forms = [...(personalData.forms ?? []), completed]
+      const completed = { ...form, formCompleted: true, formCompletedDate: now() }
+      const open = personalData.forms?.find(({ name: sent, formCompleted }) => !formCompleted && sent === form.name)
+      if (open) {
+        Object.assign(open, completed)
+      } else if (awaitsInitial(personalData, form)) {
+        Object.assign(personalData, {
+          initialForm: form.questions, initialFormCompleted: true, initialFormCompletedDate: now(),
+        })
+      } else {
+        personalData.forms = [...(personalData.forms ?? []), { ...completed, id: 'private' }]
+      }
     })
   }, { long: true }),
 

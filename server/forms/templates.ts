@@ -21,6 +21,7 @@ function placeOf(forms: FormTemplate[], wanted: string): number {
 }
 
 function expectFreeName(forms: FormTemplate[], wanted: string): void {
+  if (!wanted.trim()) throw new Refusal('Escribe el nombre del formulario.')
   if (forms.some((form) => form.name === wanted)) throw new Refusal('Ya existe un Formulario con ese Nombre')
 }
 

@@ -27,6 +27,7 @@ export const assignmentMethods = {
         const day = dayTasks.length ? at() : ''
         return dayTasks.map((task) => ({ task, day, at }))
       })
+      if (!tasks.length) throw new Refusal('Este programa todavía no tiene tareas.')
       const common = {
         clientId, professionalId: caller.accountId, programOrigin: programId,
         completed: false, removed: false, createdAt: now(),
@@ -49,7 +50,7 @@ export const assignmentMethods = {
       }
       await db.calEvents.insertMissing(events)
       const sessions = await addSessions(context, meetings)
-      if (tasks.length) await markNewTasks(context, [clientId])
+      await markNewTasks(context, [clientId])
       invite(context, [clientId], sessions)
       return tasks.length
     },

@@ -6,7 +6,7 @@ import { clickOn, press } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
-const { server, db, owner, collaborator, absentClient, open } = await browserTeam()
+const { server, db, owner, collaborator, newClient, absentClient, open } = await browserTeam()
 await completeCatalogue(server.services)
 
 const shows = (place: Locator, text: string) => expect.poll(() => place.textContent()).toContain(text)
@@ -176,7 +176,21 @@ it('On a phone a trainer gives a client the plan of a colleague, which stays as 
 
   await page.locator('summary', { hasText: 'De Diego' }).click()
   await shows(page.locator('details[open]'), 'Total de calorías - 370.00 kcal')
+  expect(await page.evaluate(() => history.state as object), 'Back leads on').toMatchObject({ back: null })
   expect(await db.nutritionPlans.get(libraryId)).toMatchObject({ valuesPlan: { currentEnergy: '185.00' } })
+})
+
+it('The plan that a client reads follows her trainer, and goes when it is taken away', async () => {
+  const client = await newClient('Luz')
+  await owner.call('addNutritionPlanToClient', writtenPlan(), client.id)
+  const page = await open(client, '/nutricion')
+  await press(page, 'Volumen')
+  await page.getByText('Avena').first().waitFor()
+  await owner.call('addNutritionPlanToClient', writtenPlan({}, [oats('50', { name: 'Arroz' })]), client.id)
+  await page.getByText('Arroz').first().waitFor()
+  expect(await page.getByText('Avena').count()).toBe(0)
+  await owner.call('removeNutritionPlanToClient', client.id, 'plan1')
+  await page.getByText('Ya no tienes este plan nutricional.').waitFor()
 })
 
 it('A plan of the shared catalogue is read-only for its author too, and its long meal starts on page one', async () => {

@@ -3,7 +3,7 @@ import { mailsTo } from '../../mails'
 import { memberPassword, testServer, unique } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 
-const { server, db, owner, newOwner, newCollaborator, absentClient, insert, visitor } =
+const { server, db, owner, newOwner, newCollaborator, newClient, absentClient, insert, visitor } =
   await testTeam({}, () => testServer({ WEB_DOMAIN: 'korvana.example' }))
 
 it('gives each collaborator the mean compliance of those who train with him', async () => {
@@ -38,14 +38,15 @@ it.each([
   expect(mailsTo(email, server.folder)).toMatchObject([{ from, links: [expect.stringContaining(`https://${start}`)] }])
 })
 
-it('keeps a collaborator as long as a client is his', async () => {
+it('keeps a collaborator as long as a client in sight is his', async () => {
   const member = await newCollaborator('Bea')
   const clientId = await absentClient('Eva', [member])
   const remove = () => owner.call('deleteCollaborator', member.id)
   await expect(remove()).rejects.toMatchObject({ reason: 'Este colaborador tiene clientes asignados' })
   await owner.call('archiveClient', clientId)
-  await expect(remove()).rejects.toMatchObject(refused('entre los archivados'))
   await expect(owner.call('deleteCollaborator', owner.id)).rejects.toMatchObject(refused('no es de tu equipo'))
+  await remove()
+  expect((await db.clients.get(clientId))?.subscriptionData.collaboratorId).toEqual([])
 })
 
 it('puts a removed collaborator out at once, and leaves the owner what he has made', async () => {
@@ -59,7 +60,10 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   const { _id: productId } = await member.call('addAddonProduct', {
     name: 'Consulta', description: 'Una hora', price: '30', visibleAllClients: 'false',
   })
+  const client = await newClient('Nora', [member])
   await member.call('addMessage', 'Hola', owner.id, 'team')
+  await member.call('addMessage', 'Descansa el jueves', client.id, 'clients')
+  await owner.call('deassignPt', member.id, client.id)
   await member.subscribe('workoutById', workoutId)
   const seen = ({ cache }: typeof owner) => cache.collection('workouts').find().length
   expect(seen(member)).toBe(1)
@@ -77,6 +81,16 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   }
   expect((await db.guests.get(guestId))?.professionalId).toBe(owner.id)
   expect((await db.addons.get(productId))?.professionalId).toBe(owner.id)
-  expect(await db.conversations.count({ collaboratorId: member.id })).toBe(0)
+
+  // What he has written stays to be read, and nobody can answer.
+  for (const [reader, words] of [[owner, 'Hola'], [client, 'Descansa el jueves']] as const) {
+    await reader.subscribe(reader === owner ? 'allConversationsTeam' : 'allConversationsClients')
+    await reader.subscribe('allMessagesOfId', member.id, 10)
+    expect(reader.cache.collection('conversations').find(({ lastMessageText }) => lastMessageText === words))
+      .toMatchObject([{ active: false }])
+    expect(reader.cache.collection('messages').find()).toMatchObject([{ content: words }])
+    await expect(reader.call('addMessage', '¿Sigues?', member.id, 'team')).rejects.toMatchObject(refused('escribir'))
+    await reader.call('readMessage', member.id, reader.id)
+  }
   expect((await db.professionals.get(owner.id))?.notifications?.chat).toBe(false)
 })

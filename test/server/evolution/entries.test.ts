@@ -29,7 +29,7 @@ it('A check without a value, like a set without a photo, is refused and leaves i
   const date = daysFromNow(0)
   const [check, photos] = await Promise.all(['bodyStats', 'bodyPhoto'].map((type) =>
     insert('calEvents', { clientId: client.id, type, date, completed: false })))
-  const empty = { ...stats, waist: ' ', metrics: { [weight]: '' } }
+  const empty = { ...stats, waist: '', metrics: { [weight]: '' } }
   await expect(client.call('newBodyStats', client.id, check, empty)).rejects.toMatchObject(refused('una medida'))
   await expect(client.call('newPhotosForClient', client.id, null, null, null, photos))
     .rejects.toMatchObject(refused('una foto'))

@@ -8,6 +8,20 @@ const form = (name: string, ...questions: string[]) =>
   ({ name, automatic: false, questions: questions.map((question) => ({ question })) })
 const answer = (text: string) => [{ question: 'inventada', answer: text }]
 
+it('What a trainer fills in for a client is asked of the client no more', async () => {
+  const client = await newClient('Sol')
+  const [first, later] = [form('Inicial', '¿Duermes?'), form('Visita', '¿Dolor?')]
+  for (const sent of [first, later]) await owner.call('sendInitialForm', client.id, sent)
+  for (const { name, questions } of [later, first, later]) {
+    const answered = questions.map((asked) => ({ ...asked, answer: `Sí, ${name}` }))
+    await owner.call('sendCompletedFormFromPT', client.id, { name, questions: answered })
+  }
+  expect((await stored(client.id)).personalData).toMatchObject({
+    initialForm: [{ answer: 'Sí, Inicial' }], initialFormCompleted: true,
+    forms: [{ name: 'Visita', formCompleted: true, questions: [{ answer: 'Sí, Visita' }] }, { id: 'private' }],
+  })
+})
+
 it('A form is answered once, and nothing that is sent later touches the answer', async () => {
   const client = await newClient('Nora', [collaborator])
   await collaborator.subscribe('allRecentTasks')

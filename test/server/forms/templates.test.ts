@@ -10,6 +10,7 @@ it('No two templates have one name, and the one that was meant is deleted', asyn
   const twice = await Promise.allSettled([1, 2].map(() => owner.call('addFormQuestions', form('A'))))
   expect(twice).toMatchObject([{ status: 'fulfilled' }, { reason: refused('Ya existe') }])
   for (const name of ['a', 'B']) await owner.call('addFormQuestions', form(name))
+  await expect(owner.call('updateForm', form(' '), 'a')).rejects.toMatchObject(refused('Escribe el nombre'))
   await expect(owner.call('updateForm', form('B'), 'a')).rejects.toMatchObject(refused('Ya existe'))
   await owner.call('updateForm', form('C'), 'a')
   expect(await names()).toEqual(['A', 'C', 'B'])

@@ -1,7 +1,10 @@
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
 import { writtenWorkout } from '../training/samples'
 
-export const program = fixture(({ insert, authored }) => insert('programs', { ...authored, program: { weeks: [] } }))
+export const program = fixture(({ insert, authored }) => {
+  const weekDays = [{ dayNumber: 1, dayTasks: [{ id: 'foto', title: 'Foto', type: 'bodyPhoto' as const }] }]
+  return insert('programs', { ...authored, program: { weeks: [{ weekNumber: 1, weekDays }] } })
+})
 
 async function written(own: Own) {
   const workout = await writtenWorkout(own)

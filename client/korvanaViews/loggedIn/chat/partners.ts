@@ -19,6 +19,8 @@ export interface Partner {
   /** None before the first message. */
   conversation?: Conversation
   isUnread?: boolean
+  /** Has left the team, and is no longer there to answer. */
+  hasLeft?: boolean
 }
 
 export const own = computed(() => ownTrainer.value ?? ownClient.value)
@@ -34,7 +36,8 @@ const talking = computed(() =>
     .flatMap((conversation): Partner | [] => {
       const partner = partnerIn(conversation, ownId.value)
       const tab = 'clientId' in conversation ? 'clients' : 'team'
-      return partner ? { ...partner, tab, conversation, isUnread: hasUnread(conversation, ownId.value) } : []
+      const isUnread = hasUnread(conversation, ownId.value)
+      return partner ? { ...partner, tab, conversation, isUnread, hasLeft: conversation.active === false } : []
     }))
 
 /** Those who look after a client; the owner, while nobody is assigned to him. */
