@@ -230,11 +230,19 @@ it('Two tabs of a browser may be of different people, and the one in use gets it
   await client.goto('/login-clientes')
   await signIn(trainer, trainerEmails.laura, demoPassword)
   await trainer.waitForURL('**/home-profesional')
+  // The faces of her clients, which nobody else's key would bring.
+  await trainer.waitForFunction(() => {
+    const all = [...document.querySelectorAll<HTMLImageElement>('img.avatar')]
+    const faces = all.filter((face) => face.checkVisibility())
+    return faces.length > 3 && faces.every(({ naturalWidth, src }) => naturalWidth > 0 && !src.startsWith('data:'))
+  })
   await trainer.waitForLoadState('networkidle')
   await signIn(client, emailOf({ name: 'Marta' }), demoPassword)
   await client.waitForURL('**/dashboard-cliente')
 
   await client.waitForFunction(() => document.querySelector('img[src^="/files/Images/"]'))
+  // Her key for pictures has come by then.
+  await client.waitForLoadState('networkidle')
   await trainer.evaluate(() => dispatchEvent(new Event('focus')))
   await trainer.getByRole('link', { name: 'Clientes', exact: true }).click()
   const photo = trainer.getByRole('row', { name: 'Javier' }).locator('img')

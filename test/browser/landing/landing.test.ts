@@ -24,10 +24,11 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await page.fill('#h1', '<b>Fuerte</b>')
   await page.fill('#youtubeURL', 'javascript:alert(1)')
 
-  // Made in the page: handing five megabytes over to it takes seconds.
+  // Made in the page: handing five megabytes over to it takes seconds. What may move is sent as it is.
   await page.locator('#currentUpload2').evaluate((input: HTMLInputElement) => {
     const chosen = new DataTransfer()
-    chosen.items.add(new File([new Uint8Array(5_485_761)], 'grande.jpg'))
+    const dot = Uint8Array.from(atob('R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='), (each) => each.charCodeAt(0))
+    chosen.items.add(new File([dot, new Uint8Array(5_485_761)], 'grande.gif', { type: 'image/gif' }))
     input.files = chosen.files
     input.dispatchEvent(new Event('change'))
   })

@@ -46,6 +46,6 @@ test('a visitor reads the terms, which name the operator and keep their numbers'
   expect(await valuesOf('article a[href]', 'href')).toEqual([
     'https://stripe.com/es/privacy',
     'https://pesas.example/privacy-policy',
-    'https://ec.europa.eu/consumers/odr/',
+    'https://consumer-redress.ec.europa.eu/',
   ])
 })

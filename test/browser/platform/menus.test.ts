@@ -108,7 +108,9 @@ async function walk(page: Page, { list, at, behind }: Menu, role: Role, clientId
       expect(await page.locator(`${list} [aria-current]`).getAttribute('href')).toBe(way)
     } else {
       await page.locator('header:visible').first().waitFor()
-      await page.goBack()
+      // From the conversation that a client with one partner has found at once, Back leads to the list.
+      if (role === 'client' && fillsPhone) await page.goto(pathOf(at, clientId))
+      else await page.goBack()
     }
   }
   return places

@@ -46,6 +46,7 @@ it('In the phone app the server learns the device, and a notice opens the screen
   await signUp.call('userSignup', email, password)
   await signUp.call('createProfessional', 'Gimnasio')
   signUp.close()
+  await server.services.db.professionals.updateAll({}, ({ personalData }) => void (personalData.name = 'Ana'))
 
   const page = await openPage({ address: server.address, path: '/login' })
   await page.addInitScript(installShell)

@@ -73,8 +73,11 @@ test('an app that is opened anew after its page has ended goes on at the same se
   await again.goto('/')
   const reached = input(again, 'Hip thrust', 2)
   await expect.poll(() => reached.evaluate((field) => field === document.activeElement)).toBe(true)
-  const { top, bottom } = await reached.evaluate((field) => field.getBoundingClientRect())
-  expect([top > 60, bottom < 800]).toEqual([true, true])
+  const isInSight = (field: Element) => {
+    const { top, bottom } = field.getBoundingClientRect()
+    return top > 60 && bottom < innerHeight
+  }
+  await expect.poll(() => reached.evaluate(isInSight)).toBe(true)
   expect(await reached.inputValue()).toBe('12')
 })
 

@@ -125,11 +125,16 @@ export const editors: Editor[] = [
   {
     file: 'CheckForm.vue', by: client, path: '/metricas', field: '#dateNewStats', text: '2021-03-05', leave: 'Volver',
     open: (page) => follow(page, 'Añadir medidas'),
+    complete: (page) => page.getByLabel('Peso').first().fill('60'),
   },
   {
     file: 'PhotoForm.vue', by: client, path: '/fotos-progreso', field: '#dateNewPhotos', text: '2021-03-05',
     leave: 'Volver', open: (page) => page.locator('[href="/agregar-fotos"]').first().click(),
-    complete: (page) => page.setInputFiles('#fileInputFront', 'public/img/tansformation5_2.jpg'),
+    async complete(page) {
+      const sent = page.waitForResponse(/\/files\/uploads/)
+      await page.setInputFiles('#fileInputFront', 'public/img/tansformation5_2.jpg')
+      await sent
+    },
   },
   {
     file: 'ProfileForm.vue', by: client, path: '/opciones-cliente', field: '#updateAccount #name', leave: 'Volver',
