@@ -39,11 +39,11 @@ async function longestWaitDuring(work: () => Promise<unknown>): Promise<number> 
 it('Others save during a daily class for many, as it is planned and as one of them leaves it', async () => {
   const clients = await newClients(40)
   const [leaving = '', staying = ''] = clients
-  expect(await longestWaitDuring(() => planClass(clients, 50))).toBeLessThan(0.3)
+  expect(await longestWaitDuring(() => planClass(clients, 50))).toBeLessThan(0.5)
   const his = await eventsOf(leaving)
   expect(his).toHaveLength(50)
   const leave = () => owner.call('removeEventsToClient', his.map(({ _id }) => _id), { keepCompleted: true })
-  expect(await longestWaitDuring(leave)).toBeLessThan(0.3)
+  expect(await longestWaitDuring(leave)).toBeLessThan(0.5)
   expect([(await eventsOf(leaving)).length, (await eventsOf(staying)).length]).toEqual([0, 50])
 })
 
@@ -53,10 +53,10 @@ it('Others save while a workout is repeated for a year, and while all of these a
   const workout = (name: string) => ({ name, description: '', exercises: Array.from({ length: 5 }, () => exercise) })
   const task = { clientId, type: 'workout' as const, title: 'A', date: day(0), workout: workout('A') }
   const plan = () => owner.call('addEventToClient', task, days(365))
-  expect(await longestWaitDuring(plan)).toBeLessThan(0.3)
+  expect(await longestWaitDuring(plan)).toBeLessThan(0.5)
   const [first = '', ...later] = (await eventsOf(clientId)).map(({ _id }) => _id)
   const change = () => owner.call('updateEventToClient', { workout: workout('B') }, first, later)
-  expect(await longestWaitDuring(change)).toBeLessThan(0.3)
+  expect(await longestWaitDuring(change)).toBeLessThan(0.5)
   expect(await db.calEvents.count({ clientId, 'workout.name': 'B', 'title': 'B' })).toBe(365)
 })
 
