@@ -1,10 +1,11 @@
 // Checks everything: types, lint, format, and all tests. With arguments, runs only the tests that they name.
 import { spawn } from 'node:child_process'
-import { install, root } from './prepare.mjs'
+import { fail, install, root } from './prepare.mjs'
 
 process.chdir(root)
 await install()
 const chosen = process.argv.slice(2)
+if (!chosen.length) await findPrograms()
 const checks = chosen.length ? [] : [
   check('Types', 'vue-tsc', '--noEmit'),
   check('Lint', 'oxlint', '--deny-warnings'),
@@ -19,6 +20,16 @@ if (tests.skipped) console.log(`${tests.skipped} skipped`)
 const failed = tests.failed + results.filter(({ passed }) => !passed).length
 console.log(`${tests.passed + results.length - (failed - tests.failed)} passed, ${failed} failed`)
 process.exit(failed || !tests.passed ? 1 : 0)
+
+async function findPrograms() {
+  const { runnerImport } = await import('vite')
+  const { module } = await runnerImport('./test/programs.ts')
+  try {
+    module.findAll()
+  } catch ({ message }) {
+    fail(message)
+  }
+}
 
 function check(name, program, ...args) {
   const child = spawn(`node_modules/.bin/${program}`, args, { shell: process.platform === 'win32' })

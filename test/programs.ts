@@ -4,36 +4,64 @@ import { delimiter, join } from 'node:path'
 
 /** Finds the programs that the tests need, and installs them where that is ours to do: on Debian, as root. */
 
+interface Program {
+  name: string
+  debianPackages: string[]
+  look: () => string | undefined
+}
+
 /** The first has no windows and toolbars to make for every page, and takes a quarter less time. */
 const chromiums = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome']
 
-export const findChromium = () =>
-  process.env.CHROMIUM || found('Chromium', ['chromium-headless-shell'], () => chromiums.map(inPath).find(Boolean))
-
-export const findFirefox = () =>
-  process.env.FIREFOX || found('Firefox', ['firefox-esr'], () => ['firefox-esr', 'firefox'].map(inPath).find(Boolean))
-
-/** What drives it, and the screen that it draws on. */
-export const findWebKit = () =>
-  found('WebKitGTK', ['webkit2gtk-driver', 'xvfb'], () => inPath('Xvfb') && inPath('WebKitWebDriver'))
-
-export const findPostgres = () => ({
-  initdb: found('PostgreSQL', ['postgresql'], () => inPath('initdb') ?? newestOfDebian('initdb')),
-  postgres: found('PostgreSQL', ['postgresql'], () => inPath('postgres') ?? newestOfDebian('postgres')),
+const chromium: Program = {
+  name: 'Chromium',
+  debianPackages: ['chromium-headless-shell'],
+  look: () => process.env.CHROMIUM || chromiums.map(inPath).find(Boolean),
+}
+const firefox: Program = {
+  name: 'Firefox',
+  debianPackages: ['firefox-esr'],
+  look: () => process.env.FIREFOX || ['firefox-esr', 'firefox'].map(inPath).find(Boolean),
+}
+const ofPostgres = (program: string): Program => ({
+  name: 'PostgreSQL',
+  debianPackages: ['postgresql'],
+  look: () => inPath(program) ?? newestOfDebian(program),
 })
+/** What drives it, and the screen that it draws on. */
+const webKit: Program = {
+  name: 'WebKitGTK',
+  debianPackages: ['webkit2gtk-driver', 'xvfb'],
+  look: () => inPath('Xvfb') && inPath('WebKitWebDriver'),
+}
 
-function found(name: string, debianPackages: string[], look: () => string | undefined): string {
-  const path = look()
-  if (path) return path
+export const findChromium = () => found(chromium)
+export const findFirefox = () => found(firefox)
+export const findWebKit = () => found(webKit)
+export const findPostgres = () => ({ initdb: found(ofPostgres('initdb')), postgres: found(ofPostgres('postgres')) })
+
+/** All that a whole run needs, so that what is missing is told at once and before anything else. */
+export const findAll = () =>
+  install([chromium, firefox, ...(process.env.WITHOUT_POSTGRES ? [] : [ofPostgres('postgres')])])
+
+function found(program: Program): string {
+  install([program])
+  return program.look()!
+}
+
+function install(programs: Program[]): void {
+  const missing = programs.filter(({ look }) => !look())
+  if (!missing.length) return
+  const names = missing.map(({ name }) => name).join(', ')
+  const packages = missing.flatMap(({ debianPackages }) => debianPackages)
   if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) {
-    throw new Error(`${name} is missing: install it. (As root on Debian, the tests install it themselves.)`)
+    throw new Error(`The tests need ${names}. On Debian: sudo apt-get install ${packages.join(' ')}`)
   }
-  console.log(`Installing ${name}…`)
+  console.log(`Installing ${names}…`)
   apt('update')
-  apt('install', '--yes', '--no-install-recommends', ...debianPackages)
-  const installed = look()
-  if (!installed) throw new Error(`${name} is missing, although Debian's ${debianPackages.join(' and ')} is installed.`)
-  return installed
+  apt('install', '--yes', '--no-install-recommends', ...packages)
+  const lacking = missing.filter(({ look }) => !look()).map(({ name }) => name)
+  if (lacking.length) throw new Error(`Not found, although Debian's packages are installed: ${lacking.join(', ')}`)
 }
 
 function apt(...args: string[]): void {
