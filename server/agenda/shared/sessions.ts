@@ -84,11 +84,12 @@ export async function changeSession(
   if (!before || !after) throw new Refusal('Esta sesión ya no existe.')
 
   const taking = after.removed ? [] : after.participants
+  const hasBegun = before.date <= now()
   const holders = new Set<string>()
   await db.calEvents.updateAll({ 'payload._id': sessionId, 'removed': not(true) }, (event) => {
     holders.add(event.clientId)
-    // The event of somebody who has left stays only for the sake of the result that he has logged.
-    if (!taking.includes(event.clientId)) event.removed ||= !!after.removed || !event.completed
+    // What somebody has logged of a session is theirs: it outlives their place, and the session if it took place.
+    if (!taking.includes(event.clientId)) event.removed ||= !(event.completed && hasBegun)
     else Object.assign(event, { title: after.title, payload: after }, before.day !== after.day && { date: after.day })
     event.updatedAt = now()
   })

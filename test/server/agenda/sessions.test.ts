@@ -145,7 +145,7 @@ it('Who knew the date of a session is told the new one, and that it is cancelled
   await expectTold([stays, '2 sesiones canceladas'])
 })
 
-it('A result is logged once the session has begun, outlives an edit, and goes with the session', async () => {
+it('A result is logged once the session has begun, and outlives the place in it and the session itself', async () => {
   const participants = [ana.id, bea.id]
   const sessionId = await create({ participants })
   const resultCardio = { target: { calories: '300', time: { hours: '1', minutes: '', seconds: '' } }, comments: '' }
@@ -158,10 +158,19 @@ it('A result is logged once the session has begun, outlives an edit, and goes wi
   await edit(sessionId, { ...on(-1), title: 'Yoga', participants: [bea.id] }, participants)
   expect(await copyOf(sessionId, ana)).toMatchObject({ completed: true, resultCardio })
 
+  const { _id: unlogged } = await copyOf(sessionId, bea)
+  await owner.call('deleteMeeting', sessionId)
+  expect(await copiesOf(sessionId)).toMatchObject([{ _id: eventId, completed: true, resultCardio }])
+  await log()
+  await expect(bea.call('setResults', unlogged, resultCardio)).rejects.toMatchObject(refused('ya no existe'))
+  await expect(book(eva, sessionId)).rejects.toMatchObject(refused('ya no existe'))
+})
+
+it('A cancelled session leaves no trace, not even where somebody had logged it before its time', async () => {
+  const sessionId = await create({ participants: [ana.id] })
+  await db.calEvents.update((await copyOf(sessionId, ana))._id, (event) => void (event.completed = true))
   await owner.call('deleteMeeting', sessionId)
   expect(await copiesOf(sessionId)).toEqual([])
-  await expect(log()).rejects.toMatchObject(refused('ya no existe'))
-  await expect(book(eva, sessionId)).rejects.toMatchObject(refused('ya no existe'))
 })
 
 it('Of three who book the last two places at once, one is refused', async () => {
