@@ -26,6 +26,13 @@ const isSameWording = (one: FormQuestion[], other: FormQuestion[]): boolean =>
 const awaitsInitial = ({ initialForm = [], initialFormCompleted }: ClientPersonalData, form: SentForm): boolean =>
   !initialFormCompleted && isSameWording(initialForm, form.questions)
 
+/** What is left there once it was answered counts as the client's own words. */
+function withdrawInitial(person: ClientPersonalData): void {
+  delete person.initialForm
+  delete person.initialFormCompleted
+  delete person.initialFormCompletedDate
+}
+
 /** Whether the client still has these very questions to answer. */
 const isAwaited = (person: ClientPersonalData, form: SentForm): boolean =>
   awaitsInitial(person, form)
@@ -45,20 +52,15 @@ export const formMethods = {
     })
   }),
 
-  /** A trainer has asked the client himself, who then need not answer the same form again. */
+  /** A trainer has asked the client, who then need not answer the same form again. It says who has filled it in. */
   sendCompletedFormFromPT: method('trainer', [id, filledInForm], async (context, clientId, form) => {
     await changeClient(context, clientId, ({ personalData }) => {
-      const completed = { ...form, formCompleted: true, formCompletedDate: now() }
-      const open = personalData.forms?.find(({ name: sent, formCompleted }) => !formCompleted && sent === form.name)
-      if (open) {
-        Object.assign(open, completed)
-      } else if (awaitsInitial(personalData, form)) {
-        Object.assign(personalData, {
-          initialForm: form.questions, initialFormCompleted: true, initialFormCompletedDate: now(),
-        })
-      } else {
-        personalData.forms = [...(personalData.forms ?? []), { ...completed, id: 'private' }]
-      }
+      const completed = { ...form, id: 'private', formCompleted: true, formCompletedDate: now() }
+      const forms = personalData.forms ?? []
+      const open = forms.find(({ name: sent, formCompleted }) => !formCompleted && sent === form.name)
+      if (open) return void Object.assign(open, completed)
+      if (awaitsInitial(personalData, form)) withdrawInitial(personalData)
+      personalData.forms = [...forms, completed]
     })
   }, { long: true }),
 
