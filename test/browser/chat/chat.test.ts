@@ -5,7 +5,8 @@ import { mayReload } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
-const { db, owner, collaborator, newOwner, newClient, open } = await browserTeam({ owner: { clientTags: ['A', 'B'] } })
+const { db, owner, collaborator, newOwner, newCollaborator, newClient, open } =
+  await browserTeam({ owner: { clientTags: ['A', 'B'] } })
 
 const desk = { width: 1280 }
 const texts = (page: Page) => () => page.locator('#mesgsSection .whiteSpace').allTextContents()
@@ -175,6 +176,21 @@ it('offline reads nothing unseen, and leaves no refused text to the next who sig
   await row(page, 'Para Bea').click()
   await expect.poll(texts(page)).toEqual(['Para Bea'])
   expect(await field(page).inputValue()).toBe('')
+})
+
+it('keeps what a removed collaborator wrote to be read, and lets nobody answer', async () => {
+  const member = await newCollaborator('Leo')
+  await member.call('addMessage', 'Hasta pronto', owner.id, 'team')
+  const page = await open(owner, '/chat', desk)
+  await page.getByRole('tab', { name: 'Colaboradores' }).click()
+  await row(page, 'Hasta pronto').click()
+  const answering = page.locator('.chat-pane').locator('textarea, [aria-label="Grabar mensaje de voz"]')
+  await answering.first().waitFor()
+
+  await owner.call('deleteCollaborator', member.id)
+  await page.getByText('solo se puede leer').waitFor()
+  await page.getByRole('log').getByText('Hasta pronto').waitFor()
+  expect(await answering.count()).toBe(0)
 })
 
 it('records a voice note, lets the microphone go, and plays the stored file to the client', async () => {
