@@ -133,8 +133,12 @@ it('Who knew the date of a session is told the new one, and that it is cancelled
   await expectTold([stays, 'Nueva fecha: Remo'], [leaves, 'Nueva fecha: Remo'])
 
   await forget()
+  await owner.call('removeEventToClient', (await copyOf(another, leaves))._id)
+  await expectTold([leaves, 'Sesión cancelada: Remo'])
+
+  await forget()
   await owner.call('deleteMeeting', another)
-  await expectTold([stays, 'Sesión cancelada: Remo'], [leaves, 'Sesión cancelada: Remo'])
+  await expectTold([stays, 'Sesión cancelada: Remo'])
 
   await forget()
   const more = [await create({ participants: [stays.id] }), await create({ ...on(-3), participants: [stays.id] })]

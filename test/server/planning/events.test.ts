@@ -185,10 +185,11 @@ it("The tasks of a program's day keep their order, whichever the client does fir
   expect(new Set(events.map(({ createdAt }) => createdAt)).size).toBe(1)
 })
 
-it('A program with a task that is refused leaves nothing behind', async () => {
+it('A program without tasks, or with one that is refused, leaves nothing behind', async () => {
   const clientId = await absentClient('Eva')
-  const programId = await program([1, stats], [2, session('javascript:alert(1)')])
-  await expect(owner.call('assignProgram', programId, clientId, '2037-03-07', 'UTC'))
+  const assign = (programId: string) => owner.call('assignProgram', programId, clientId, '2037-03-07', 'UTC')
+  await expect(assign(await program())).rejects.toMatchObject(refused('no tiene tareas'))
+  await expect(assign(await program([1, stats], [2, session('javascript:alert(1)')])))
     .rejects.toMatchObject(refused('http://'))
   expect(await eventsOf(clientId)).toEqual([])
 })
