@@ -145,7 +145,7 @@ describe('Whoever follows the link of a plan', () => {
     await page.waitForURL('**/clientes')
     await page.goto(`${link}?product=mensual`)
     await press(page, 'Volver')
-    await page.waitForURL('**/home-profesional')
+    await page.waitForURL(`**/${subdomain}/landing`)
     await page.goto(`${link}?product=mensual`)
     await press(page, 'Cerrar sesión y seguir')
     await page.getByText('49.9 € cada 3 meses').waitFor()
