@@ -56,7 +56,8 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   const libraries =
     ['exercises', 'filesForClients', 'food', 'nutritionPlans', 'programs', 'recipes', 'videoSessions'] as const
   for (const library of libraries) await insert(library, { ...made, _id: `${library}-de-carlos`, name: 'De Carlos' })
-  const guestId = await insert('guests', { professionalId: member.id, type: 'client', createdAt: longAgo })
+  const email = 'lia@cliente.example'
+  const guestId = await insert('guests', { professionalId: member.id, type: 'client', email, createdAt: longAgo })
   const { _id: productId } = await member.call('addAddonProduct', {
     name: 'Consulta', description: 'Una hora', price: '30', visibleAllClients: 'false',
   })
@@ -93,4 +94,6 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
     await reader.call('readMessage', member.id, reader.id)
   }
   expect((await db.professionals.get(owner.id))?.notifications?.chat).toBe(false)
+  for (const step of ['archiveClient', 'deleteClient'] as const) await owner.call(step, client.id)
+  expect(await db.conversations.count({ professionalId: member.id })).toBe(0)
 })
