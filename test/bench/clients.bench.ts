@@ -1,9 +1,10 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { bodyWeightId } from '@/both/evolution/metrics'
 import type { New } from '@/both/platform/store'
 import type { Client } from '@/collections/clients'
 import { memberPassword, type TestPage, testPage } from '../server/support'
 import { startBrowser, timeToShow } from './browser'
-import { median, medianOf, tell, timeOf } from './figures'
+import { longestWaitDuring, median, medianOf, tell, timeOf } from './figures'
 import { startStudio } from './studio'
 
 /** What a studio of 2,000 clients costs: to whoever opens it, and to all who have it open. */
@@ -12,6 +13,7 @@ const { server, db, trainer, close } = await startStudio()
 const clients = await Promise.all(Array.from({ length: 2000 }, (_, index) => db.clients.insert(client(index))))
 
 await firstRows()
+await waits()
 await changes()
 await close()
 
@@ -61,6 +63,31 @@ async function firstRows(): Promise<void> {
   await browser.close()
   tell('a sign-in to the first of 2000 clients', median(signIns), ' ms')
   tell('the page to the first of 2000 clients, when signed in', median(returns), ' ms')
+}
+
+/** What is done with many clients at once holds up everybody else on the embedded database. */
+async function waits(): Promise<void> {
+  const ids = clients.map(({ _id }) => _id)
+  const day = new Date(Date.now() + 7 * 86_400_000).toISOString()
+  const work = {
+    'the list of 2000 clients opens': async () =>
+      (await trainer.subscribe('allClientsIncludingArchivedOnlyPersonalData'))(),
+    'a class for 1000 is planned': () =>
+      trainer.call(
+        'createMeeting', 'public', day, 'Clase', '', day, 60, 'Europe/Madrid', ids.slice(0, 1000), '', 'online', 'live',
+        false, 0,
+      ),
+    '2000 clients get a tag': () => trainer.call('addMultiTagsClient', ['Todos'], ids),
+    '2000 clients are assigned': () => trainer.call('assignClientToCollaborator', trainer.id, ids),
+    '2000 clients get a message': () =>
+      trainer.call('addMessageToMultipleClients', 'Hola', 'clients', ids.map((_id) => ({ _id }))),
+  }
+  // They have no address that anybody has confirmed.
+  server.services.mail.send = () => pause(0)
+  const save = () => db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
+  for (const [name, act] of Object.entries(work)) {
+    tell(`others wait at most, while ${name}`, await longestWaitDuring(act, save), ' ms')
+  }
 }
 
 /** The worst case: all who are online see the client that is changed. */

@@ -17,3 +17,17 @@ export async function medianOf(times: number, measure: () => Promise<number>): P
   for (let turn = 0; turn < times; turn++) values.push(await measure())
   return median(values)
 }
+
+/** The milliseconds between two of the small things that somebody else saves during the work, at worst. */
+export async function longestWaitDuring(work: () => Promise<unknown>, save: () => Promise<unknown>): Promise<number> {
+  const state = { isOver: false, longest: 0 }
+  const working = work().finally(() => (state.isOver = true))
+  for (let last = performance.now(); !state.isOver;) {
+    await save()
+    const saved = performance.now()
+    state.longest = Math.max(state.longest, saved - last)
+    last = saved
+  }
+  await working
+  return state.longest
+}

@@ -11,6 +11,8 @@ const settings = [
   'shared_buffers=32MB',
   'min_wal_size=32MB',
   'max_wal_size=48MB',
+  // To fill each new file of the log with zeros would hold up everybody.
+  'wal_init_zero=off',
   // A table of few large documents looks cheap to read through, but each of them would be unpacked.
   'enable_seqscan=off',
 ]

@@ -155,6 +155,21 @@ function pathSql(path: string): string {
 export const unpacked = (collection: string, where: string) =>
   `(SELECT id, version, doc || '{}' AS doc FROM "${collection}" WHERE ${where} OFFSET 0) AS "${collection}"`
 
+/** What is unpacked in one piece, in bytes as stored; to look at a small document costs about as much as this. */
+const partSize = 256 * 1024
+const leastSize = 1024
+
+/**
+ * The same table divided into parts, each of which is read in some 10 ms, by their number `part`. Only the documents of
+ * the first part are there, the others can be fetched by their ids: to find them takes next to nothing.
+ */
+export const firstUnpacked = (collection: string, where: string) =>
+  `(SELECT id, version, part, CASE WHEN part = 0 THEN doc || '{}' END AS doc FROM (
+    SELECT id, version, doc,
+      (sum(pg_column_size(doc) + ${leastSize}) OVER (ROWS UNBOUNDED PRECEDING) / ${partSize})::int AS part
+    FROM "${collection}" WHERE ${where}
+  ) AS divided OFFSET 0) AS "${collection}"`
+
 interface Tree {
   [key: string]: Tree | string
 }

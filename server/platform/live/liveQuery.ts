@@ -3,11 +3,10 @@ import type { Sought } from '@/both/platform/search'
 import { matcher, type Path, type Picked, type Selector, soughtName, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../database/changes'
-import type { Database, Row } from '../database/database'
+import type { Database } from '../database/database'
 import type { ServerDocuments } from '../database/documents'
 import type { ServerCollection } from '../database/schema'
-import { fieldSql, orderSql, pickSql, SqlText, unpacked } from '../database/sql'
-import { readTogether } from './together'
+import { type SnapshotReader, snapshotReader, type SnapshotRow } from './snapshot'
 
 /** Which documents somebody follows, and which of their fields. A limit needs the order that it cuts. */
 export interface Query<T = unknown> {
@@ -55,22 +54,13 @@ interface Held {
   rank?: Rank
 }
 
-interface SnapshotRow extends Row {
-  id: string
-  version: number
-  value: unknown
-  text: string
-}
-
 /** A query that stays answered: what a change means for it follows from the changed document alone. */
 export class LiveQuery implements Watcher {
   private readonly held = new Map<string, Held>()
   private readonly matches: (document: Document) => boolean
   private readonly watchers: Watchers
-  private readonly sql: string
-  /** In a list that is cut by name the nearest names come first. */
+  private readonly snapshot: SnapshotReader
   private readonly sought?: Sought
-  private readonly values: unknown[]
   /** Changes that arrive while the documents are being read. */
   private waiting: Change[] | undefined
   private reading: Promise<void> = Promise.resolve()
@@ -78,21 +68,15 @@ export class LiveQuery implements Watcher {
 
   constructor(
     private readonly query: Query,
-    private readonly database: Database,
+    database: Database,
     changes: Changes,
     private readonly audience: Audience,
   ) {
     this.matches = matcher(query.selector)
     this.watchers = changes.watchers(query.collection)
-    const sql = new SqlText()
-    const { order = '_id', limit } = query
-    this.sought = order === 'name' ? soughtName(query.selector) : undefined
-    const ordered = this.sought ? sql.nearestFirst(this.sought) : orderSql(order)
-    const cut = limit === undefined ? '' : ` ORDER BY ${ordered} LIMIT ${sql.value(limit)}::int`
-    this.sql = `SELECT id, version, ${limit === undefined ? 'NULL' : fieldSql(this.order.field)} AS value,
-      (${pickSql(sql, query.fields)})::text AS text
-      FROM ${unpacked(query.collection, `${sql.where(query.selector)}${cut}`)}`
-    this.values = sql.values
+    this.snapshot = snapshotReader(query, database)
+    // In a list that is cut by name the nearest names come first.
+    if (query.order === 'name') this.sought = soughtName(query.selector)
   }
 
   private get order() {
@@ -205,7 +189,7 @@ export class LiveQuery implements Watcher {
   private async read(): Promise<SnapshotRow[]> {
     this.waiting = []
     this.watchers.reading.add(this)
-    return readTogether<SnapshotRow>(this.database, this.sql, this.values)
+    return this.snapshot(() => this.closed)
   }
 
   private async readAgain(): Promise<void> {

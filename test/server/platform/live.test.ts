@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { z } from 'zod'
@@ -14,7 +15,7 @@ import {
 } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 import { type Method, method, type Publication, publication } from '@/server/platform/declare'
-import { query } from '@/server/platform/live/liveQuery'
+import { LiveQuery, query } from '@/server/platform/live/liveQuery'
 import type { Server } from '@/server/server'
 import { startTestServer, type TestPage, testPage, unique } from '../support'
 
@@ -179,10 +180,13 @@ describe('publications', () => {
     expect(clients().get(_id)).toEqual({ _id, evolution: { height: '170' }, consents: {} })
   })
 
-  it('miss nothing that changes while they are being read', async () => {
+  /** What the database cannot shorten: a few such documents are read one by one. */
+  const long = () => ({ consents: { text: randomBytes(2 ** 18).toString('base64') } }) as unknown as Partial<Client>
+
+  it.each([['at once', () => ({})], ['in parts', long]])('miss nothing that changes while read %s', async (_, more) => {
     const { db, database } = server.services
     const professionalId = unique('team')
-    const add = () => db.clients.insert(client(professionalId))
+    const add = () => db.clients.insert(client(professionalId, more()))
     const [changed, moved, removed] = await Promise.all([add(), add(), add()])
     const read = database.query
     vi.spyOn(database, 'query').mockImplementationOnce(async (...question) => {
@@ -197,6 +201,21 @@ describe('publications', () => {
     vi.restoreAllMocks()
     const shown = [changed, moved, removed].map(({ _id }) => clients().get(_id))
     expect(shown).toEqual([{ _id: changed._id, personalData: { name: 'ANA' }, tags: ['new'] }, undefined, undefined])
+  })
+
+  it.skipIf(process.env.TEST_DATABASE_URL)('let others in while a long list is read', async () => {
+    const { db, database, changes } = server.services
+    const professionalId = unique('team')
+    for (let count = 0; count < 20; count++) await db.clients.insert(client(professionalId, long()))
+    const list = query('clients', { 'subscriptionData.professionalId': professionalId }, ['tags'])
+    const live = new LiveQuery(list, database, changes, { send() {}, drop() {}, settling() {} })
+    const state = { isOpen: false, turns: 0 }
+    const opening = live.open().finally(() => (state.isOpen = true))
+    for (; !state.isOpen; state.turns++) {
+      await db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
+    }
+    live.close()
+    expect([(await opening).length, state.turns > 10]).toEqual([20, true])
   })
 
   it('leave nothing behind when they are closed while they open', async () => {
