@@ -30,6 +30,8 @@ export async function clientOf(db: Store, caller: Trainer | Trainee, clientId: s
   return client
 }
 
+export const outOfReach = () => new Refusal('No tienes acceso a todos estos clientes.')
+
 /** Changes all these clients or none: one whom the caller does not reach refuses it. */
 export async function changeClients(
   { db, caller }: { db: Store; caller: Trainer | Trainee },
@@ -37,7 +39,6 @@ export async function changeClients(
   change: (client: Client) => void,
 ): Promise<readonly Client[]> {
   const chosen = [...new Set(clientIds)]
-  const outOfReach = () => new Refusal('No tienes acceso a todos estos clientes.')
   const changed = await db.clients.updateEach(chosen, (client) => {
     if (!reaches(caller, client)) throw outOfReach()
     change(client)

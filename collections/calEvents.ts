@@ -1,5 +1,5 @@
 import type { MeasurementCheck, ProgressPhotoSet } from './evolution'
-import type { LiveSession } from './sessions'
+import type { SessionCopy } from './sessions'
 import type { Document, Instant } from './types'
 import type { ItemResult, WorkoutCopy } from './workouts'
 
@@ -51,8 +51,8 @@ interface BodyPhotoEvent extends AnyEvent {
 
 export interface LiveSessionEvent extends AnyEvent {
   type: 'liveSession'
-  /** A copy of the session, its id included. */
-  payload: LiveSession
+  /** Its id included. */
+  payload: SessionCopy
   resultCardio?: ResultCardio
 }
 

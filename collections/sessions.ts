@@ -34,6 +34,9 @@ export interface LiveSession extends Document, SessionOutline {
   createdAt: Instant
 }
 
+/** The session in a participant's calendar, without the others: each of a thousand would have a thousand names. */
+export type SessionCopy = Omit<LiveSession, 'participants'>
+
 /** A recorded class. */
 export interface VideoSession extends LibraryItem {
   url: string

@@ -11,4 +11,10 @@ export const updates: Update[] = [
         WHERE NOT doc ? 'pair'`)
     },
   },
+  {
+    name: 'sessions in calendars leave out the others',
+    run: ({ database }) => database.query(`UPDATE "calEvents" SET version = version + 1,
+      doc = doc #- '{payload,participants}'
+      WHERE doc #> '{payload,_id}' IS NOT NULL AND doc #> '{payload,participants}' IS NOT NULL`),
+  },
 ]

@@ -1,3 +1,4 @@
+import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
 import { ownRecord } from '../ownRecord'
 import { fullName, teamOf } from '../people'
@@ -12,6 +13,11 @@ const offer = changePurchases((subscription, addon: string) => {
   subscription.updatedAt = now()
 })
 
+export function addTags(client: Client, tags: string[]): void {
+  client.tags = [...new Set([...(client.tags ?? []), ...tags])].sort()
+  client.updatedAt = now()
+}
+
 export const mutations = {
   ...voucherMutations,
 
@@ -22,11 +28,9 @@ export const mutations = {
     if (photoId) await changeClients(context, [_id], (client) => void (client.imgId = photoId))
   },
 
+  /** Only for the page: on the server many clients go in parts. */
   async addMultiTagsClient(context: MutationContext, tags: string[], clientIds: string[]): Promise<void> {
-    await changeClients(context, clientIds, (client) => {
-      client.tags = [...new Set([...(client.tags ?? []), ...tags])].sort()
-      client.updatedAt = now()
-    })
+    await changeClients(context, clientIds, (client) => addTags(client, tags))
   },
 
   async offerPrivateAddonToClient(context: MutationContext, clientId: string, addonId: string): Promise<1> {

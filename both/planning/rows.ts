@@ -1,5 +1,5 @@
 import type { CalEvent } from '@/collections/calEvents'
-import type { LiveSession } from '@/collections/sessions'
+import type { SessionCopy } from '@/collections/sessions'
 import type { Picked } from '../platform/selector'
 
 /** What lists give of an event. */
@@ -26,7 +26,7 @@ type SessionEvent = Extract<CalEvent, { type: 'liveSession' }>
 /** An event as a page has it from any list. `wholeEvent` gives the rest, once that has come. */
 export type EventRow =
   | Row<Exclude<CalEvent, SessionEvent>>
-  | Row<SessionEvent> & { payload?: LiveSession | Picked<SessionEvent, typeof sessionInCalendar[number]>['payload'] }
+  | Row<SessionEvent> & { payload?: SessionCopy | Picked<SessionEvent, typeof sessionInCalendar[number]>['payload'] }
 
 /** Whether all of the event has come, and it is of this type. */
 export const isWhole = <Type extends CalEvent['type']>(
@@ -34,5 +34,5 @@ export const isWhole = <Type extends CalEvent['type']>(
 ): event is Extract<CalEvent, { type: Type }> => !!event && 'removed' in event && (!type || event.type === type)
 
 /** The session of an event: a trainer's calendar has only its kind. */
-export const sessionOf = (event: EventRow | undefined): LiveSession | undefined =>
+export const sessionOf = (event: EventRow | undefined): SessionCopy | undefined =>
   event?.type === 'liveSession' && event.payload && '_id' in event.payload ? event.payload : undefined

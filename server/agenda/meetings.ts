@@ -55,8 +55,9 @@ export const meetingMethods = {
       checkRepetition(repeated.length)
       for (const clientId of form.participants) await clientOf(context.db, context.caller, clientId)
 
-      const sessions = await addSessions(context, [form, ...repeated.map((when) => ({ ...form, ...when }))])
+      // First, while nobody waits for what this writes: many clients take a while to read.
       await markNewTasks(context, form.participants)
+      const sessions = await addSessions(context, [form, ...repeated.map((when) => ({ ...form, ...when }))])
       invite(context, form.participants, sessions)
       return sessions[0]!._id
     },

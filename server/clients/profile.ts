@@ -1,16 +1,19 @@
 import { z } from 'zod'
-import { mutations } from '@/both/clients/mutations'
+import { addTags } from '@/both/clients/mutations'
 import { expectPictures } from '@/both/namedFiles'
+import { markAccepted } from '@/both/people'
 import { notAllowed } from '@/both/platform/caller'
+import { oneOf } from '@/both/platform/selector'
 import { followEach } from '@/both/platform/versions'
+import { outOfReach, reachable } from '@/both/rights'
 import { isHeight } from '@/both/rules'
 import { now } from '@/collections/types'
 import { id, optional, tags, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { replacePicture } from '@/server/platform/files/standIns'
-import { trainerMutation } from '@/server/platform/mutations'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'
+import { changeOfMany } from './shared/changeMany'
 import { gatherClientTags } from './shared/teamClients'
 
 export const personName = text(100).refine((typed) => typed.trim())
@@ -23,6 +26,11 @@ const profile = z.object({
   height: text(20).refine(isHeight),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
 }).partial().extend({ _id: id })
+
+const tagMany = changeOfMany('tags of clients', (client, { added }: { added: string[] }) => {
+  addTags(client, added)
+  markAccepted(client)
+})
 
 export const clientProfileMethods = {
   /**
@@ -52,7 +60,12 @@ export const clientProfileMethods = {
     },
   ),
 
-  addMultiTagsClient: trainerMutation([tags, z.array(id).max(10_000)], mutations.addMultiTagsClient),
+  addMultiTagsClient: method('trainer', [tags, z.array(id).max(10_000)], async (context, added, clientIds) => {
+    const { db, caller } = context
+    const chosen = [...new Set(clientIds)]
+    if ((await db.clients.count({ ...reachable(caller), _id: oneOf(chosen) })) < chosen.length) throw outOfReach()
+    await tagMany(context, chosen, { added })
+  }),
 
   /** Gathers the tags of the team's clients, by which lists are filtered. To be called after a change of tags. */
   updateClientTagsOfProfessional: method('trainer', [optional(id)], async (context, teamId) => {

@@ -36,7 +36,7 @@ export const calendarPublications = {
     ]
   }),
 
-  /** One event of any type, whole, with the records of its pictures. */
+  /** One event of any type, whole, with the records of its pictures, or with its session. */
   getCalWorkout: publication('member', [id], async (context, _id) => {
     const days = await followOpenDays(context.caller, context.follow)
     const whole = query('calEvents', { _id, removed: not(true), ...days })
@@ -47,7 +47,10 @@ export const calendarPublications = {
       { 'meta.team': context.caller.teamId, 'meta.type': 'exercisePhoto' } as const,
     ]
     const ids = picturesIn(event)
-    return ids.length ? [whole, pictures({ _id: oneOf(ids), anyOf: readable })] : [whole]
+    if (ids.length) return [whole, pictures({ _id: oneOf(ids), anyOf: readable })]
+    // Only trainers see who else takes part.
+    if (event.type !== 'liveSession' || context.caller.kind !== 'trainer') return [whole]
+    return [whole, query('liveSessions', { _id: event.payload._id, team: context.caller.teamId, removed: not(true) })]
   }),
 
   /** Those of his sets and of his tasks. A photo that he picked and did not save is not for his trainers to see. */

@@ -2,6 +2,7 @@ import { missing, oneOf } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
 import { markNews } from '@/server/planning/shared/planned'
+import { inGroups } from '@/server/platform/database/parts'
 import type { MemberContext } from '@/server/platform/declare'
 import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
 import { type Letter, letter, proper } from '@/server/platform/mail/letter'
@@ -66,20 +67,26 @@ function mail(
   if (!first || !clientIds.length) return
   const told: Sessions = [first, ...more]
   context.afterAnswer(async () => {
-    const { db, caller } = context
-    const brand = await brandOfTeam(context, caller.teamId)
-    const concerned = { '_id': oneOf(clientIds), 'subscriptionData.archived': missing }
-    const clients = await db.clients.find(concerned, ['userId', 'personalData.name', 'personalData.email'])
-    const zones = await zonesOf(context, clients.map(({ userId }) => userId))
-    for (const { userId, personalData } of clients) {
-      // Until they have opened the page, the hours are those of where the session was planned.
-      const when: When = ({ timeZone, date }) => inWords(zones.get(userId) ?? timeZone, date)
-      const written = sessionsLetter(brand, personalData.name, told, when, newsOf(told, when))
-      // One address that fails does not keep the others from their mail.
-      await context.mail.send({ to: personalData.email, ...written })
-        .catch((error: unknown) => report('Aviso de una sesión', error))
+    const brand = await brandOfTeam(context, context.caller.teamId)
+    // Between two groups all others have their turn.
+    for (const group of inGroups(clientIds)) {
+      for (const { zone, personalData } of await readersOf(context, group)) {
+        // Until they have opened the page, the hours are those of where the session was planned.
+        const when: When = ({ timeZone, date }) => inWords(zone ?? timeZone, date)
+        const written = sessionsLetter(brand, personalData.name, told, when, newsOf(told, when))
+        // One address that fails does not keep the others from their mail.
+        await context.mail.send({ to: personalData.email, ...written })
+          .catch((error: unknown) => report('Aviso de una sesión', error))
+      }
     }
   })
+}
+
+async function readersOf(context: MemberContext, clientIds: string[]) {
+  const concerned = { '_id': oneOf(clientIds), 'subscriptionData.archived': missing }
+  const clients = await context.db.clients.find(concerned, ['userId', 'personalData.name', 'personalData.email'])
+  const zones = await zonesOf(context, clients.map(({ userId }) => userId))
+  return clients.map(({ userId, personalData }) => ({ personalData, zone: zones.get(userId) }))
 }
 
 const kinds = { online: 'online', face2face: 'presencial' }

@@ -1,8 +1,9 @@
+import { isDeepStrictEqual } from 'node:util'
 import { isBookable } from '@/both/agenda/booking'
 import { Refusal } from '@/both/platform/caller'
-import { not } from '@/both/platform/selector'
+import { not, oneOf } from '@/both/platform/selector'
 import { expectWebLink } from '@/both/rules'
-import type { LiveSession } from '@/collections/sessions'
+import type { LiveSession, SessionCopy } from '@/collections/sessions'
 import { type Instant, now } from '@/collections/types'
 import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
@@ -30,6 +31,11 @@ export function checkSession({ title, joinURL, tags, day, date }: SessionForm): 
   if (!isDayOf(day, date)) throw new Refusal('La hora de la sesión no es de ese día.')
 }
 
+function copyOf(session: LiveSession): SessionCopy {
+  const { participants: _, ...copy } = session
+  return copy
+}
+
 /** Many events are stored at once where there are many sessions: everybody else waits for so many at most. */
 const copiesAtOnce = 200
 const mostCopies = 200 * 1024 * 1024
@@ -45,26 +51,43 @@ export async function addSessions(context: Context<'trainer'>, forms: SessionFor
   }
   await db.liveSessions.insertMissing(sessions)
   const ids = sessions.map(({ _id }) => _id)
-  await giveCopies(context, inGroups(ids, Math.ceil(copiesAtOnce / most)).map((sessionIds) => ({ sessionIds })))
+  const groups = inGroups([...new Set(sessions.flatMap(({ participants }) => participants))], copiesAtOnce)
+  await giveCopies(context, inGroups(ids, Math.ceil(copiesAtOnce / most)).flatMap((sessionIds) =>
+    groups.map((clientIds) => ({ sessionIds, clientIds }))))
   return sessions
 }
 
+interface Copies {
+  sessionIds: string[]
+  /** Earlier versions have stored parts for all who take part. */
+  clientIds?: string[]
+}
+
 /** Those who have joined or left in the meantime have their events right already. */
-const giveCopies = owed('copiesOfSessions', async (context, { sessionIds }: { sessionIds: string[] }) => {
+const giveCopies = owed('copiesOfSessions', async (context, { sessionIds, clientIds }: Copies) => {
   const { db, lock } = context
+  const chosen = clientIds && new Set(clientIds)
   for (const sessionId of sessionIds) {
     await lock(`session ${sessionId}`)
     const session = await db.liveSessions.findOne({ _id: sessionId, removed: not(true) })
     if (!session) continue
-    const copies = await db.calEvents.find({ 'payload._id': sessionId, 'removed': not(true) }, ['clientId'])
-    const holders = new Set(copies.map(({ clientId }) => clientId))
-    await addCopies(context, session, session.participants.filter((each) => !holders.has(each)), session.day)
+    const taking = session.participants.filter((each) => !chosen || chosen.has(each))
+    const held = { 'payload._id': sessionId, 'removed': not(true), 'clientId': oneOf(taking) }
+    const holders = new Set((await db.calEvents.find(held, ['clientId'])).map(({ clientId }) => clientId))
+    await addCopies(context, session, taking.filter((each) => !holders.has(each)), session.day)
   }
 })
 
 export interface Changed {
   before: LiveSession
   after: LiveSession
+}
+
+/** Those who have joined the session, or left it. */
+function movedBetween(before: LiveSession, after: LiveSession): string[] {
+  const leaving = new Set(before.participants)
+  const joining = after.participants.filter((clientId) => !leaving.delete(clientId))
+  return [...joining, ...leaving]
 }
 
 /**
@@ -83,24 +106,28 @@ export async function changeSession(
   const after = before && (await db.liveSessions.update(sessionId, change))
   if (!before || !after) throw new Refusal('Esta sesión ya no existe.')
 
-  const taking = after.removed ? [] : after.participants
+  const payload = copyOf(after)
+  const taking = new Set(after.removed ? [] : after.participants)
   const hasBegun = before.date <= now()
+  // Where only places were taken or given up, all who keep theirs have their events right already.
+  const moved = isDeepStrictEqual(copyOf(before), payload) ? movedBetween(before, after) : undefined
+  const held = { 'payload._id': sessionId, 'removed': not(true), ...moved && { clientId: oneOf(moved) } }
   const holders = new Set<string>()
-  await db.calEvents.updateAll({ 'payload._id': sessionId, 'removed': not(true) }, (event) => {
+  await db.calEvents.updateAll(held, (event) => {
     holders.add(event.clientId)
     // What somebody has logged of a session is theirs: it outlives their place, and the session if it took place.
-    if (!taking.includes(event.clientId)) event.removed ||= !(event.completed && hasBegun)
-    else Object.assign(event, { title: after.title, payload: after }, before.day !== after.day && { date: after.day })
+    if (!taking.has(event.clientId)) event.removed ||= !(event.completed && hasBegun)
+    else Object.assign(event, { title: after.title, payload }, before.day !== after.day && { date: after.day })
     event.updatedAt = now()
   })
   const day = ownDay && isDayOf(ownDay, after.date) ? ownDay : after.day
-  await addCopies(context, after, taking.filter((clientId) => !holders.has(clientId)), day)
+  await addCopies(context, after, (moved ?? [...taking]).filter((each) => taking.has(each) && !holders.has(each)), day)
   return { before, after }
 }
 
 const addCopies = ({ db }: Pick<TransactionContext, 'db'>, session: LiveSession, clientIds: string[], date: Instant) =>
   db.calEvents.insertMissing(clientIds.map((clientId) => ({
-    _id: newId(), clientId, type: 'liveSession', title: session.title, date, payload: session,
+    _id: newId(), clientId, type: 'liveSession', title: session.title, date, payload: copyOf(session),
     completed: false, removed: false, createdAt: now(),
   })))
 

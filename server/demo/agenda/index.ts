@@ -73,9 +73,10 @@ export default records(async (studio) => {
     const resultCardio = day < 0
       ? { target: { calories: String(plan.duration * 6), time: lasting(plan.duration) }, comments: '', rpe: '7' }
       : undefined
-    for (const clientId of session.participants) {
+    const { participants, ...payload } = session
+    for (const clientId of participants) {
       await db.calEvents.insert({
-        clientId, type: 'liveSession', title: session.title, date: session.day, payload: session,
+        clientId, type: 'liveSession', title: session.title, date: session.day, payload,
         completed: day < 0, resultCardio, ...common,
       })
     }

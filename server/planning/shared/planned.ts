@@ -1,7 +1,7 @@
 import { markAccepted } from '@/both/people'
 import { mostWeeks, mostWeeksRule } from '@/both/planning/repetition'
 import { Refusal } from '@/both/platform/caller'
-import type { Client } from '@/collections/clients'
+import { changeOfMany } from '@/server/clients/shared/changeMany'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { reviewCompliance } from './compliance'
 
@@ -11,17 +11,17 @@ export function checkRepetition(furtherDates: number): void {
   if (furtherDates > mostWeeks * 7) throw new Refusal(mostWeeksRule)
 }
 
-const showDot = (client: Client) => void (client.notifications = { ...client.notifications, task: true })
+const mark = changeOfMany('marks in the agenda', (client, { hasTasks }: { hasTasks: boolean }) => {
+  client.notifications = { ...client.notifications, task: true }
+  if (hasTasks) markAccepted(client)
+})
 
 /** Something has changed in the agenda of these clients: it shows a dot. */
-export const markNews = ({ db }: TransactionContext, clientIds: string[]): Promise<unknown> =>
-  db.clients.updateEach(clientIds, showDot)
+export const markNews = (context: TransactionContext, clientIds: string[]): Promise<void> =>
+  mark(context, clientIds, { hasTasks: false })
 
 /** These clients have new tasks: their agenda shows a dot, and there is more to comply with. */
 export async function markNewTasks(context: TransactionContext, clientIds: string[]): Promise<void> {
-  await context.db.clients.updateEach(clientIds, (client) => {
-    showDot(client)
-    markAccepted(client)
-  })
+  await mark(context, clientIds, { hasTasks: true })
   reviewCompliance(context, clientIds)
 }

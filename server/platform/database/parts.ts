@@ -7,8 +7,14 @@ import type { Document } from '@/collections/types'
 export const inGroups = <T>(all: readonly T[], size = 50): T[][] =>
   Array.from({ length: Math.ceil(all.length / size) }, (_, group) => all.slice(group * size, (group + 1) * size))
 
+export interface ChangedParts {
+  id: string
+  parts: object
+  gone: string[]
+}
+
 /** The outermost fields in which a document differs from its former version, if it does. */
-export function changedParts(before: Document, after: Document) {
+export function changedParts(before: Document, after: Document): ChangedParts | undefined {
   const keys = new Set(editsBetween(before, after).map(([, [key]]) => String(key)))
   const parts = Object.fromEntries(Object.entries(after).filter(([key]) => keys.has(key)))
   return keys.size ? { id: before._id, parts, gone: [...keys].filter((key) => !(key in parts)) } : undefined

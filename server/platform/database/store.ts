@@ -9,7 +9,7 @@ import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
 import { expectNoTransaction } from './openTransaction'
 import { hearOthers } from './others'
-import { changedParts, changePartsSql, inGroups } from './parts'
+import { type ChangedParts, changedParts, changePartsSql, inGroups } from './parts'
 import { type Indexes, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
@@ -59,6 +59,8 @@ interface Reworked<T> {
   version: number
   before: T
   after: T
+  /** What that changes, if anything. */
+  parts: ChangedParts | undefined
 }
 
 /** What goes into one statement: a few large documents fill the memory as well as many small ones. */
@@ -207,16 +209,14 @@ class Collection<T extends Document> implements Stored<T> {
     const changed = structuredClone(doc)
     change(changed)
     const text = boundedText(this.name, { ...changed, _id: doc._id }, doc)
-    return { version, before: doc, after: JSON.parse(text) as T }
+    const after = JSON.parse(text) as T
+    return { version, before: doc, after, parts: changedParts(doc, after) }
   }
 
   private async storeAll(session: Session, changes: Reworked<T>[]): Promise<void> {
-    for (const group of inGroups(changes)) {
-      const parts = group.flatMap(({ before, after }) => changedParts(before, after) ?? [])
-      if (!parts.length) continue
-      await session.query(changePartsSql(this.table), [JSON.stringify(parts)])
-      const changed = new Set(parts.map(({ id }) => id))
-      for (const { version, before, after } of group.filter((each) => changed.has(each.after._id))) {
+    for (const group of inGroups(changes.filter(({ parts }) => parts))) {
+      await session.query(changePartsSql(this.table), [JSON.stringify(group.map(({ parts }) => parts))])
+      for (const { version, before, after } of group) {
         const previous = new Change(this.name, after._id, version, before)
         session.changed(new Change(this.name, after._id, version + 1, after, previous))
       }

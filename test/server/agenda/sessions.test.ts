@@ -45,7 +45,8 @@ async function expectInStep(sessionId: string, members: Member[]): Promise<void>
   const ids = members.map(({ id }) => id).sort()
   const copies = await copiesOf(sessionId)
   expect([session.participants.toSorted(), copies.map(({ clientId }) => clientId).sort()]).toEqual([ids, ids])
-  for (const copy of copies) expect(copy).toMatchObject({ title: session.title, date: session.day, payload: session })
+  const { participants: _, ...payload } = session
+  for (const copy of copies) expect(copy).toMatchObject({ title: session.title, date: session.day, payload })
 }
 
 it('A page from before an update, which tells only the participants, still saves the whole session', async () => {

@@ -168,7 +168,7 @@ it('A program is laid out over local days, across a change of the clocks, with o
   expect(await owner.call('assignProgram', programId, client.id, '2037-03-07', 'America/New_York')).toBe(3)
   expect(await eventsOf(client.id)).toMatchObject([
     { date: '2037-03-07T05:00:00.000Z', title: 'Métricas', programOrigin: programId },
-    { date: '2037-03-09T04:00:00.000Z', payload: { date: '2037-03-09T22:30:00.000Z', participants: [client.id] } },
+    { date: '2037-03-09T04:00:00.000Z', payload: { date: '2037-03-09T22:30:00.000Z' } },
     { date: '2037-03-10T04:00:00.000Z' },
   ])
   const text = expect.stringContaining('Cita (online): lunes, 9 de marzo, 18:30')

@@ -26,6 +26,16 @@ it('An update is done once, whole or not at all, and in its order', async () => 
   expect(done).toEqual(['first', 'second', 'second', 'third'])
 })
 
+it('Sessions that were stored in calendars with all who take part keep the rest', async () => {
+  const event = (payload: object) => insert('calEvents', { clientId: client.id, payload })
+  const session = await event({ _id: 's', title: 'Yoga', participants: [client.id] })
+  const activity = await event({ details: '' })
+  await update(services, updates.filter(({ name }) => name.startsWith('sessions')))
+  expect(await db.calEvents.get(session)).toMatchObject({ payload: { _id: 's', title: 'Yoga' } })
+  expect(await db.calEvents.get(session)).not.toHaveProperty('payload.participants')
+  expect(await db.calEvents.get(activity)).toHaveProperty('payload.details')
+})
+
 it('Chats that were stored before messages knew their pair open whole', async () => {
   const said = { from: { _id: collaborator.id }, to: { _id: client.id }, seen: true, createdAt: longAgo }
   const older = await insert('messages', { ...said, content: '¡Hola!' })
