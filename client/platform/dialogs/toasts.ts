@@ -60,9 +60,13 @@ export function dismiss(shown: Toast): void {
   toasts.value = toasts.value.filter((each) => each !== shown)
 }
 
-/** Leaves the time to read the text. */
+/** Leaves the time to read the text. A phone in a pocket shows it when it is taken out. */
 export function dismissSoon(shown: Toast): void {
-  shown.timer = setTimeout(() => dismiss(shown), 3000 + 60 * shown.text.length)
+  const end = () => {
+    if (!document.hidden) return dismiss(shown)
+    document.addEventListener('visibilitychange', () => dismissSoon(shown), { once: true })
+  }
+  shown.timer = setTimeout(end, 3000 + 60 * shown.text.length)
 }
 
 /** Stops the time, as while somebody points at the toast. */

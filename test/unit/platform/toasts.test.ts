@@ -1,6 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { toast, toasts, toastSuccess } from '@/client/platform/dialogs/toasts'
 
+const page = Object.assign(new EventTarget(), { hidden: false })
+vi.stubGlobal('document', page)
 afterEach(() => void vi.useRealTimers())
 
 it('the same toast does not pile up, and an error goes when something has gone well since', () => {
@@ -16,4 +18,17 @@ it('the same toast does not pile up, and an error goes when something has gone w
   expect(texts()).toEqual(['Link copiado', 'Guardado'])
   vi.runAllTimers()
   expect(texts()).toEqual([])
+})
+
+it('a toast that comes while the phone is in a pocket waits to be read', () => {
+  vi.useFakeTimers()
+  page.hidden = true
+  toast('Esta sesión ya no existe.', { kind: 'error' })
+  vi.advanceTimersByTime(600_000)
+  page.hidden = false
+  page.dispatchEvent(new Event('visibilitychange'))
+  vi.advanceTimersByTime(3000)
+  expect(toasts.value).toHaveLength(1)
+  vi.runAllTimers()
+  expect(toasts.value).toEqual([])
 })
