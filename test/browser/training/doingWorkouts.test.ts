@@ -220,6 +220,9 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await openSets(page, 0)
   expect(await input(page, 0, 0).inputValue()).toBe('11')
   await input(page, 0, 1).fill('72.5')
+  // Nothing leads back to corrections, so the way out asks about them.
+  await press(page, 'Volver')
+  await press(page, 'Seguir editando')
   await input(page, 0, 2).fill('10-12')
   await openSets(page, 0)
   await press(page, 'Terminar entrenamiento')

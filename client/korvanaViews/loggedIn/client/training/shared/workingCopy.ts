@@ -1,5 +1,6 @@
 import { isSame } from '@/both/platform/edits'
 import { withIds, withLogged } from '@/both/training/logged'
+import { noTime } from '@/client/korvanaViews/common/results/results'
 import { userId } from '@/client/platform/accounts/accounts'
 import { sentFrom } from '@/client/platform/connection/outbox'
 import { draftKey, dropDraft, isOnDevice, keepDraft, keptDraft } from '@/client/platform/drafts/kept'
@@ -43,17 +44,29 @@ export function dropWorkingCopy(eventId: string): void {
   dropDraft(photoKeyOf(eventId))
 }
 
+/** The time of a workout that is being done runs by itself. */
+function areReworded({ event, lastWords }: WorkingCopy): boolean {
+  const { rpe = '', comments = '', time = noTime } = event.workout.resultGeneral ?? {}
+  const { rpe: nextRpe = '', comments: nextComments = '', time: nextTime = time } = lastWords ?? {}
+  return nextRpe !== rpe || nextComments !== comments || (event.completed && !isSame(nextTime, time))
+}
+
 /** One that was merely looked at is no begun workout. */
-const isBegun = ({ event, logged, lastWords }: WorkingCopy): boolean =>
-  logged.length > 0 || !!(lastWords?.rpe || lastWords?.comments || keptPhoto(event._id))
+const isBegun = (copy: WorkingCopy): boolean =>
+  copy.logged.length > 0 || areReworded(copy) || !!keptPhoto(copy.event._id)
 
 const draftOf = (copy: WorkingCopy) => ({ value: copy, what: isBegun(copy) ? 'tu entrenamiento' : undefined })
 const keep = (copy: WorkingCopy) => keepDraft(keyOf(copy.event._id), draftOf(copy))
 
+/** Whether something was logged here that the server does not have. */
+export function isUnsaved(eventId: string): boolean {
+  const copy = workingCopy(eventId)
+  return !!copy && isBegun(copy)
+}
+
 /** When an interrupted workout was begun. */
 export function startOf(eventId: string): Instant | undefined {
-  const copy = workingCopy(eventId)
-  return copy && isBegun(copy) ? copy.startDate : undefined
+  return isUnsaved(eventId) ? workingCopy(eventId)?.startDate : undefined
 }
 
 /** The event's plan as it is now, with what was logged of it here. */
