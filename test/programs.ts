@@ -8,15 +8,16 @@ interface Program {
   name: string
   debianPackages: string[]
   look: () => string | undefined
+  /** What also does where the program cannot be had. */
+  lookForOther?: () => string | undefined
 }
 
-/** The first has no windows and toolbars to make for every page, and takes a quarter less time. */
-const chromiums = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome']
-
+/** The shell has no windows and toolbars to make: a page costs it a third of what it costs the whole browser. */
 const chromium: Program = {
   name: 'Chromium',
   debianPackages: ['chromium-headless-shell'],
-  look: () => process.env.CHROMIUM || chromiums.map(inPath).find(Boolean),
+  look: () => process.env.CHROMIUM || inPath('chromium-headless-shell'),
+  lookForOther: () => ['chromium', 'chromium-browser', 'google-chrome'].map(inPath).find(Boolean),
 }
 const firefox: Program = {
   name: 'Firefox',
@@ -46,21 +47,26 @@ export const findAll = () =>
 
 function found(program: Program): string {
   install([program])
-  return program.look()!
+  return (program.look() ?? program.lookForOther?.())!
 }
 
 function install(programs: Program[]): void {
-  const missing = programs.filter(({ look }) => !look())
+  const isMissing = ({ look }: Program) => !look()
+  const cannotDoWithout = (program: Program) => isMissing(program) && !program.lookForOther?.()
+  const isOurs = process.getuid?.() === 0 && existsSync('/etc/debian_version')
+  const missing = programs.filter(isOurs ? isMissing : cannotDoWithout)
   if (!missing.length) return
   const names = missing.map(({ name }) => name).join(', ')
   const packages = missing.flatMap(({ debianPackages }) => debianPackages)
-  if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) {
-    throw new Error(`The tests need ${names}. On Debian: sudo apt-get install ${packages.join(' ')}`)
-  }
+  if (!isOurs) throw new Error(`The tests need ${names}. On Debian: sudo apt-get install ${packages.join(' ')}`)
   console.log(`Installing ${names}…`)
-  apt('update')
-  apt('install', '--yes', '--no-install-recommends', ...packages)
-  const lacking = missing.filter(({ look }) => !look()).map(({ name }) => name)
+  try {
+    apt('update')
+    apt('install', '--yes', '--no-install-recommends', ...packages)
+  } catch (error) {
+    if (missing.some(cannotDoWithout)) throw error
+  }
+  const lacking = missing.filter(cannotDoWithout).map(({ name }) => name)
   if (lacking.length) throw new Error(`Not found, although Debian's packages are installed: ${lacking.join(', ')}`)
 }
 

@@ -31,6 +31,8 @@ const browserArguments = [
   '--disable-component-update',
   '--disable-sync',
   '--no-first-run',
+  // There is none, and a stand-in for it costs more than drawing without.
+  '--disable-gpu',
   // A microphone that beeps, and somebody who allows its use.
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
@@ -79,7 +81,7 @@ export async function openPage(
     // Other sites, such as those of videos, are out of reach here.
     if (url.startsWith(address) && !expected?.test(text)) faults.push(text)
   }
-  page.on('pageerror', (error) => fault(error.stack ?? error.message))
+  page.on('pageerror', (error) => fault(error.stack || `${error.name}: ${error.message}`))
   page.on('console', (message) => {
     // Such as a value that it cannot copy: the page works on, and keeps less.
     const isFault = message.type() === 'error' || message.text().includes('database has failed')

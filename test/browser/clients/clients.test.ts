@@ -158,6 +158,8 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
   const shared = await page.locator('#linkInvitationText').textContent()
   await press(page, 'Confirmar')
   const told = await page.getByText('puedes compartirle directamente este link').textContent()
+  // Without a window nobody could be asked.
+  await page.context().grantPermissions(['clipboard-write'])
   await press(page, 'Copiar link')
   await page.getByText('Link copiado').waitFor()
   const newest = page.getByRole('listitem').filter({ hasText: 'Fecha activación: -' }).first()

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { press } from '../gestures'
@@ -10,8 +12,9 @@ const marta = { email: 'marta@cliente.example' }
 /** Loads the page anew with style sheets in which this means nothing to the browser. */
 async function forget(page: Page, known: string): Promise<void> {
   await page.route('**/*.css', async (route) => {
-    const response = await route.fetch()
-    await route.fulfill({ response, body: (await response.text()).replaceAll(known, `unknown-${known}`) })
+    // From the build: one that is fetched here can be cut off by the end of its test.
+    const sheet = readFileSync(join('build/page', new URL(route.request().url()).pathname), 'utf8')
+    await route.fulfill({ contentType: 'text/css', body: sheet.replaceAll(known, `unknown-${known}`) })
   })
   await page.reload()
 }
