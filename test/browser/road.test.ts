@@ -127,6 +127,8 @@ async function paysAndBecomesHisClient(nora: Page, hugo: Page) {
 
 async function entersHisApp(nora: Page) {
   await follow(nora, 'Entrar desde el navegador')
+  await expect.poll(() => nora.getByLabel('Nombre de usuario o email').inputValue()).toBe('nora@example.com')
+  expect(nora.url()).not.toContain('nora')
   await signIn(nora, 'nora@example.com', password)
   await sees(nora, 'No tienes próximas planificaciones')
   await wearsHisBrand(nora)
