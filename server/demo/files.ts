@@ -33,3 +33,8 @@ export async function storePicture(services: Store, name: string, meta: ImageMet
   const content = await readFile(new URL(name, folder)).catch(() => undefined)
   return content && storeFile(services, 'Images', name, content, meta)
 }
+
+export async function storePictures(services: Store, names: string[], meta: ImageMeta): Promise<string[]> {
+  const ids = await Promise.all(names.map((name) => storePicture(services, name, meta)))
+  return ids.filter((id) => id !== undefined)
+}

@@ -1,5 +1,5 @@
 import { daysFromNow } from '../days'
-import { storePicture } from '../files'
+import { storePictures } from '../files'
 import { records } from '../records'
 import { writtenBy } from '../training'
 
@@ -8,10 +8,10 @@ export default records(async (studio) => {
   const team = studio.laura._id
   const meta = { type: 'recipePhoto', team, professionalId: team, createdAt: daysFromNow(-60) } as const
   for (const { name, tags, photos, author, ingredients, steps } of book) {
-    const ids = await Promise.all(photos.map((photo) => storePicture(studio, `${photo}.jpg`, meta)))
+    const images = await storePictures(studio, photos.map((photo) => `${photo}.jpg`), meta)
     await studio.db.recipes.insert({
       name, tags, description: `Ingredientes\n- ${ingredients.join('\n- ')}\n\n${steps}`,
-      url: false, images: ids.filter((id) => id !== undefined), ...writtenBy(studio, studio[author], 60),
+      url: false, images, ...writtenBy(studio, studio[author], 60),
     })
   }
 })

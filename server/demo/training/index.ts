@@ -3,6 +3,7 @@ import type { Professional } from '@/collections/professionals'
 import type { WorkoutCopy } from '@/collections/workouts'
 import { completeCatalogue } from '@/server/training/catalogue'
 import { daysFromNow } from '../days'
+import { storePictures } from '../files'
 import { records, type Studio } from '../records'
 import { block, rest, simple, superset } from './items'
 
@@ -10,8 +11,13 @@ import { block, rest, simple, superset } from './items'
 export default records(async (studio) => {
   const { db, laura, diego } = studio
   await completeCatalogue(studio)
-  for (const exercise of ownExercises) {
-    await db.exercises.insert({ ...exercise, url: false, images: false, ...writtenBy(studio, laura, 90) })
+  const written = writtenBy(studio, laura, 90)
+  const meta = {
+    type: 'exercisePhoto', team: laura._id, professionalId: laura._id, createdAt: written.createdAt,
+  } as const
+  for (const { drawings, ...exercise } of ownExercises) {
+    const images = await storePictures(studio, drawings.map((name) => `exercises/${name}.webp`), meta)
+    await db.exercises.insert({ ...exercise, url: false, images, ...written })
   }
   const store = (workout: WorkoutCopy, author: Professional, daysAgo: number) =>
     db.workouts.insert({ ...workout, ...writtenBy(studio, author, daysAgo) })
@@ -33,11 +39,13 @@ const ownExercises = [
   {
     name: 'Multisaltos para corredores',
     tags: ['pierna', 'cardio', 'peso corporal'],
+    drawings: ['multisaltos-start', 'multisaltos-end'],
     description: 'Diez saltos cortos con cada pierna. Apoya el antepié y pasa en el suelo el menor tiempo posible.',
   },
   {
     name: 'Respiración diafragmática',
     tags: ['core', 'movilidad'],
+    drawings: ['respiracion-end'],
     description: 'Boca arriba y con una mano en el abdomen, toma aire en cuatro segundos y suéltalo en seis.',
   },
 ]
