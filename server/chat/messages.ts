@@ -54,7 +54,9 @@ export const messageMethods = {
       const [last] = await db.messages.sorted(between(trainerId, receiverId), '-createdAt', 1)
       const isAllRead = !(await db.messages.count(unseen(trainerId, receiverId)))
       await db.conversations.update(conversation._id, (stored) => {
-        Object.assign(stored, last ? summaryOf(last) : { lastMessageText: '', type: undefined })
+        // Nothing has been written: a closed conversation stays closed.
+        const { active } = stored
+        Object.assign(stored, last ? summaryOf(last) : { lastMessageText: '', type: undefined }, { active })
         if (isAllRead) setRead(stored, receiverId, true)
       })
     })

@@ -63,6 +63,7 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   })
   const client = await newClient('Nora', [member])
   await member.call('addMessage', 'Hola', owner.id, 'team')
+  await owner.call('addMessage', 'Errata', member.id, 'team')
   await member.call('addMessage', 'Descansa el jueves', client.id, 'clients')
   await owner.call('deassignPt', member.id, client.id)
   await member.subscribe('workoutById', workoutId)
@@ -83,7 +84,8 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   expect((await db.guests.get(guestId))?.professionalId).toBe(owner.id)
   expect((await db.addons.get(productId))?.professionalId).toBe(owner.id)
 
-  // What he has written stays to be read, and nobody can answer.
+  // What he has written stays to be read, and nobody can answer, also after one has taken back a message.
+  await owner.call('removeMessage', (await db.messages.findOne({ content: 'Errata' }))!._id)
   for (const [reader, words] of [[owner, 'Hola'], [client, 'Descansa el jueves']] as const) {
     await reader.subscribe(reader === owner ? 'allConversationsTeam' : 'allConversationsClients')
     await reader.subscribe('allMessagesOfId', member.id, 10)
