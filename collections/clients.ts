@@ -102,6 +102,8 @@ export interface ClientSubscription {
   stripePlan?: string
   /** The payment service's page on which he confirms a change of plan, if his bank wants that. */
   confirmPlanAt?: string
+  /** The id of the plan that waits for that. */
+  confirmPlan?: string
   /** When the payment service was asked for what stands here: an older answer never replaces a newer one. */
   askedAt?: Instant
   /** Ids of plans offered to a guest. */

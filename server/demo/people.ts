@@ -111,7 +111,7 @@ export const demoClients: DemoClient[] = [
     goal: 'Dormir mejor y tener más energía',
     tags: [], trainers: ['laura'], diligence: 20, active: 25,
     plan: {
-      ...personal, ...active(300), status: 'canceled', planActive: false, current_period_end: daysFromNow(-10),
+      ...personal, ...active(300), status: 'canceled', current_period_end: daysFromNow(-10),
       cancel_at_period_end: true, canceled_at: daysFromNow(-40), canceledBy: 'Entrenador',
     },
   },

@@ -16,7 +16,8 @@ export const guestPlan = {
   plan_description: undefined, plan_price: undefined, plan_frecuency: undefined, coupon: undefined,
   planActive: undefined, planActiveDate: undefined, start_date: undefined, current_period_end: undefined,
   cancel_at_period_end: undefined, canceled_at: undefined, canceledBy: undefined,
-  stripeSubscription: undefined, stripePlan: undefined, confirmPlanAt: undefined, askedAt: undefined,
+  stripeSubscription: undefined, stripePlan: undefined, confirmPlanAt: undefined, confirmPlan: undefined,
+  askedAt: undefined,
 } satisfies PlanFields
 
 /** He keeps the plan as it was when he took it. */
@@ -25,7 +26,7 @@ export const copyOf = ({ name, description, price, frecuency, stripePlan }: Subs
 
 /** What a record has to say now. It holds whoever made the change, and whether or not he heard the answer. */
 export function mirrored(kept: PlanFields, subscription: Subscription, plans: SubscriptionPlan[]): PlanFields {
-  const { status, price, serviceStart, endsWithPeriod, isRenewed } = subscription
+  const { status, price, serviceStart, endsWithPeriod, isRenewed, confirmPrice } = subscription
   const other = price === kept.stripePlan ? undefined : plans.find(({ stripePlan }) => stripePlan === price)
   // The service forgets a coupon for one charge at once; here it stays for the period that it has made cheaper.
   const spent = kept.coupon?.duration === 'once' && !isRenewed && !other ? kept.coupon : undefined
@@ -41,6 +42,7 @@ export function mirrored(kept: PlanFields, subscription: Subscription, plans: Su
     canceledBy: subscription.canceledBy,
     stripeSubscription: subscription.id,
     confirmPlanAt: subscription.confirmAt,
+    confirmPlan: confirmPrice && plans.find(({ stripePlan }) => stripePlan === confirmPrice)?.id,
     askedAt: subscription.askedAt,
   }
 }

@@ -32,8 +32,9 @@ export interface Subscription {
   /** Its newest invoice, and whether that is of a renewal. */
   invoice?: string
   isRenewed: boolean
-  /** Where its owner confirms a change of price that waits for him. */
+  /** Where its owner confirms a change of price that waits for him, and to which price. */
   confirmAt?: string
+  confirmPrice?: string
 }
 
 const statuses: Record<string, PlanStatus> = {
@@ -82,6 +83,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     invoice: idOf(invoice),
     isRenewed: newest?.billing_reason === 'subscription_cycle',
     confirmAt: (found.pending_update && newest?.hosted_invoice_url) ?? undefined,
+    confirmPrice: found.pending_update?.subscription_items?.[0]?.price.id,
   }
 }
 

@@ -186,8 +186,8 @@ describe('A subscription', () => {
     if (isStarted) await owner.call('stripeInitiateService', client.id)
     setCard(testCards.asksTheBank)
     expect(await owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).toEqual({ isUnconfirmed: true })
-    const { plan_name, confirmPlanAt } = await planOf(client)
-    expect([plan_name, charges().length]).toEqual(['Online', 1])
+    const { plan_name, confirmPlanAt, confirmPlan } = await planOf(client)
+    expect([plan_name, confirmPlan, charges().length]).toEqual(['Online', dearer.id, 1])
     await expect.poll(() => mails.filter(({ to }) => to === client.email).at(-1)?.text).toContain(confirmPlanAt)
 
     await fetch(confirmPlanAt!.replace('?', '/paid?'))

@@ -1,4 +1,3 @@
-import { tellUnmailed } from '@/client/korvanaViews/common/people/unmailed'
 import { ask, busyAsk } from '@/client/platform/connection/calls'
 import { alertMessage, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
@@ -56,11 +55,12 @@ export async function changeToOtherPlan(client: Client, planId: string): Promise
   if (!isDone) return false
   if (!isUnconfirmed) tell('Genial!', 'Se ha cambiado a cliente de plan.')
   else {
-    tellUnmailed([client._id])
+    const way = client.personalData.isEmailUnconfirmed
+      ? 'Avísale: puede hacerlo desde su app, pero no recibirá ningún email, porque aún no ha confirmado el suyo.'
+      : 'Le hemos enviado un email para hacerlo, y también puede desde su app.'
     void alertMessage({
       title: 'Falta que tu cliente lo confirme',
-      text: 'Su banco quiere que confirme él el pago. Le hemos enviado un email para hacerlo, y también puede desde su '
-        + 'app. El plan cambiará en cuanto lo confirme.',
+      text: `Su banco quiere que confirme él el pago. ${way} El plan cambiará en cuanto lo confirme.`,
       icon: 'info',
     })
   }
