@@ -5,7 +5,10 @@ import { ask } from '../connection/calls'
 import { online } from '../connection/online'
 import { currentLogin } from '../connection/page'
 
-/** A browser fetches pictures without the login, so the page keeps a key for files as a cookie. */
+/**
+ * A browser fetches pictures without the login, so the page keeps a key for files as a cookie. Its tabs may be of
+ * different people, and one asks for pictures behind another too: each account has a cookie of its own.
+ */
 
 /** An app that opens signed in has pictures on the device, which need no key. Who signs in later has none there yet. */
 let hasPictures = !!currentLogin() && !!navigator.serviceWorker?.controller
@@ -17,10 +20,6 @@ export const canFetchFiles = ref(!currentLogin() || hasPictures)
 let holder: string | undefined
 /** The account that files can be sent for. */
 export const sender = ref<string>()
-
-/** The tabs of a browser share the cookie, and may be of different people: the one in use has its key there. */
-let own: FileKey | undefined
-addEventListener('focus', () => own && keep(own))
 
 watch(online, (now) => {
   const login = currentLogin()
@@ -36,8 +35,7 @@ async function renew(accountId: string): Promise<void> {
   if (accountId !== holder && !hasPictures) canFetchFiles.value = false
   holder = accountId
   try {
-    own = await ask('fileKey')
-    keep(own)
+    keep(accountId, await ask('fileKey'))
     sender.value = accountId
   } catch {
     // The login has ended, or the connection: then the next one brings the key.
@@ -47,12 +45,12 @@ async function renew(accountId: string): Promise<void> {
 }
 
 function forget(): void {
-  holder = own = sender.value = undefined
+  if (holder) keep(holder, { key: '', seconds: 0 })
+  holder = sender.value = undefined
   hasPictures = false
-  keep({ key: '', seconds: 0 })
 }
 
-function keep({ key, seconds }: FileKey): void {
+function keep(accountId: string, { key, seconds }: FileKey): void {
   const secure = location.protocol === 'https:' ? '; Secure' : ''
-  document.cookie = `files=${key}; Path=/files; Max-Age=${seconds}; SameSite=Lax${secure}`
+  document.cookie = `files-${accountId}=${key}; Path=/files; Max-Age=${seconds}; SameSite=Lax${secure}`
 }

@@ -41,8 +41,10 @@ export class FileCallers {
 
   constructor(private readonly services: Services) {}
 
-  callerOf(cookies: string | null | undefined): Promise<Caller> {
-    return this.holderOf(/(?:^|; )files=([^;]+)/.exec(cookies ?? '')?.[1] ?? '', purpose)
+  /** The tabs of a browser may be of different people: each account has a cookie, and all of them come along. */
+  callersOf(cookies: string | null | undefined): Promise<Caller[]> {
+    const keys = [...(cookies ?? '').matchAll(/(?:^|; )files[\w-]*=([^;]+)/g)]
+    return Promise.all(keys.map(([, key = '']) => this.holderOf(key, purpose)))
   }
 
   /** For whom the pass in this link was made. */

@@ -13,7 +13,7 @@ interface Sent {
   isPublic: boolean
   /** Another one is on its way to this address. */
   isForNow: boolean
-  reader: Caller['kind']
+  readers: Caller['kind'][]
   /** The file is to be saved, not shown. */
   save: boolean
 }
@@ -54,7 +54,7 @@ function rangeOf(asked: string | undefined, size: number): { start: number; end:
 
 const policy = "default-src 'none'; style-src 'unsafe-inline'; sandbox"
 
-function headersOf({ file, isPublic, isForNow, reader, save }: Sent): Record<string, string> {
+function headersOf({ file, isPublic, isForNow, readers, save }: Sent): Record<string, string> {
   const disposition = save || !isShown(file.type) ? 'attachment' : 'inline'
   // A client's photo that is taken off a landing page has to leave the caches on the way too.
   const isOfLanding = 'type' in file.meta && file.meta.type === 'landingPhoto'
@@ -64,7 +64,7 @@ function headersOf({ file, isPublic, isForNow, reader, save }: Sent): Record<str
     'Vary': 'Cookie',
     'Cross-Origin-Resource-Policy': 'same-origin',
     // For the client's device, which keeps nothing that a trainer sees in another tab (`public/worker.js`).
-    ...(reader === 'trainer' && { 'X-Reader': reader }),
+    ...(!readers.includes('client') && { 'X-Reader': 'trainer' }),
   }
   return {
     'Content-Type': servedType(file.type),

@@ -5,7 +5,7 @@ import type { Services } from '../services'
 import { FileCallers } from './callers'
 import { sendFile } from './download'
 import { pathOf, publicPathOf, smallPathOf } from './folder'
-import { isPublic, mayRead } from './rights'
+import { isPublic, readersAmong } from './rights'
 import { shownFile } from './standIns'
 import { receiveUploads, removeAbandoned, uploadPath } from './uploads'
 
@@ -33,10 +33,10 @@ export function openFiles(services: Services): Files {
     if (!file) return refuse(response, 404)
     const forAll = await isPublic(services, file)
     const hasPass = url.searchParams.has('pass')
-    const caller = await (hasPass ? callers.bearerOf(url) : callers.callerOf(request.headers.cookie))
-    const isMember = caller.kind === 'trainer' || caller.kind === 'client'
+    const asking = hasPass ? [await callers.bearerOf(url)] : await callers.callersOf(request.headers.cookie)
+    const readers = await readersAmong(asking, db, collection, file)
     // Whoever may not have a file does not learn that it exists.
-    if (!forAll && !(isMember && (await mayRead(db, caller, collection, file)))) return refuse(response, 404)
+    if (!forAll && !readers.length) return refuse(response, 404)
     const shown = await shownFile(services, file)
     if (!shown) return refuse(response, 404)
     const save = url.searchParams.has('download')
@@ -44,7 +44,7 @@ export function openFiles(services: Services): Files {
     const path = small || (forAll ? await publicPathOf(services, shown) : pathOf(services, shown._id))
     const sent = small ? { ...shown, type: 'image/jpeg' } : shown
     const isForNow = shown !== file
-    await sendFile(request, response, { file: sent, path, isPublic: forAll, isForNow, reader: caller.kind, save })
+    await sendFile(request, response, { file: sent, path, isPublic: forAll, isForNow, readers, save })
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

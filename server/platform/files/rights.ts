@@ -1,5 +1,5 @@
 import { isOfCatalogue, isOfLibrary, recordOf } from '@/both/namedFiles'
-import type { Trainee, Trainer } from '@/both/platform/caller'
+import type { Caller, Trainee, Trainer } from '@/both/platform/caller'
 import { containing, matcher, missing, not, oneOf, type Selector } from '@/both/platform/selector'
 import { reachable } from '@/both/rights'
 import type { Documents } from '@/collections/documents'
@@ -72,3 +72,18 @@ export const mayRead = <K extends FileCollectionName>(
   collection: K,
   file: Documents[K],
 ): Promise<boolean> => readers[collection](db, caller, file)
+
+/** What those of the callers are who may read the file. */
+export async function readersAmong<K extends FileCollectionName>(
+  callers: Caller[],
+  db: ServerStore,
+  collection: K,
+  file: Documents[K],
+): Promise<Member['kind'][]> {
+  const found: Member['kind'][] = []
+  for (const caller of callers) {
+    const isMember = caller.kind === 'trainer' || caller.kind === 'client'
+    if (isMember && await mayRead(db, caller, collection, file)) found.push(caller.kind)
+  }
+  return found
+}

@@ -68,8 +68,8 @@ export function receiveUploads(services: Services, callers: FileCallers): Server
     async onIncomingRequest(request, id) {
       const upload = await db.uploads.get(id)
       if (!upload) throw new Refused(404)
-      const caller = await callers.callerOf(request.headers.get('cookie'))
-      if (upload.owner && upload.owner !== ownerOf(caller)) throw new Refused(403)
+      const senders = upload.owner ? await callers.callersOf(request.headers.get('cookie')) : []
+      if (upload.owner && !senders.map(ownerOf).includes(upload.owner)) throw new Refused(403)
       // The server may have stopped between the last byte and the record.
       const { offset, size } = await files.getUpload(id)
       if (offset === size) await finish(services, upload)

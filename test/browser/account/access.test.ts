@@ -224,7 +224,7 @@ it('A login that has ended while the connection was down leads to the login page
   trainer.close()
 })
 
-it('Two tabs of a browser may be of different people, and the one in use gets its pictures', async () => {
+it('Two tabs of a browser may be of different people, and each gets its pictures', async () => {
   const trainer = await openPage({ path: '/login', width: 1280 })
   const client = await trainer.context().newPage()
   await client.goto('/login-clientes')
@@ -241,9 +241,6 @@ it('Two tabs of a browser may be of different people, and the one in use gets it
   await client.waitForURL('**/dashboard-cliente')
 
   await client.waitForFunction(() => document.querySelector('img[src^="/files/Images/"]'))
-  // Her key for pictures has come by then.
-  await client.waitForLoadState('networkidle')
-  await trainer.evaluate(() => dispatchEvent(new Event('focus')))
   await trainer.getByRole('link', { name: 'Clientes', exact: true }).click()
   const photo = trainer.getByRole('row', { name: 'Javier' }).locator('img')
   await photo.waitFor()

@@ -376,6 +376,15 @@ it('opens a document without the cookie by a pass for it alone, for minutes, tha
   expect(await status(link).finally(() => later.mockRestore())).toBe(404)
 })
 
+it('knows everybody who is signed in on a browser: its tabs may be of different people', async () => {
+  const own = cookies.strangersClient
+  cookies.strangersClient = [cookies.client, own].map((key, tab) => key.replace('files', `files-${tab}`)).join('; ')
+  const photo = `Images/${await sendImage('strangersClient', { type: 'profilePhoto' })}`
+  expect((await fetchFile('strangersClient', photo)).status).toBe(200)
+  cookies.strangersClient = own
+  expect((await fetchFile('client', photo)).status).toBe(404)
+})
+
 it('ends a key with its login, and a right with the record that gave it', async () => {
   const photo = `Images/${await sendImage('strangersClient', { type: 'profilePhoto' })}`
   expect((await fetchFile('stranger', photo)).status).toBe(200)
