@@ -1,10 +1,13 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
+import { LongestFirst } from './test/longestFirst.ts'
 
 const madrid = { TZ: 'Europe/Madrid' }
 
 /** An embedded database that lives for seconds is not worth optimising: that would take more time than it runs. */
 const shortLived = ['--liftoff-only']
+
+const quickPasswords = 'test/server/quickPasswords.ts'
 
 const project = (test: TestProjectInlineConfiguration['test']): TestProjectInlineConfiguration => ({
   extends: './vite.config.ts',
@@ -21,6 +24,7 @@ const projects = [
     // No address: the embedded database.
     env: { ...madrid, TEST_DATABASE_URL: '' },
     globalSetup: 'test/server/emptyDatabase.ts',
+    setupFiles: quickPasswords,
     execArgv: shortLived,
     testTimeout: 60_000,
     hookTimeout: 60_000,
@@ -30,7 +34,7 @@ const projects = [
     include: ['test/server/**/*.test.ts'],
     env: madrid,
     globalSetup: 'test/server/postgres.ts',
-    setupFiles: 'test/server/ownDatabase.ts',
+    setupFiles: [quickPasswords, 'test/server/ownDatabase.ts'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
   }),
@@ -39,6 +43,7 @@ const projects = [
     include: ['test/browser/**/*.test.ts'],
     env: madrid,
     globalSetup: 'test/browser/setup.ts',
+    setupFiles: quickPasswords,
     execArgv: shortLived,
     // A road is long; each of its steps has a limit of its own.
     testTimeout: 120_000,
@@ -51,5 +56,8 @@ const projects = [
 ]
 
 export default defineConfig({
-  test: { projects: projects.filter(({ test }) => test?.name !== 'postgres' || !process.env.WITHOUT_POSTGRES) },
+  test: {
+    projects: projects.filter(({ test }) => test?.name !== 'postgres' || !process.env.WITHOUT_POSTGRES),
+    sequence: { sequencer: LongestFirst },
+  },
 })

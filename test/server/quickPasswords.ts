@@ -1,12 +1,15 @@
 import { createHash } from 'node:crypto'
-import { expectNoTransaction } from '@/server/platform/database/openTransaction'
+import { vi } from 'vitest'
 
-/** Stands in for the hashes, which are slow on purpose, in files that sign up hundreds of buyers and sellers. */
+/** Stands in for the hashes, which are slow on purpose: the tests sign in thousands of people. */
+vi.mock('@/server/account/passwords', async () => {
+  const { expectNoTransaction } = await import('@/server/platform/database/openTransaction')
 
-export async function hashPassword(password: string): Promise<string> {
-  expectNoTransaction('hash')
-  return createHash('sha256').update(password).digest('base64')
-}
+  async function hashPassword(password: string): Promise<string> {
+    expectNoTransaction('hash')
+    return createHash('sha256').update(password).digest('base64')
+  }
 
-export const isPasswordOf = async (stored: string | undefined, password: string) =>
-  (await hashPassword(password)) === stored
+  const isPasswordOf = async (stored: string | undefined, password: string) => (await hashPassword(password)) === stored
+  return { hashPassword, isPasswordOf }
+})

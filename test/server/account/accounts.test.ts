@@ -1,6 +1,9 @@
-import { afterAll, describe, expect, it } from 'vitest'
+import { afterAll, describe, expect, it, vi } from 'vitest'
 import { mailsTo } from '../../mails'
 import { type TestPage, testPage, testServer, unique } from '../support'
+
+// Some of this happens while a hash is being made.
+vi.unmock('@/server/account/passwords')
 
 const password = 'entrenar'
 const pages: TestPage[] = []

@@ -2,12 +2,15 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Trouble } from '@/server/demo/payments/standIn/standIn'
 import { startCompanion } from '../../companion'
 import { startTestServer, testMember, testPage } from '../support'
 import { newSignUp, openShop, sweep } from './shop'
 import { testStripe } from './stripe'
+
+// Its people sign in at a server of another process too.
+vi.unmock('@/server/account/passwords')
 
 const stripe = await testStripe()
 

@@ -11,8 +11,6 @@ import { testCards, testStripe } from './stripe'
 
 /** Whatever happens, a purchase ends with one charge on the service's ledger and one purchase, or with neither. */
 
-vi.mock('@/server/account/passwords', () => import('./quickPasswords'))
-
 const stripe = await testStripe()
 const { server, db, insert, newShop, newClient, visitor, hear, planOf, collaborator, client: foreignClient } =
   await payingTeam(stripe, { STRIPE_TIMEOUT: '2' })

@@ -1,12 +1,10 @@
-import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import { describe, expect, it, onTestFinished } from 'vitest'
 import { addCustomer } from '@/server/demo/payments/standIn/catalogue'
 import { addInvoice } from '@/server/demo/payments/standIn/invoices'
 import { testMember, testServer } from '../support'
 import { type Member, refused } from '../team'
 import { payingTeam, quiet } from './shop'
 import { testStripe } from './stripe'
-
-vi.mock('@/server/account/passwords', () => import('./quickPasswords'))
 
 const stripe = await testStripe()
 const { db, newOwner, newShop, newClient, absentClient, hear, planOf } = await payingTeam(stripe)

@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { seconds } from '@/server/demo/payments/standIn/books'
 import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { endPeriod } from '@/server/demo/payments/standIn/subscriptions'
@@ -8,8 +8,6 @@ import type { Mail } from '@/server/platform/mail/mailer'
 import { longAgo, refused } from '../team'
 import { payingTeam, quiet } from './shop'
 import { testCards, testStripe } from './stripe'
-
-vi.mock('@/server/account/passwords', () => import('./quickPasswords'))
 
 const stripe = await testStripe()
 const { server, db, newShop, newClient, hear, planOf, route, givePhone, pushed } = await payingTeam(stripe)
