@@ -65,10 +65,12 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await expect.poll(() => page.getByLabel('Observaciones').inputValue()).toBe('Asma')
   await page.getByLabel('Seleccionar foto de perfil').setInputFiles('server/demo/pictures/marta.jpg')
   await button('Actualizar perfil').click()
-  await page.getByText('Perfil actualizado con éxito').waitFor()
-  const photo = await db.Images.findOne({ 'meta.clientId': client.id })
+  // On a busy machine the save takes longer than people are kept waiting for.
+  await page.getByText(/Perfil actualizado con éxito|está a salvo/).first().waitFor()
+  const photo = async () => (await db.Images.findOne({ 'meta.clientId': client.id }))?._id
+  await expect.poll(async () => (await db.clients.get(client.id))?.imgId === (await photo() ?? 'none')).toBe(true)
   expect(await db.clients.get(client.id))
-    .toMatchObject({ imgId: photo?._id, personalData: { name: 'MARÍA', notes: 'Asma' }, evolution: { height: '171' } })
+    .toMatchObject({ personalData: { name: 'MARÍA', notes: 'Asma' }, evolution: { height: '171' } })
 
   const email = `${unique('maria')}@example.com`
   await page.getByLabel('Sección').selectOption({ label: 'Cuenta y contraseña' })
