@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { bodyWeightId } from '@/both/evolution/metrics'
 import type { New } from '@/both/platform/store'
 import type { Client } from '@/collections/clients'
-import { memberPassword, type TestPage, testPage } from '../server/support'
+import { memberPassword, testMember, type TestPage, testPage } from '../server/support'
 import { startBrowser, timeToShow } from './browser'
 import { longestWaitDuring, median, medianOf, tell, timeOf } from './figures'
 import { startStudio } from './studio'
@@ -68,6 +68,10 @@ async function firstRows(): Promise<void> {
 /** What is done with many clients at once holds up everybody else on the embedded database. */
 async function waits(): Promise<void> {
   const ids = clients.map(({ _id }) => _id)
+  const colleague = await testMember(server, 'collaborator', 'Diego', {
+    subscriptionData: { teamProfessional: trainer.id },
+  })
+  colleague.close()
   const day = new Date(Date.now() + 7 * 86_400_000).toISOString()
   const work = {
     'the list of 2000 clients opens': async () =>
@@ -78,7 +82,7 @@ async function waits(): Promise<void> {
         false, 0,
       ),
     '2000 clients get a tag': () => trainer.call('addMultiTagsClient', ['Todos'], ids),
-    '2000 clients are assigned': () => trainer.call('assignClientToCollaborator', trainer.id, ids),
+    '2000 clients are assigned': () => trainer.call('assignClientToCollaborator', colleague.id, ids),
     '2000 clients get a message': () =>
       trainer.call('addMessageToMultipleClients', 'Hola', 'clients', ids.map((_id) => ({ _id }))),
   }

@@ -46,7 +46,11 @@ async function expectInStep(sessionId: string, members: Member[]): Promise<void>
   const copies = await copiesOf(sessionId)
   expect([session.participants.toSorted(), copies.map(({ clientId }) => clientId).sort()]).toEqual([ids, ids])
   const { participants: _, ...payload } = session
-  for (const copy of copies) expect(copy).toMatchObject({ title: session.title, date: session.day, payload })
+  for (const copy of copies) {
+    expect(copy).toMatchObject({ title: session.title, date: session.day })
+    // The others who take part are not in it.
+    expect(copy).toHaveProperty('payload', payload)
+  }
 }
 
 it('A page from before an update, which tells only the participants, still saves the whole session', async () => {
