@@ -42,10 +42,16 @@ it('A client logs a cardio task, and finds his result there to correct', async (
   await page.context().setOffline(true)
   await page.getByText('está a salvo en este dispositivo').waitFor()
   await page.waitForURL('**/dashboard-cliente')
+  // Longer than a subscription outlives its screen.
+  await page.waitForTimeout(3200)
+  await page.getByRole('button', { name: 'Cardio' }).click()
+  await distance.fill('5,4')
+  await save.click()
+  await page.waitForURL('**/dashboard-cliente')
   isHeard = true
   await page.context().setOffline(false)
   await expect.poll(() => db.calEvents.get(eventId)).toMatchObject({
-    completed: true, resultCardio: { target: { distance: '5.2', calories: '' }, comments: 'Con viento', rpe: '4' },
+    completed: true, resultCardio: { target: { distance: '5.4', calories: '' }, comments: 'Con viento', rpe: '4' },
   })
 })
 
