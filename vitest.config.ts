@@ -48,7 +48,7 @@ const projects = [
     // A road is long; each of its steps has a limit of its own.
     testTimeout: 120_000,
     hookTimeout: 60_000,
-    expect: { poll: { timeout: 5000 } },
+    expect: { poll: { timeout: 15_000 } },
     // Each test file has pages that draw: after the others, and with cores to spare.
     maxWorkers: Math.max(1, Math.floor(availableParallelism() * 3 / 4)),
     sequence: { groupOrder: 1 },

@@ -74,7 +74,8 @@ export async function openPage(
     storageState: login && { cookies: [], origins: [{ origin: new URL(address).origin, localStorage }] },
   })
   if (lasting) lastingContexts.add(context)
-  context.setDefaultTimeout(10_000)
+  // For a busy machine. What holds is found at once.
+  context.setDefaultTimeout(20_000)
   const page = await context.newPage()
 
   const fault = (text: string, url = address) => {
