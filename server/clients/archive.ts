@@ -22,15 +22,17 @@ import { gatherClientTags } from './shared/teamClients'
 
 export const archiveMethods = {
   archiveClient: method('trainer', [id], async (context, clientId) => {
-    const archived = await changeClient(context, clientId, (client) => {
-      // He could no longer use what he would go on paying.
-      if (isRenewed(client.subscriptionData)) {
-        throw new Refusal('El plan de este cliente se renueva por sí solo. Cancela antes su renovación.')
-      }
-      client.subscriptionData.archived = true
-      client.updatedAt = now()
+    const settled = await changeClient(context, clientId, expectNoRenewal)
+    // Its last charge would go on being tried, for time that he can no longer use.
+    if (settled.subscriptionData.status === 'past_due') await settleCardSubscription(context, settled)
+    await transaction(context, async () => {
+      const archived = await changeClient(context, clientId, (client) => {
+        expectNoRenewal(client)
+        client.subscriptionData.archived = true
+        client.updatedAt = now()
+      })
+      await updateClientConversations(context, archived)
     })
-    await updateClientConversations(context, archived)
   }),
 
   /** The client comes back with the trainers that he had, and as he complies by now: the nights passed him over. */
@@ -60,6 +62,12 @@ export const archiveMethods = {
       if (client.tags?.length) await gatherClientTags(context, client.subscriptionData.professionalId)
     })
   }, { unordered: true }),
+}
+
+/** He could no longer use what he would go on paying. */
+function expectNoRenewal({ subscriptionData }: Client): void {
+  if (!isRenewed(subscriptionData)) return
+  throw new Refusal('El plan de este cliente se renueva por sí solo. Cancela antes su renovación.')
 }
 
 function expectArchived({ subscriptionData }: Client): void {

@@ -168,8 +168,16 @@ export async function changePrice(
     })
 }
 
-/** Ends it now, unless it has ended. */
+/**
+ * Ends it now, unless it has ended. What is unpaid becomes void, as its link would go on taking money: first, so that
+ * whoever has to ask again still finds a running plan.
+ */
 export async function endSubscription(seller: Seller, id: string): Promise<void> {
+  const { data: unpaid } = await ask(seller, (stripe, options) =>
+    stripe.invoices.list({ subscription: id, status: 'open', limit: 100 }, options))
+  for (const invoice of unpaid) {
+    await ask(seller, (stripe, options) => stripe.invoices.voidInvoice(invoice.id, {}, options))
+  }
   if ((await subscriptionOf(seller, id)).status === 'canceled') return
   await ask(seller, (stripe, options) => stripe.subscriptions.cancel(id, {}, options))
 }

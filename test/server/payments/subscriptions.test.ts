@@ -5,7 +5,7 @@ import { endPeriod } from '@/server/demo/payments/standIn/subscriptions'
 import { monthsAfter } from '@/server/payments/periods'
 import { putOffCharges } from '@/server/payments/subscriptions'
 import type { Mail } from '@/server/platform/mail/mailer'
-import { longAgo, refused } from '../team'
+import { longAgo, type Member, refused } from '../team'
 import { payingTeam, quiet } from './shop'
 import { testCards, testStripe } from './stripe'
 
@@ -51,6 +51,16 @@ async function subscribed(coupon?: 'once' | 'forever') {
   }
 }
 
+/** With an invoice that waits for its client, and the link by which he pays it. */
+async function unpaidAt(reason: 'renewal' | 'change') {
+  const plan = await subscribed()
+  const { owner, ids, dearer, setCard, endPeriod, desk } = plan
+  setCard(reason === 'renewal' ? testCards.refusedAtCharge : testCards.asksTheBank)
+  await (reason === 'renewal' ? endPeriod() : owner.call('stripeChangeToOtherSub', ...ids, dearer.id))
+  const path = desk().get('invoice', plan.subscription.latest_invoice).hosted_invoice_url!.replace('?', '/paid?')
+  return { ...plan, link: new URL(path, stripe.platform.address) }
+}
+
 describe('A subscription', () => {
   it('is renewed, fails and ends in the record by itself', async () => {
     const { client, ids, setCard, endPeriod, charges, owner, dearer } = await subscribed('once')
@@ -81,6 +91,22 @@ describe('A subscription', () => {
     await owner.call('stripeChangeToGuest', ...ids)
     await owner.call('sendPlanToActiveGuest', client.id, plan.id)
     expect([await buy(client, 'plan'), charges()]).toEqual(['active', [4990, 4990]])
+  })
+
+  type Ending = (owner: Member, ids: readonly [clientId: string, subscriptionId: string]) => Promise<unknown>
+  it.each<[string, Parameters<typeof unpaidAt>[0], Ending]>([
+    ['an overdue one, by way of being a guest', 'renewal', (owner, ids) => owner.call('stripeChangeToGuest', ...ids)],
+    ['an overdue one, by archiving him', 'renewal', async (owner, ids) => {
+      await owner.call('stripeCancelSubscription', ...ids)
+      await owner.call('archiveClient', ids[0])
+    }],
+    ['one whose change waits for his bank', 'change', (owner, ids) => owner.call('stripeChangeToGuest', ...ids)],
+  ])('that is ended takes no more money, also by a link that its client has: %s', async (_, reason, end) => {
+    const { owner, ids, link, charges, subscription } = await unpaidAt(reason)
+    await end(owner, ids)
+    expect(subscription.status).toBe('canceled')
+    expect((await fetch(link)).ok).toBe(false)
+    expect(charges()).toHaveLength(1)
   })
 
   it('has its renewal switched off in the caller\'s name, and on again', async () => {

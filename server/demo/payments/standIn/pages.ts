@@ -3,7 +3,7 @@ import { pdf } from '@/server/demo/documents/pdf'
 import type { Answer } from './api'
 import { newId } from './books'
 import cardField from './cardField.js?raw'
-import { charge, linesOf } from './invoices'
+import { charge, expectStatus, linesOf } from './invoices'
 import type { Platform } from './platform'
 
 /** What people open of the stand-in in their browser. */
@@ -56,7 +56,9 @@ export const pages: Record<string, Page> = {
     page('Paga tu factura', { 'Confirmar el pago': `/invoices/${id}/paid?${query}` }),
   'GET /invoices/:id/paid': (platform, query, id) => {
     const desk = platform.desk(query.get('account') ?? '')
-    charge(desk, desk.get('invoice', id))
+    const invoice = desk.get('invoice', id)
+    expectStatus(invoice, 'open')
+    charge(desk, invoice)
     return page('Factura pagada')
   },
 
