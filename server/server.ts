@@ -141,6 +141,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
       await services.background.finish()
       http.closeAllConnections()
       limits.close()
+      await changes.others?.close()
       await database.close()
     },
   }

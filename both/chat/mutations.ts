@@ -1,5 +1,6 @@
 import type { VoiceNote } from '@/collections/chat'
 import type { Professional } from '@/collections/professionals'
+import type { Instant } from '@/collections/types'
 import { expectVoiceNote } from '../namedFiles'
 import { fullName } from '../people'
 import { Refusal, type Trainee, type Trainer } from '../platform/caller'
@@ -26,13 +27,13 @@ async function addMessage(
   else await expectVoiceNote(context, content.id)
   const { sender, receiver, receivers, pair, partners } = await chatWith(context, partnerId, tab)
 
-  await db[receivers].update(receiver._id, markChat)
-
   const conversation = await db.conversations.findOne(pair)
-  const sentAt = timeAfter(conversation?.lastMessageDate)
-  const message = { ...newMessage(content, sender._id, receiver._id, sentAt), _id: messageId }
-  await upsert(db.conversations, { _id: conversation?._id ?? conversationId(pair), ...partners, ...summaryOf(message) })
-  await db.messages.insert(message)
+  const sentAt = (time: Instant) => newMessage(content, sender._id, receiver._id, time)
+
+  await db[receivers].update(receiver._id, markChat)
+  const { lastMessageDate } = await upsert(db.conversations, conversation?._id ?? conversationId(pair), (stored) =>
+    ({ ...partners, ...summaryOf(sentAt(timeAfter(stored?.lastMessageDate))) }))
+  await db.messages.insert({ ...sentAt(lastMessageDate), _id: messageId })
 
   if (isOneOfMany) return
   const name = fullName(sender)

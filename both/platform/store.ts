@@ -27,16 +27,23 @@ export interface Stored<T extends Document> {
 
 export type Store = { readonly [K in CollectionName]: Stored<Documents[K]> }
 
-/** Stores the document, or puts its fields on the one with its id; two who do so at once share one document. */
+/**
+ * Puts the fields on the document with this id, or stores a new one that has them; two who do so at once share one
+ * document. The fields may follow from those that are there.
+ */
 export async function upsert<T extends Document>(
   collection: Stored<T>,
-  document: New<T> & { _id: string },
-): Promise<void> {
-  const change = (stored: T) => void Object.assign(stored, document)
-  if (await collection.update(document._id, change)) return
+  _id: string,
+  fields: (stored?: T) => New<T>,
+): Promise<T> {
+  const change = (stored: T) => void Object.assign(stored, fields(stored))
+  const changed = await collection.update(_id, change)
+  if (changed) return changed
   try {
-    await collection.insert(document)
+    return await collection.insert({ ...fields(), _id })
   } catch (error) {
-    if (!(await collection.update(document._id, change))) throw error
+    const theirs = await collection.update(_id, change)
+    if (!theirs) throw error
+    return theirs
   }
 }

@@ -25,7 +25,7 @@ export const integrationMethods = {
     expectAddress(settings, marketingAddress(address))
     if (!/^[!-~]+$/.test(key)) throw new Refusal('Copia la clave tal como aparece en tu cuenta de ActiveCampaign.')
     await runMutation(context, mutations.insertActiveCampaign, address)
-    await upsert(db.secrets, { _id: caller.trainerId, activeCampaignKey: secretKey.encrypt(key) })
+    await upsert(db.secrets, caller.trainerId, () => ({ activeCampaignKey: secretKey.encrypt(key) }))
   }, { fleeting: true }),
   deleteActiveCampaign: method('trainer', [], async (context) => {
     await runMutation(context, mutations.deleteActiveCampaign)

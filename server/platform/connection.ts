@@ -166,7 +166,7 @@ export class Connection {
     const run = (whole: TransactionContext) => {
       if (!method) throw new Refusal('Esta operación no existe.')
       if (!admits(method.who, caller)) throw notAllowed()
-      if (typeof method.unordered === 'string') usage.ask(method.unordered)
+      if (typeof method.unordered === 'string') whole.unit.ask(method.unordered)
       const context = Object.assign(whole, { caller, connection: this, newId: seed ? idsFrom(seed) : newId })
       return method.run(context, ...(check(method.args, args) as never[]))
     }
@@ -219,7 +219,8 @@ export class Connection {
   }
 
   private post(message: string): void {
-    if (!this.outgoing.length) queueMicrotask(() => this.flush())
+    // An answer that follows takes along what belongs to it.
+    if (!this.outgoing.length) setImmediate(() => this.flush())
     this.outgoing.push(message)
   }
 

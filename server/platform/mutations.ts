@@ -33,9 +33,9 @@ export function runMutation<C extends Trainer | Trainee, Args extends unknown[],
   mutation: (context: MutationContext<C>, ...args: Args) => Promise<Result>,
   ...args: Args
 ): Promise<Result> {
-  const { db, caller, newId, operations, afterCommit } = context
+  const { db, caller, newId, operations, afterCommit, afterAnswer } = context
   const server: ServerOperations = {
-    NtfGeneric: (...given) => afterCommit(() => operations.NtfGeneric(context, ...given)),
+    NtfGeneric: (...given) => afterAnswer(() => operations.NtfGeneric(context, ...given)),
     recalculateComplianceClient: (...given) =>
       afterCommit(() => operations.recalculateComplianceClient(context, ...given)),
     insertRecentTask: (...given) => afterCommit(() => operations.insertRecentTask(context, ...given)),

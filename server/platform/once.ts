@@ -46,7 +46,7 @@ const notKnownYet: Refused = { refused: outcomeUnknown, isPassing: true }
 export async function once(services: Services, call: Call): Promise<Outcome> {
   const { key: given, isRepeated, usage, run, refusalOf } = call
   const { database } = services
-  /** What the call's row says, once this sending has written it. */
+  /** What the call's row says, if this sending has written it. */
   let noted: 'begun' | 'ended' | undefined
   let hashed: string | undefined
   const key = () => (hashed ??= hashToken(given ?? ''))
@@ -55,8 +55,14 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
     const outcome = result ? JSON.stringify(answered(result.value)) : null
     const conflict = noted ? 'UPDATE SET outcome = $2' : 'NOTHING'
     const sql = `INSERT INTO calls (key, outcome) VALUES ($1, $2) ON CONFLICT (key) DO ${conflict} RETURNING 1`
-    if (!(await session.query(sql, [key(), outcome])).length) throw new Overtaken()
+    if (!(await session.insert(sql, [key(), outcome]))) throw new Overtaken()
     noted = result ? 'ended' : 'begun'
+  }
+
+  /** It runs again only where nothing of it has been committed. */
+  const runAnew = (context: TransactionContext) => {
+    noted = undefined
+    return run(context)
   }
 
   try {
@@ -69,7 +75,7 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
 
   let outcome: Outcome
   try {
-    outcome = answered(await new UnitOfWork(services, usage).run(run, given ? commitHook : undefined))
+    outcome = answered(await new UnitOfWork(services, usage).run(runAnew, given ? commitHook : undefined))
     if (noted !== 'begun') return outcome
   } catch (error) {
     // The first sending may have been under way still, and what it did the very reason of this failure.

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expectNoTransaction, watched } from './database/openTransaction'
-import { isDeadlock, Session } from './database/session'
+import { isDeadlock, isOutrun, Session } from './database/session'
 import { storeWithin } from './database/store'
 import { sendOrKeep } from './mail/waiting'
 import { patiently } from './patiently'
@@ -62,12 +62,16 @@ export class UnitOfWork {
   private readonly undoings: Step[] = []
   /** Something of the running step has happened for good. */
   private cannotRetry = false
+  private tries = 0
+  private asksOutside = false
   isOver = false
   private commitHook?: (session: Session) => Promise<void>
 
   constructor(readonly services: Services, private readonly usage?: Usage) {
     const { db, database, changes, mail, push } = services
-    const session = (this.session = new Session(database, changes))
+    // A call that somebody has outrun runs once more, and then holds what it changes before it looks.
+    const isRepeatable = () => !!usage && !this.asksOutside && !this.isOver && !this.cannotRetry && this.tries === 1
+    const session = (this.session = new Session(database, changes, undefined, isRepeatable))
     const later = (kind: keyof Awaiting) => (work: Step) => {
       if (this.isOver) services.background.add(logged(() => patiently(services, work)))
       else this.uncommitted[kind].push(work)
@@ -123,6 +127,12 @@ export class UnitOfWork {
     }
   }
 
+  /** Counts a question to an outside service, which nobody else's changes may make the work ask again. */
+  ask(service: string): void {
+    this.usage?.ask(service)
+    this.asksOutside = true
+  }
+
   async part<R>(work: () => Promise<R> | R): Promise<R> {
     if (this.session.isOpen || !this.cannotRetry) return work()
     await this.commit()
@@ -138,6 +148,7 @@ export class UnitOfWork {
     const { session } = this
     this.cannotRetry = false
     for (let tries = 1; ; tries++) {
+      this.tries = tries
       if (session.hasFailed) await session.resume()
       try {
         const value = await watched(session, work)
@@ -146,8 +157,8 @@ export class UnitOfWork {
       } catch (error) {
         await session.rollback()
         this.uncommitted = nothing()
-        if (!isDeadlock(error) || this.cannotRetry || tries === mostTries) throw error
-        await pause(Math.random() * 20 * tries)
+        if (this.cannotRetry || tries === mostTries || !(isDeadlock(error) || isOutrun(error))) throw error
+        if (isDeadlock(error)) await pause(Math.random() * 20 * tries)
       }
     }
   }

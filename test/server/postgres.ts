@@ -18,8 +18,11 @@ export default async function startPostgres(project: TestProject): Promise<() =>
   return end
 }
 
-/** A PostgreSQL server for this process alone: it listens on a socket in its own folder, and both go afterwards. */
-export async function runPostgres(): Promise<{ address: string; end(): Promise<void> }> {
+/**
+ * A PostgreSQL server for this process alone: it listens on a socket in its own folder, and both go afterwards. The
+ * settings given replace those of the tests.
+ */
+export async function runPostgres(...given: string[]): Promise<{ address: string; end(): Promise<void> }> {
   const { initdb, postgres } = findPostgres()
   const folder = mkdtempSync(join(tmpdir(), 'korvana-postgres-'))
   process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
@@ -37,6 +40,7 @@ export async function runPostgres(): Promise<{ address: string; end(): Promise<v
     'max_connections=300',
     'fsync=off',
     'full_page_writes=off',
+    ...given,
   ].flatMap((setting) => ['-c', setting])
   // On this signal it ends without waiting for anybody.
   const server = startCompanion([postgres, '-D', data, ...settings], options, 'QUIT')

@@ -103,5 +103,7 @@ export async function testTeam(given: TeamFields = {}, start = testServer) {
       db.accounts.update(accountId, ({ logins }) => void (logins[0]!.player = phone)),
     /** The notices that the server has pushed, the oldest first. */
     pushed,
+    /** Settles when what no answer waits for is done too, such as pushing notices. */
+    settled: () => server.services.background.finish(),
   }
 }

@@ -2,6 +2,7 @@ import { editsBetween } from '@/both/platform/edits'
 import { Condition, matcher, type Selector, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
+import type { Letters } from './letters'
 import type { ServerCollection } from './schema'
 
 /** A document that was stored, changed or removed. */
@@ -85,6 +86,8 @@ export interface Watcher {
 export class Changes {
   /** Whoever is about to tell of documents takes the turn of their ids, so that versions are told in their order. */
   readonly lock = new KeyedLock()
+  /** The other processes on the database, if it may have any. */
+  others?: Pick<Letters, 'tell' | 'close'>
   /** Hears of each change that was told, and whether anybody holds its document now. */
   afterTelling?: (change: Change, isHeld: boolean) => void
   private readonly collections = new Map<ServerCollection, Watchers>()

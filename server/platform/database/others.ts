@@ -3,27 +3,40 @@ import type { Document } from '@/collections/types'
 import { report } from '../report'
 import { Change, type Changes } from './changes'
 import type { Database } from './database'
+import { channel, type Letter, Letters, type Notice } from './letters'
 import type { ServerCollection } from './schema'
 import { SqlText } from './sql'
-
-type Notice = [collection: ServerCollection, id: string, origin: string]
+import { watchForVanished } from './vanished'
 
 const mostAtOnce = 500
 const mostRemembered = 32 * 1024 * 1024
 
 const keyOf = (collection: string, id: string) => `${collection} ${id}`
 
+const isToBeRead = ({ length }: Notice) => length === 2
+
 /**
  * Changes made through other processes arrive as notices, and go the same way as our own. All that arrive while some
- * are being read are read together next, so that the delay does not grow with their number.
+ * are being told are told together next, so that the delay does not grow with their number.
  */
-export async function hearOthers(database: Database, changes: Changes, processName: string): Promise<void> {
+export async function joinOthers(database: Database, changes: Changes, processName: string): Promise<void> {
   const waiting = new Map<string, Notice>()
   const recent = new Recent()
   changes.afterTelling = (change, isHeld) => recent.keep(change, isHeld)
-  let isReading = false
+  let isTelling = false
 
   async function tell(notices: Notice[]): Promise<void> {
+    const unread = notices.filter(isToBeRead)
+    const found = unread.length ? await read(unread) : []
+    const told = notices.filter((notice) => !isToBeRead(notice)).map(([collection, id, version, document]) =>
+      ({ collection, id, version: version ?? Infinity, document: document as Document | undefined }))
+    for (const { collection, id, version, document } of [...told, ...found]) {
+      if (version <= recent.versionOf(collection, id)) continue
+      changes.publish(new Change(collection, id, version, document, recent.get(collection, id)))
+    }
+  }
+
+  async function read(notices: Notice[]) {
     const sql = new SqlText()
     const selects = [...new Set(notices.map(([collection]) => collection))].map((name) => {
       const ids = notices.filter(([collection]) => collection === name).map(([, id]) => id)
@@ -34,15 +47,14 @@ export async function hearOthers(database: Database, changes: Changes, processNa
       sql.values,
     )
     const found = new Map(rows.map((row) => [keyOf(row.collection, row.id), row]))
-    for (const [collection, id] of notices) {
+    return notices.map(([collection, id]) => {
       const row = found.get(keyOf(collection, id))
-      changes.publish(new Change(collection, id, row?.version ?? Infinity, row?.doc, recent.get(collection, id)))
-    }
+      return { collection, id, version: row?.version ?? Infinity, document: row?.doc }
+    })
   }
 
-  async function readAll(): Promise<void> {
-    isReading = true
-    // The notices of one transaction come in a row.
+  async function tellAll(): Promise<void> {
+    isTelling = true
     await tick()
     while (waiting.size) {
       const notices = [...waiting.values()].slice(0, mostAtOnce)
@@ -53,35 +65,75 @@ export async function hearOthers(database: Database, changes: Changes, processNa
         changes.reload()
       })
     }
-    isReading = false
+    isTelling = false
   }
 
-  await database.listen('korvana', (payload) => {
+  function hear(notice: Notice): void {
+    const [collection, id, version] = notice
+    if (!changes.watched(collection)) return recent.note(collection, id, version ?? Infinity)
+    const key = keyOf(collection, id)
+    const earlier = waiting.get(key)
+    // What is read will be the newest in any case.
+    if (earlier && (isToBeRead(earlier) || (earlier[2] ?? Infinity) > (version ?? Infinity))) return
+    waiting.set(key, notice)
+    if (!isTelling) void tellAll()
+  }
+
+  const processes = await watchForVanished(database.query, () => changes.reload())
+  const letters = new Letters(database.query, processName)
+  changes.others = {
+    tell: (...committed) => letters.tell(...committed),
+    async close() {
+      processes.close()
+      await letters.close()
+    },
+  }
+  await database.listen(channel, (payload) => {
     if (!payload) return changes.reload()
-    const notice = JSON.parse(payload) as Notice
-    const [collection, id, origin] = notice
-    if (origin === processName || !changes.watched(collection)) return
-    waiting.set(keyOf(collection, id), notice)
-    if (!isReading) void readAll()
+    const [origin, ...notices] = JSON.parse(payload) as Letter
+    if (origin === processName) return
+    if (!notices.length) processes.ended(origin)
+    notices.forEach(hear)
   })
 }
 
-/** The documents that pages were last told of: a notice does not say what has changed, but comparing with them does. */
+/** What was last told of each document, and in which version. */
 class Recent {
+  /** Those that pages hold: comparing with them shows what has changed. */
   private readonly documents = new Map<string, { version: number; text: string }>()
   private length = 0
+  /** A notice may be overtaken by that of a newer version from another process, but not for minutes. */
+  private versions = new Map<string, number>()
+  private olderVersions = new Map<string, number>()
+  private since = Date.now()
 
   get(collection: ServerCollection, id: string): Change | undefined {
     const known = this.documents.get(keyOf(collection, id))
     return known && new Change(collection, id, known.version, JSON.parse(known.text) as Document)
   }
 
+  versionOf(collection: ServerCollection, id: string): number {
+    const key = keyOf(collection, id)
+    return this.versions.get(key) ?? this.olderVersions.get(key) ?? 0
+  }
+
+  note(collection: ServerCollection, id: string, version: number): void {
+    if (Date.now() - this.since > 60_000) {
+      this.olderVersions = this.versions
+      this.versions = new Map()
+      this.since = Date.now()
+    }
+    this.versions.set(keyOf(collection, id), Math.max(version, this.versionOf(collection, id)))
+  }
+
   keep(change: Change, isHeld: boolean): void {
-    const key = keyOf(change.collection, change.id)
+    const { collection, id, version } = change
+    this.note(collection, id, version)
+    const key = keyOf(collection, id)
     this.forget(key)
     const text = isHeld && change.text()
     if (!text) return
-    this.documents.set(key, { version: change.version, text })
+    this.documents.set(key, { version, text })
     this.length += text.length
     for (const oldest of this.documents.keys()) {
       if (this.length <= mostRemembered) break

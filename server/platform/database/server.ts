@@ -1,8 +1,9 @@
 import pg from 'pg'
-import { KeyedLock } from '../keyedLock'
 import { blame } from '../settings'
-import type { Database, HeldConnection, Row } from './database'
+import type { Database, Row } from './database'
+import { commonLine, GatheringSocket } from './line'
 import { watchServer } from './outage'
+import { statementNames } from './statements'
 
 const { Pool, Client } = pg
 
@@ -11,13 +12,17 @@ export async function openServer(connectionString: string, processName: string):
   // A server that has gone without a word is noticed.
   const options = {
     connectionString,
+    application_name: processName,
     connectionTimeoutMillis: 30_000,
     keepAlive: true,
     keepAliveInitialDelayMillis: 30_000,
+    // What is asked on one connection is sent at once, and does not wait for the answers before it.
+    pipeline: true,
+    stream: () => new GatheringSocket(),
   }
-  const pool = new Pool({ ...options, application_name: processName, max: 10 })
+  const pool = new Pool({ ...options, max: 10 })
   // Transactions that wait for each other must not use up the connections of those who read.
-  const writers = new Pool({ ...options, application_name: processName, max: 10 })
+  const writers = new Pool({ ...options, max: 10 })
   await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
   const server = watchServer(options)
   const { failed } = server
@@ -49,12 +54,21 @@ export async function openServer(connectionString: string, processName: string):
     }
   }
 
+  const nameOf = statementNames()
+  const queryOn = (line: pg.Pool | pg.PoolClient) => async <T extends Row>(sql: string, values: unknown[] = []) =>
+    (await line.query<T>({ name: nameOf(sql), text: sql, values }).catch(failed)).rows
+  const onCommonLine = commonLine(pool)
+
   return {
     shared: true,
-    query: async <T extends Row>(sql: string, values: unknown[] = []) =>
-      (await pool.query<T>(sql, values).catch(failed)).rows,
+    query: <T extends Row>(sql: string, values?: unknown[]) =>
+      // What is prepared is quick.
+      nameOf(sql) ? onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed) : queryOn(pool)<T>(sql, values),
     run: async (script) => void (await pool.query(script).catch(failed)),
-    hold: async () => heldConnection(await writers.connect().catch(failed), failed),
+    hold: async () => {
+      const client = await writers.connect().catch(failed)
+      return { query: queryOn(client), release: (isBroken) => client.release(isBroken) }
+    },
     listen,
     close: async () => {
       closed = true
@@ -62,14 +76,5 @@ export async function openServer(connectionString: string, processName: string):
       for (const listener of listeners.values()) await listener.end()
       await Promise.all([pool.end(), writers.end()])
     },
-  }
-}
-
-function heldConnection(client: pg.PoolClient, failed: (error: Error) => never): HeldConnection {
-  const lock = new KeyedLock()
-  return {
-    query: <T extends Row>(sql: string, values: unknown[] = []) =>
-      lock.run([''], async () => (await client.query<T>(sql, values).catch(failed)).rows),
-    release: (isBroken) => void lock.run([''], async () => client.release(isBroken)),
   }
 }

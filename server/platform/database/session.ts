@@ -1,8 +1,11 @@
 import { setImmediate as tick } from 'node:timers/promises'
 import { Refusal } from '@/both/platform/caller'
+import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
-import type { Change, Changes } from './changes'
+import { Change, type Changes } from './changes'
 import type { Database, HeldConnection, Queue, Row } from './database'
+import { outrunCode, Planned, type PlannedWrite } from './planned'
+import type { ServerCollection } from './schema'
 import { mark } from './size'
 
 /**
@@ -17,12 +20,21 @@ export function expectWritable(characters: number): void {
 /** A transaction that is silent for so long waits for something that waits for it. */
 const longestSilence = 20_000
 
+/** A document as it was read. */
+interface Known {
+  version: number
+  /** As JSON: whoever was given the document may have changed it. */
+  text: string
+}
+
 /**
- * One piece of work on the database. It reads like everybody until its first write, which begins a transaction; what
- * it changes is told when that is committed.
+ * One piece of work on the database. Its writes wait for the commit, where they are one statement; only when it reads
+ * after a write, or has to hold something, does it begin a transaction. What it changes is told after the commit.
  */
 export class Session {
   private held?: Promise<HeldConnection>
+  private planned = new Planned()
+  private readonly known = new Map<string, Known>()
   private made: Change[] = []
   private readonly writes = new KeyedLock()
   /** Why the transaction cannot be committed: whoever catches the failure of a statement does not mend it. */
@@ -37,15 +49,17 @@ export class Session {
     private readonly database: Database,
     private readonly changes: Changes,
     private readonly queue?: Queue,
+    /** Whether the work may rely on what it has read, and run again if somebody else was quicker. */
+    readonly isRepeatable = () => false,
   ) {}
 
   get isOpen(): boolean {
-    return !!this.held
+    return !!this.held || !this.planned.isEmpty
   }
 
   /** It has only read, so far or since its last commit. */
   get isAtRest(): boolean {
-    return !this.held && !this.failure && this.writes.isIdle
+    return !this.isOpen && !this.failure && this.writes.isIdle
   }
 
   get hasFailed(): boolean {
@@ -54,30 +68,76 @@ export class Session {
 
   /** Whether there is more to store than before, but for marks and dates. What is owed goes again. */
   get hasGrown(): boolean {
-    const sizes = this.made.filter(({ collection }) => collection !== 'deliveries')
+    const sizes = [...this.made, ...this.planned.changes()].filter(({ collection }) => collection !== 'deliveries')
       .map((change) => (change.text()?.length ?? 0) - (change.previous?.text()?.length ?? 0))
     return sizes.reduce((sum, size) => sum + size, 0) > mark * sizes.length
   }
 
+  /** Reads, in the transaction if there is one. */
   async query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]> {
     const { rollbacks } = this
-    // The transaction may end while this waits for it to begin.
-    const connection = this.held && (await this.held.then(() => this.held))
+    const connection = this.isOpen ? await this.open() : undefined
     if (this.failure) throw this.failure
-    const rows = await (connection
+    // The transaction may have ended while this waited for it to begin.
+    const rows = await (connection && this.held
       ? this.inside(() => this.send<T>(connection, sql, values))
       : this.database.query<T>(sql, values))
     if (rollbacks !== this.rollbacks) throw new Undone()
     return rows
   }
 
-  /** Runs the statements of one write in the transaction. Writes that are asked for at once go one by one. */
+  /** Lets one write after the other do its work, however many are asked for at once. */
   write<R>(work: () => Promise<R>): Promise<R> {
     return this.writes.run([''], async () => {
       if (this.failure) throw this.failure
-      await (this.held ??= this.begin())
       return work()
     })
+  }
+
+  /** Runs a statement that writes or holds. To be called within a write. */
+  async execute<T extends Row>(sql: string, values?: unknown[]): Promise<T[]> {
+    this.known.clear()
+    const connection = await this.open()
+    return this.inside(() => this.send<T>(connection, sql, values))
+  }
+
+  /** For a change of one row that may fail without spoiling the transaction. To be called within a write. */
+  async attempt(sql: string, values: unknown[]): Promise<void> {
+    await this.execute('SAVEPOINT attempt')
+    const connection = await this.held!
+    const rows = await connection.query(sql, values).catch(async (error: unknown) => {
+      if (!isUniqueViolation(error)) throw (this.failure = error)
+      await this.execute('ROLLBACK TO attempt')
+      throw error
+    })
+    if (!rows.length) throw (this.failure = new Outrun())
+  }
+
+  /** Keeps a document that was read, so that it can be changed without being read again. */
+  remember(collection: ServerCollection, id: string, document: Known): void {
+    if (this.isRepeatable()) this.known.set(`${collection} ${id}`, document)
+  }
+
+  /** The document as it was read, or as it is going to be. */
+  recall(collection: ServerCollection, id: string): PlannedWrite | undefined {
+    const planned = this.planned.get(collection, id)
+    const known = this.known.get(`${collection} ${id}`)
+    if (planned || !known) return planned
+    return { change: new Change(collection, id, known.version, JSON.parse(known.text) as Document) }
+  }
+
+  /** Has a document written at the commit at the latest. To be called within a write. */
+  async plan(write: PlannedWrite): Promise<void> {
+    this.count(write.text)
+    this.planned.set(write)
+    if (this.planned.isFull) await this.open()
+  }
+
+  /** Whether the row was not there yet. Of repeatable work that is expected, and found out at the commit. */
+  async insert(sql: string, values: unknown[]): Promise<boolean> {
+    if (!this.isRepeatable()) return (await this.execute(sql, values)).length > 0
+    this.planned.add(sql, values)
+    return true
   }
 
   /** Keeps a change to be told after the commit. */
@@ -85,45 +145,49 @@ export class Session {
     this.made.push(change)
   }
 
-  /** For a statement that may fail without spoiling the transaction. To be called within a write. */
-  async attempt<T extends Row>(sql: string, values: unknown[]): Promise<T[]> {
-    await this.query('SAVEPOINT attempt')
-    const connection = await this.held!
-    return connection.query<T>(sql, values).catch(async (error: unknown) => {
-      if (!isUniqueViolation(error)) throw (this.failure = error)
-      await this.query('ROLLBACK TO attempt')
-      throw error
-    })
-  }
-
   /** Waits until nobody else, in whichever process, holds the name, and holds it until the transaction ends. */
   lock(name: string): Promise<void> {
     return this.write(async () => {
       // On the embedded database a transaction is alone anyway.
-      if (this.database.shared) await this.query('SELECT pg_advisory_xact_lock(hashtextextended($1, 0))', [name])
+      if (!this.database.shared) await this.open()
+      else await this.execute('SELECT pg_advisory_xact_lock(hashtextextended($1, 0))', [name])
     })
   }
 
   commit(): Promise<void> {
     return this.writes.run([''], async () => {
       if (this.failure) throw this.failure
-      if (!this.held) return
-      const connection = await this.held
+      if (!this.isOpen) return
+      // What is planned is one statement, and needs no transaction around it.
+      const isAlone = !this.held
+      const planned = this.takePlanned()
       const { made } = this
-      // The rows are still ours, so turns are taken in the order of the versions.
-      await this.changes.lock.run(made.map(({ id }) => id), async () => {
-        await this.inside(() => connection.query('COMMIT')).catch((error: unknown) => {
-          // The database may have committed before its answer was lost.
-          this.changes.reload()
-          throw error
-        })
+      const connection = await (this.held ??= this.connect())
+      // Whoever changes one of these documents next asks for its turn later.
+      const turn = this.changes.lock.acquire(made.map(({ id }) => id))
+      try {
+        await Promise.all([planned(connection), !isAlone && this.inside(() => connection.query('COMMIT'))])
         this.end(connection)
+      } catch (error) {
+        void turn.then((end) => end())
+        // The database may have committed before its answer was lost.
+        if (!isOutrun(error) && !isDeadlock(error)) {
+          this.changes.reload()
+          this.changes.others?.tell(made, false)
+        }
+        throw error
+      }
+      this.changes.others?.tell(made)
+      const end = await turn
+      try {
         for (const [place, change] of made.entries()) {
           // To tell of thousands takes a while.
           if (place % 100 === 99) await tick()
           this.changes.publish(change)
         }
-      })
+      } finally {
+        end()
+      }
     })
   }
 
@@ -139,24 +203,48 @@ export class Session {
     this.failure = undefined
   }
 
-  private async begin(): Promise<HeldConnection> {
+  private async connect(): Promise<HeldConnection> {
     try {
-      const connection = await this.database.hold(this.queue)
-      await connection.query('BEGIN').catch((error: unknown) => {
-        connection.release(true)
-        throw error
-      })
-      this.silence = setTimeout(() => this.giveUp(), longestSilence).unref()
-      return connection
+      return await this.database.hold(this.queue)
     } catch (error) {
       throw (this.failure = error)
     }
   }
 
+  private async begin(): Promise<HeldConnection> {
+    const connection = await this.connect()
+    this.silence = setTimeout(() => this.giveUp(), longestSilence).unref()
+    // Whatever comes next fails with it.
+    this.inside(() => connection.query('BEGIN')).catch(() => {})
+    return connection
+  }
+
+  /** The connection of the transaction, with all that was planned on its way. */
+  private async open(): Promise<HeldConnection> {
+    const connection = await (this.held ??= this.begin())
+    // What is sent next waits for it, and fails with it.
+    this.takePlanned()(connection).catch(() => {})
+    return connection
+  }
+
+  /** Gives the way to write what is planned, which nobody else can take any more. */
+  private takePlanned(): (connection: HeldConnection) => Promise<unknown> {
+    const { planned } = this
+    if (planned.isEmpty) return () => Promise.resolve()
+    this.planned = new Planned()
+    this.made.push(...planned.changes())
+    const { sql, values } = planned.statement(this.database.shared)
+    return (connection) => this.inside(() => connection.query(sql, values))
+  }
+
   private async send<T extends Row>(connection: HeldConnection, sql: string, values: unknown[] = []): Promise<T[]> {
-    for (const value of values) if (typeof value === 'string') this.written += value.length
-    expectWritable(this.written)
+    values.forEach((value) => this.count(value))
     return connection.query<T>(sql, values)
+  }
+
+  private count(value: unknown): void {
+    if (typeof value === 'string') this.written += value.length
+    expectWritable(this.written)
   }
 
   private async inside<R>(statement: () => Promise<R>): Promise<R> {
@@ -181,16 +269,22 @@ export class Session {
     const held = this.held
     this.held = undefined
     const connection = await held?.catch(() => undefined)
-    if (connection) this.end(connection, await connection.query('ROLLBACK').then(() => false, () => true))
+    this.end(connection, connection && (await connection.query('ROLLBACK').then(() => false, () => true)))
   }
 
-  private end(connection: HeldConnection, isBroken = false): void {
+  private end(connection?: HeldConnection, isBroken = false): void {
     clearTimeout(this.silence)
     this.held = this.silence = undefined
+    this.planned = new Planned()
+    this.known.clear()
     this.made = []
     this.written = 0
-    connection.release(isBroken)
+    connection?.release(isBroken)
   }
+}
+
+class Outrun extends Error {
+  readonly code = outrunCode
 }
 
 class Undone extends Error {
@@ -201,3 +295,5 @@ const hasCode = (code: string) => (error: unknown) => error instanceof Error && 
 
 export const isUniqueViolation = hasCode('23505')
 export const isDeadlock = hasCode('40P01')
+/** Something that the work relied on has changed since. */
+export const isOutrun = hasCode(outrunCode)

@@ -8,8 +8,23 @@ import type { Row } from './database'
 
 const { serialize } = protocol
 
-/** Their plan does not depend on their values, and there are only a few for each collection. */
-const isAlwaysAlike = (sql: string) => /^(BEGIN$|COMMIT$|INSERT )/.test(sql) || sql.endsWith(' WHERE id = $1')
+const mostPrepared = 1000
+
+/** Names the statements to prepare: their plan does not depend on their values, and each is needed again and again. */
+export function statementNames() {
+  const names = new Map<string, string>()
+  return (sql: string): string | undefined => {
+    const known = names.get(sql)
+    if (known || names.size >= mostPrepared || !isAlwaysAlike(sql)) return known
+    const name = `statement${names.size}`
+    names.set(sql, name)
+    return name
+  }
+}
+
+const isAlwaysAlike = (sql: string) =>
+  /^(BEGIN$|COMMIT$|INSERT )/.test(sql) || / WHERE id = \$1( FOR UPDATE)?$/.test(sql)
+  || (sql.length < 1000 && /^WITH part0 | LIMIT 1$/.test(sql))
 
 const isPlain = (value: unknown) => value === null || typeof value === 'string' || typeof value === 'number'
 
@@ -22,7 +37,8 @@ export const hasEnded = ({ severity }: Failure) => severity === 'PANIC'
 
 /** The ways to run a statement and a script. Each must wait until the one before has ended. */
 export function statementsOf(database: PGlite) {
-  const names = new Map<string, string>()
+  const nameOf = statementNames()
+  const prepared = new Set<string>()
   const sync = () => database.execProtocolStream(serialize.sync())
 
   async function send(...messages: Uint8Array[]) {
@@ -35,16 +51,15 @@ export function statementsOf(database: PGlite) {
     return answers
   }
 
-  async function prepare(text: string): Promise<string> {
-    const name = `statement${names.size}`
+  async function prepare(name: string, text: string): Promise<void> {
     await send(serialize.parse({ name, text }))
-    names.set(text, name)
-    return name
+    prepared.add(name)
   }
 
   async function query<T extends Row>(text: string, values: unknown[] = []): Promise<T[]> {
     if (!values.every(isPlain)) return (await database.query<T>(text, values)).rows
-    const statement = isAlwaysAlike(text) ? names.get(text) ?? (await prepare(text)) : ''
+    const statement = nameOf(text) ?? ''
+    if (statement && !prepared.has(statement)) await prepare(statement, text)
     const answers = await send(
       ...(statement ? [] : [serialize.parse({ text })]),
       serialize.bind({ statement, values: values.map((value) => value?.toString() ?? null) }),

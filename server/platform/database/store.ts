@@ -8,8 +8,9 @@ import { Change, type Changes, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
 import { expectNoTransaction } from './openTransaction'
-import { hearOthers } from './others'
+import { joinOthers } from './others'
 import { type ChangedParts, changedParts, changePartsSql, inGroups } from './parts'
+import { expectAllSql, insertSql, type PlannedWrite } from './planned'
 import { type Indexes, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
@@ -91,7 +92,7 @@ class Collection<T extends Document> implements Stored<T> {
   }
 
   async get(id: string, fields?: Fields): Promise<T | undefined> {
-    return fields ? (await this.select({ _id: id }, fields))[0] : (await this.read(id))?.doc
+    return fields ? (await this.select({ _id: id }, fields))[0] : this.readOne(`${this.table} WHERE id = $1`, [id])
   }
 
   find(selector: Selector<T>, fields?: Fields): Promise<T[]> {
@@ -99,7 +100,9 @@ class Collection<T extends Document> implements Stored<T> {
   }
 
   async findOne(selector: Selector<T>, fields?: Fields): Promise<T | undefined> {
-    return (await this.select(selector, fields, 1))[0]
+    if (fields) return (await this.select(selector, fields, 1))[0]
+    const sql = new SqlText()
+    return this.readOne(`${this.table} WHERE ${sql.where(selector)} ORDER BY id COLLATE "C" LIMIT 1`, sql.values)
   }
 
   sorted(selector: Selector<T>, order: string, limit: number, fields?: Fields): Promise<T[]> {
@@ -119,34 +122,55 @@ class Collection<T extends Document> implements Stored<T> {
     const stored = { _id: newId(), ...document } as unknown as T
     const text = boundedText(this.name, stored)
     return this.write(async (session) => {
-      const sql = `INSERT INTO ${this.table} (id, version, doc) VALUES ($1, 1, $2) ON CONFLICT DO NOTHING RETURNING 1`
-      if (!(await session.query(sql, [stored._id, text])).length) throw new Taken()
+      if (session.recall(this.name, stored._id)) throw new Taken()
       // A copy is told: the caller may go on working with theirs.
-      session.changed(new Change(this.name, stored._id, 1, JSON.parse(text) as T))
+      const change = new Change(this.name, stored._id, 1, JSON.parse(text) as T)
+      // That a random id is taken shows soon enough at the commit; a value that only one may hold often is.
+      if (session.isRepeatable() && !this.unique.length) await session.plan({ change, text })
+      else {
+        if (!(await session.execute(insertSql(this.name), [stored._id, text])).length) throw new Taken()
+        session.changed(change)
+      }
       return stored
     })
   }
 
-  /** The document is held from here until the commit, even if `change` changes nothing. */
+  /** Nobody else changes the document from here until the commit, even if `change` changes nothing. */
   update(id: string, change: (document: T) => void): Promise<T | undefined> {
     return this.write(async (session) => {
-      const holding = `SELECT version, doc FROM ${this.table} WHERE id = $1${this.common.shared ? ' FOR UPDATE' : ''}`
-      const [row] = await session.query<StoredRow<T>>(holding, [id])
-      if (!row) return undefined
-      const changed = structuredClone(row.doc)
+      const recalled = session.recall(this.name, id)
+      const present = recalled ?? (await this.holdOne(session, id))
+      if (!present) return undefined
+      const before = present.change.document as T
+      const changed = structuredClone(before)
       change(changed)
       changed._id = id
-      const text = boundedText(this.name, changed, row.doc)
+      const text = boundedText(this.name, changed, before)
       const stored = JSON.parse(text) as T
-      if (isDeepStrictEqual(stored, row.doc)) return changed
-
-      const sql = `UPDATE ${this.table} SET doc = $2, version = version + 1 WHERE id = $1`
-      const mayBeTaken = this.unique.some((path) => valueAt(stored, path) !== valueAt(row.doc, path))
-      await (mayBeTaken ? session.attempt(sql, [id, text]).catch(taken) : session.query(sql, [id, text]))
-      const previous = new Change(this.name, id, row.version, row.doc)
-      session.changed(new Change(this.name, id, row.version + 1, stored, previous))
+      if (!isDeepStrictEqual(stored, before)) await this.store(session, present, stored, text)
+      else if (recalled) await session.plan(recalled)
       return changed
     })
+  }
+
+  private async store(session: Session, { change, text: planned }: PlannedWrite, stored: T, text: string) {
+    const { id, version, document, previous } = change
+    if (this.unique.some((path) => valueAt(stored, path) !== valueAt(document as T, path))) {
+      const sql = `UPDATE ${this.table} SET doc = $2, version = version + 1 WHERE id = $1 AND version = $3 RETURNING 1`
+      await session.attempt(sql, [id, text, version]).catch(taken)
+      session.changed(new Change(this.name, id, version + 1, stored, change))
+    } else if (planned === undefined) {
+      await session.plan({ change: new Change(this.name, id, version + 1, stored, change), text })
+    } else {
+      // Two changes of one document are written as one.
+      await session.plan({ change: new Change(this.name, id, version, stored, previous), text })
+    }
+  }
+
+  private async holdOne(session: Session, id: string): Promise<PlannedWrite | undefined> {
+    const holding = `SELECT version, doc FROM ${this.table} WHERE id = $1${this.common.shared ? ' FOR UPDATE' : ''}`
+    const [row] = await session.execute<StoredRow<T>>(holding, [id])
+    return row && { change: new Change(this.name, id, row.version, row.doc) }
   }
 
   insertMissing(documents: readonly T[]): Promise<void> {
@@ -161,7 +185,7 @@ class Collection<T extends Document> implements Stored<T> {
         length += text.length
         const isFull = texts.size === mostTogether.documents || length > mostTogether.length
         if (!isFull && place < documents.length - 1) continue
-        const rows = await session.query<{ id: string }>(sql, [`[${[...texts.values()].join()}]`])
+        const rows = await session.execute<{ id: string }>(sql, [`[${[...texts.values()].join()}]`])
         for (const { id } of rows) session.changed(new Change(this.name, id, 1, JSON.parse(texts.get(id)!) as T))
         texts.clear()
         length = 0
@@ -202,7 +226,7 @@ class Collection<T extends Document> implements Stored<T> {
   private hold<R extends Row>(session: Session, columns: string, selector: object): Promise<R[]> {
     const sql = new SqlText()
     const holding = `${this.table} WHERE ${sql.where(selector)}${this.common.shared ? ' ORDER BY id FOR UPDATE' : ''}`
-    return session.query<R>(`SELECT ${columns} FROM ${holding}`, sql.values)
+    return session.execute<R>(`SELECT ${columns} FROM ${holding}`, sql.values)
   }
 
   private rework({ version, doc }: StoredRow<T>, change: (document: T) => void): Reworked<T> {
@@ -215,7 +239,7 @@ class Collection<T extends Document> implements Stored<T> {
 
   private async storeAll(session: Session, changes: Reworked<T>[]): Promise<void> {
     for (const group of inGroups(changes.filter(({ parts }) => parts))) {
-      await session.query(changePartsSql(this.table), [JSON.stringify(group.map(({ parts }) => parts))])
+      await session.execute(changePartsSql(this.table), [JSON.stringify(group.map(({ parts }) => parts))])
       for (const { version, before, after } of group) {
         const previous = new Change(this.name, after._id, version, before)
         session.changed(new Change(this.name, after._id, version + 1, after, previous))
@@ -235,13 +259,17 @@ class Collection<T extends Document> implements Stored<T> {
     return this.write(async (session) => {
       const sql = new SqlText()
       const deleting = `DELETE FROM ${this.table} WHERE ${sql.where(selector)} RETURNING id`
-      const removed = await session.query<{ id: string }>(deleting, sql.values)
+      const removed = await session.execute<{ id: string }>(deleting, sql.values)
       for (const { id } of removed) session.changed(new Change(this.name, id, Infinity))
     })
   }
 
-  private async read(id: string): Promise<StoredRow<T> | undefined> {
-    return (await this.database.query<StoredRow<T>>(`SELECT version, doc FROM ${this.table} WHERE id = $1`, [id]))[0]
+  private async readOne(source: string, values: unknown[]): Promise<T | undefined> {
+    const reading = `SELECT id, version, doc::text AS text FROM ${source}`
+    const [row] = await this.database.query<{ id: string; version: number; text: string }>(reading, values)
+    if (!row) return undefined
+    this.session()?.remember(this.name, row.id, row)
+    return JSON.parse(row.text) as T
   }
 
   private async select(selector: object, fields?: Fields, limit?: number, order = 'id COLLATE "C"'): Promise<T[]> {
@@ -292,7 +320,7 @@ export async function openStore(
   const names = Object.keys(indexes) as ServerCollection[]
   const collections = new Map(names.map((name) =>
     [name, new Collection<Document>(name, indexes[name].unique ?? [], database, changes)]))
-  if (database.shared) await hearOthers(database, changes, processName)
+  if (database.shared) await joinOthers(database, changes, processName)
   return Object.fromEntries(collections) as unknown as ServerStore
 }
 
@@ -319,19 +347,13 @@ function schemaSql(indexes: Indexes, shared: boolean): string {
       ...dated.map(([path, time]) => index(`${path} ${time}`, 'INDEX', `((${fieldSql(path)}), (${textSql(time)}))`)),
       ...paired.map((paths) => index(paths.join(' and '), 'INDEX', `((${paths.map(fieldSql).join('), (')}))`)),
       ...ordered.map(([path, by]) => index(`${path} by ${by}`, 'INDEX', `((${fieldSql(path)}), ${orderSql(by)})`)),
-      shared
-      && `CREATE OR REPLACE TRIGGER changed AFTER INSERT OR UPDATE OR DELETE ON "${name}" `
-      + 'FOR EACH ROW EXECUTE FUNCTION korvana_changed()',
     ]
   })
   // Servers that start together take turns.
-  const before = shared && [
+  const before = [
     'SELECT pg_advisory_xact_lock(84279)',
-    `CREATE OR REPLACE FUNCTION korvana_changed() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
-       PERFORM pg_notify('korvana',
-         json_build_array(TG_TABLE_NAME, coalesce(NEW.id, OLD.id), current_setting('application_name'))::text);
-       RETURN NULL;
-     END $$`,
+    // Earlier versions told of changes by triggers, which made all commits wait for each other.
+    'DROP FUNCTION IF EXISTS korvana_changed CASCADE',
   ]
-  return [...(before || []), ...nameFunctionsSql, ...statements].filter(Boolean).join(';\n')
+  return [...(shared ? before : []), expectAllSql, ...nameFunctionsSql, ...statements].filter(Boolean).join(';\n')
 }

@@ -3,7 +3,7 @@ import { testServer } from '../support'
 import { testTeam } from '../team'
 
 /** A server with the real limits. */
-const { client, collaborator, givePhone, pushed } = await testTeam({}, () => testServer({ LIMIT_FACTOR: '1' }))
+const { client, collaborator, givePhone, pushed, settled } = await testTeam({}, () => testServer({ LIMIT_FACTOR: '1' }))
 
 it('Of a burst of messages the first arrive, and fewer still ring the phone', async () => {
   await givePhone(collaborator, 'phone')
@@ -12,5 +12,6 @@ it('Of a burst of messages the first arrive, and fewer still ring the phone', as
   const outcomes = await Promise.all(Array.from({ length: 140 }, write)).finally(() => clock.mockRestore())
   expect(outcomes.filter((outcome) => outcome === 'sent')).toHaveLength(120)
   expect(outcomes.at(-1)).toContain('Has enviado demasiados mensajes seguidos.')
+  await settled()
   expect(pushed).toHaveLength(5)
 })

@@ -3,7 +3,8 @@ import { newMessage } from '@/both/chat/records'
 import { longWork } from '@/server/platform/owed'
 import { type Member, refused, testTeam } from '../team'
 
-const { server, db, owner, collaborator, newOwner, newClient, absentClient, pushed, givePhone } = await testTeam()
+const { server, db, owner, collaborator, newOwner, newClient, absentClient, ...team } = await testTeam()
+const { pushed, givePhone, settled } = team
 
 const markOf = async ({ id }: Member) =>
   ((await db.clients.get(id)) ?? (await db.professionals.get(id)))?.notifications?.chat
@@ -133,6 +134,7 @@ it('writes to many clients, each once and in his own conversation, or to none', 
   await online.subscribe('allMessagesOfId', trainer.id, 100)
   await online.subscribe('allConversationsClients')
   await givePhone(online, 'phone')
+  await settled()
   pushed.length = 0
 
   await expect(send([])).rejects.toMatchObject(refused('ningún cliente'))
@@ -147,6 +149,7 @@ it('writes to many clients, each once and in his own conversation, or to none', 
   // What the trainer had not read, he still has not.
   expect(online.cache.collection('conversations').find())
     .toMatchObject([{ lastMessageText: ' Cerramos ', professionalRead: false }])
+  await settled()
   expect(pushed).toEqual([])
 
   await db.professionals.update(trainer.id, (stored) => void (stored.preferences = { chat: { withAll: 'no' } }))

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { type Member, testTeam } from '../team'
 
-const { db, owner, collaborator, stranger, client, newClient, insert, read, givePhone, pushed } = await testTeam()
+const { db, owner, collaborator, stranger, client, newClient, ...team } = await testTeam()
+const { insert, read, givePhone, pushed, settled } = team
 
 const conversations = (clientId: string) => db.conversations.find({ clientId })
 
@@ -21,6 +22,7 @@ it('Messages of two who write at once are one conversation, and ring the phone',
     professionalName: 'Diego Gil',
     active: true,
   })
+  await settled()
   expect(pushed).toEqual([[['phone'], { heading: '💬Diego Gil', text: '¡Hola!', route: 'Chat' }]])
 
   await db.VoiceNotes.insert({
@@ -36,6 +38,7 @@ it('Messages of two who write at once are one conversation, and ring the phone',
   const [after] = await conversations(own.id)
   expect(after).toMatchObject({ lastMessageText: 'Vale', clientRead: false, professionalRead: true })
   expect(after).not.toHaveProperty('type')
+  await settled()
   expect(pushed).toHaveLength(1)
   const messages = await db.messages.find({ 'from._id': own.id })
   expect(messages.map(({ content, type }) => [content, type]))
@@ -47,6 +50,7 @@ it('A phone rings only for whoever has signed in on it last, though the sign-out
   for (const { call } of [former, present]) await call('addPlayerId', { playerId: 'shared phone' })
   pushed.length = 0
   for (const { id } of [former, present]) await collaborator.call('addMessage', `Para ${id}`, id, 'clients')
+  await settled()
   expect(pushed).toMatchObject([[['shared phone'], { text: `Para ${present.id}` }]])
 })
 

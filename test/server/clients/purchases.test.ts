@@ -10,7 +10,7 @@ const record = {
   },
 }
 const { server, db, owner, collaborator, stranger, client, ...team } = await testTeam({ client: record })
-const { absentClient, read, givePhone, pushed } = team
+const { absentClient, read, givePhone, pushed, settled } = team
 
 const trainee = (trainers: Member[]) => absentClient('Eva', trainers, record)
 const product = { name: 'Nuevo', description: '', price: '25', visibleAllClients: 'no' }
@@ -75,6 +75,7 @@ it('A client is offered a product of the team, and told so', async () => {
   expect(await collaborator.call('offerPrivateAddonToClient', client.id, own._id)).toBe(1)
   expect(await read('clients', client.id))
     .toMatchObject(bought({ privateAddonsOffered: [{ addon: 'old' }, { addon: own._id }] }))
+  await settled()
   expect(pushed).toMatchObject([[['phone'], { text: 'Nuevo', route: 'viewAddons' }]])
 })
 

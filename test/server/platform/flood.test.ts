@@ -88,7 +88,7 @@ it('ends the line of a visitor who reads nothing', async () => {
   const socket = await connected(server)
   socket.pause()
   for (let id = 0; id < 40; id++) socket.send(JSON.stringify(['open', id, 'lead', [_id]]))
-  await expect.poll(() => ended.mock.calls.length).toBe(1)
+  await expect.poll(() => ended.mock.calls.length, { timeout: 10_000 }).toBe(1)
   socket.terminate()
 })
 

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { Letters } from '@/server/platform/database/letters'
 import { limit } from '@/server/platform/limits'
 import type { Server } from '@/server/server'
 import { testPage, testServer, unique } from '../support'
@@ -48,11 +49,36 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     const account = () => page.cache.collection('accounts').findOne()
     const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
     const reading = vi.spyOn(servers[1]!.services.database, 'query').mockRejectedValueOnce(new Error('No connection'))
-    await servers[0]!.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
+    await servers[0]!.services.db.accounts.update(account()!._id, (stored) => {
+      stored.roles.push('client')
+      // Too long to come along with the notice.
+      stored.devices = ['x'.repeat(8000)]
+    })
     await expect.poll(() => account()?.roles).toEqual(['client'])
     expect(silent).toHaveBeenCalled()
     reading.mockRestore()
     silent.mockRestore()
+    page.close()
+  })
+
+  it('learn what a third had changed that died before it could tell', async () => {
+    const page = testPage(servers[1]!)
+    const email = `${unique('noa')}@example.com`
+    await page.call('userSignup', email, 'secreto')
+    await page.signIn(email, 'secreto')
+    await page.subscribe('account')
+    const account = () => page.cache.collection('accounts').findOne()
+    const dying = await testServer()
+    // Until the others have seen that it is there.
+    await pause(2500)
+    const silenced = [
+      vi.spyOn(Letters.prototype, 'tell').mockImplementation(() => {}),
+      vi.spyOn(Letters.prototype, 'close').mockResolvedValue(),
+    ]
+    await dying.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
+    await dying.close()
+    for (const spy of silenced) spy.mockRestore()
+    await expect.poll(() => account()?.roles, { timeout: 10_000 }).toEqual(['client'])
     page.close()
   })
 

@@ -71,7 +71,10 @@ function afterNextCommit(act: () => Promise<void>): void {
   const { hold } = database
   vi.spyOn(database, 'hold').mockImplementationOnce(async () => {
     const line = await hold()
-    return { ...line, query: (sql, values) => line.query<never>(sql, values).finally(() => sql === 'COMMIT' && act()) }
+    return {
+      ...line,
+      query: (sql, values) => line.query<never>(sql, values).finally(() => /^(COMMIT|WITH)/.test(sql) && act()),
+    }
   })
 }
 
@@ -175,6 +178,18 @@ describe('a method', () => {
     })
     expect([await attempt(false), await attempt(true)]).toEqual([`${what} inside a transaction: commit first`, 'done'])
   })
+})
+
+it('A method that has read what somebody else then changes runs again', async () => {
+  const id = await counter()
+  let runs = 0
+  const count = await call(async (context) => {
+    const read = await countOf(id, context.db)
+    if (!runs++) await countUp({ db: other.services.db }, id)
+    await context.db.leads.update(id, (stored) => void (stored.name = String(read + 1)))
+    return read + 1
+  })
+  expect([count, await countOf(id), runs]).toEqual([2, 2, 2])
 })
 
 it('A write that changes nothing is not made', async () => {

@@ -1,0 +1,107 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { report } from '../report'
+import type { Change } from './changes'
+import type { Database } from './database'
+import type { ServerCollection } from './schema'
+
+/**
+ * A document that was changed. Where it is short it comes along, and without it and a version it was removed. One
+ * without both is to be read.
+ */
+export type Notice = [collection: ServerCollection, id: string, version?: number | null, document?: object]
+/** Without notices it is the last of a process that has told everything. */
+export type Letter = [origin: string, ...notices: Notice[]]
+
+export const channel = 'korvana'
+/** The database takes less than 8000 bytes. */
+const longestLetter = 7900
+/** While it writes down a notice, no transaction can be committed: so all of some milliseconds go together. */
+const pace = 10
+const lettersAtOnce = 50
+/** To write out thousands of documents would hold up everybody. */
+const mostWrittenOut = 20
+/** What was kept waiting for longer may have been overtaken by a newer version. */
+const staysFresh = 10_000
+
+/** A notice, as JSON without its last bracket. */
+interface Waiting {
+  name: string
+  /** The version and the document. */
+  rest: string
+  since: number
+}
+
+/** Tells the other processes on the database what this one has committed. */
+export class Letters {
+  private waiting: Waiting[] = []
+  private sending?: Promise<void>
+  private isClosing = false
+
+  constructor(private readonly query: Database['query'], private readonly origin: string) {}
+
+  /** Where it is not certain that they were committed, the others look for themselves. */
+  tell(changes: readonly Change[], isCertain = true): void {
+    const since = Date.now()
+    const comeAlong = isCertain && changes.length <= mostWrittenOut
+    for (const change of changes) {
+      const text = comeAlong ? change.text() : undefined
+      const rest = text ? `,${change.version},${text}` : ',null'
+      const name = JSON.stringify([change.collection, change.id]).slice(0, -1)
+      this.waiting.push({ name, rest: comeAlong && rest.length < longestLetter ? rest : '', since })
+    }
+    this.sending ??= this.sendAll()
+  }
+
+  /** Tells what is left, and that it was all. */
+  async close(): Promise<void> {
+    this.isClosing = true
+    await this.sending
+    await this.post([JSON.stringify([this.origin])]).catch(() => {})
+  }
+
+  private async sendAll(): Promise<void> {
+    while (this.waiting.length) {
+      const { letters, count } = this.written()
+      try {
+        await this.post(letters)
+        this.waiting.splice(0, count)
+        await pause(pace)
+      } catch (error) {
+        report('Aviso a otros procesos', error)
+        if (this.isClosing) break
+        await pause(1000)
+      }
+    }
+    this.sending = undefined
+  }
+
+  private post(letters: string[]): Promise<unknown> {
+    const sql = 'SELECT pg_notify($1, letter) FROM jsonb_array_elements_text($2::jsonb) AS letter'
+    return this.query(sql, [channel, JSON.stringify(letters)])
+  }
+
+  /** As many notices as go at once, and their count. */
+  private written(): { letters: string[]; count: number } {
+    const beginning = JSON.stringify([this.origin]).slice(0, -1)
+    const letters: string[] = []
+    let letter = ''
+    let length = longestLetter
+    let count = 0
+    for (const { name, rest, since } of this.waiting) {
+      const isFresh = Date.now() - since < staysFresh
+      const whole = `,${name}${isFresh ? rest : ''}]`
+      const notice = Buffer.byteLength(whole) < longestLetter - 100 ? whole : `,${name}]`
+      const bytes = Buffer.byteLength(notice)
+      if (length + bytes > longestLetter) {
+        if (letter) letters.push(`${letter}]`)
+        if (letters.length === lettersAtOnce) return { letters, count }
+        letter = beginning
+        length = beginning.length + 1
+      }
+      letter += notice
+      length += bytes
+      count++
+    }
+    return { letters: [...letters, `${letter}]`], count }
+  }
+}

@@ -1,0 +1,27 @@
+import { report } from '../report'
+import type { Database } from './database'
+
+const lookAgain = 2000
+
+/**
+ * A process that dies may have committed something that it has not told. Looks for those that have gone without having
+ * said that they told everything.
+ */
+export async function watchForVanished(query: Database['query'], vanished: () => void) {
+  let present: string[] = []
+  const ended = new Set<string>()
+
+  async function look(): Promise<void> {
+    const rows = await query<{ name: string }>(`SELECT DISTINCT application_name AS name
+      FROM pg_stat_activity WHERE datname = current_database() AND application_name LIKE 'korvana-%'`)
+    const names = rows.map(({ name }) => name)
+    const isMissed = present.some((name) => !ended.has(name) && !names.includes(name))
+    present = names
+    if (isMissed) vanished()
+  }
+
+  await look()
+  const clock = setInterval(() => void look().catch((error: unknown) => report('Otros procesos', error)), lookAgain)
+  clock.unref()
+  return { ended: (name: string) => void ended.add(name), close: () => clearInterval(clock) }
+}
