@@ -3,7 +3,7 @@ import { withIds, withLogged } from '@/both/training/logged'
 import { noTime } from '@/client/korvanaViews/common/results/results'
 import { userId } from '@/client/platform/accounts/accounts'
 import { sentFrom } from '@/client/platform/connection/outbox'
-import { draftKey, dropDraft, isOnDevice, keepDraft, keptDraft } from '@/client/platform/drafts/kept'
+import { draftKey, draftsOf, dropDraft, isOnDevice, keepDraft, keptDraft } from '@/client/platform/drafts/kept'
 import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
@@ -68,6 +68,13 @@ export function isUnsaved(eventId: string): boolean {
 export function startOf(eventId: string): Instant | undefined {
   return isUnsaved(eventId) ? workingCopy(eventId)?.startDate : undefined
 }
+
+/** The events of all workouts that were begun on this device: they can be finished even if a trainer removes them. */
+export const begunWorkouts = (): WorkoutEvent[] =>
+  draftsOf(userId.value ?? '')
+    .filter(([key]) => key.startsWith(keyOf('')))
+    .map(([, { value }]) => (value as WorkingCopy).event)
+    .filter(({ _id }) => startOf(_id))
 
 /** The event's plan as it is now, with what was logged of it here. */
 export const itemsOf = (event: WorkoutEvent, logged = workingCopy(event._id)?.logged ?? []): WorkoutItem[] =>
