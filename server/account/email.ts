@@ -2,6 +2,7 @@ import { Refusal } from '@/both/platform/caller'
 import { longestPassword } from '@/both/rules'
 import { now } from '@/collections/types'
 import { followInvitations } from '@/server/clients/shared/enrolment'
+import { followPayerEmail } from '@/server/payments/shared/payerEmail'
 import { emailAddress, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { Taken } from '@/server/platform/database/store'
@@ -121,7 +122,9 @@ export const emailMethods = {
       }
       markConfirmed(account)
     })
-    if (confirmed) await followInvitations(context, confirmed)
+    if (!confirmed) return
+    await followInvitations(context, confirmed)
+    context.afterAnswer(() => followPayerEmail(context, confirmed._id))
   }),
 
   /** Takes an address back from whoever has signed it up, or changed to it. */

@@ -46,6 +46,10 @@ export async function createCustomer(seller: Seller, order: Order): Promise<Pick
   return { customer: id }
 }
 
+export async function setCustomerEmail(seller: Seller, id: string, email: string): Promise<void> {
+  await ask(seller, (stripe, options) => stripe.customers.update(id, { email }, options)).catch(unlessMissing)
+}
+
 type Drawn = Pick<Order, 'subscription' | 'invoice'>
 
 /** Makes the invoice, for a plan with its subscription. Neither is ever charged unless `payBill` asks for it. */

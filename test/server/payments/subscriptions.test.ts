@@ -1,10 +1,12 @@
 import { describe, expect, it } from 'vitest'
+import { proofOf } from '@/server/account/shared/confirmation'
 import { seconds } from '@/server/demo/payments/standIn/books'
 import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { endPeriod } from '@/server/demo/payments/standIn/subscriptions'
 import { monthsAfter } from '@/server/payments/periods'
 import { putOffCharges } from '@/server/payments/subscriptions'
 import type { Mail } from '@/server/platform/mail/mailer'
+import { memberPassword, unique } from '../support'
 import { longAgo, type Member, refused } from '../team'
 import { payingTeam, quiet } from './shop'
 import { testCards, testStripe } from './stripe'
@@ -107,6 +109,16 @@ describe('A subscription', () => {
     expect(subscription.status).toBe('canceled')
     expect((await fetch(link)).ok).toBe(false)
     expect(charges()).toHaveLength(1)
+  })
+
+  it('has its client\'s new address at the payment service too, once he has confirmed that', async () => {
+    const { client, desk, subscription } = await subscribed()
+    const email = `${unique('nueva')}@example.com`
+    const known = () => desk().get('customer', subscription.customer).email
+    await client.call('addEmailClient', email, memberPassword)
+    expect(known()).toBe(client.email)
+    await client.call('confirmEmail', email, proofOf(server.services, email))
+    await expect.poll(known).toBe(email)
   })
 
   it('has its renewal switched off in the caller\'s name, and on again', async () => {

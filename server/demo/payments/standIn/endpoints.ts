@@ -85,6 +85,8 @@ export const endpoints: Record<string, Endpoint> = {
   'GET /v1/setup_intents/:id': reading('setup_intent'),
   'GET /v1/customers/:id': reading('customer'),
   'POST /v1/customers': endpoint({ name: text, email: text, preferred_locales: z.array(text) }, catalogue.addCustomer),
+  'POST /v1/customers/:id': endpoint({ email: text }, (desk, given, id) =>
+    Object.assign(desk.get('customer', id), given)),
   'POST /v1/payment_methods/:id/attach': endpoint({ customer: text }, (desk, { customer }, id) => {
     const card = desk.get('payment_method', id)
     if ((card.customer ?? customer) !== customer) {
