@@ -24,6 +24,8 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   await page.getByText(/al (\d+) de un total de \1 alimentos/).waitFor()
   await page.getByRole('button', { name: 'Primera página' }).click()
   await page.getByText('Mostrando del 1 al 15').waitFor()
+  await search.fill('batata')
+  await page.getByRole('button', { name: 'Boniato crudo', exact: true }).waitFor()
   await search.fill('platano')
   await page.getByRole('button', { name: 'Plátano', exact: true }).click()
   await dialog.locator('#readonlyMsg').waitFor()
