@@ -56,14 +56,14 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   expect(stored).toMatchObject({ type: 'generic', energy: '120', protein: '3.5', carbs: '20', fat: '2', fiber: '0' })
   expect(options?.map((each) => each.optionName + each.optionValue)).toEqual(['Arroz40', 'Arroz50', 'Pasta'])
 
-  // It is in sight although another kind is listed, and what is typed stays when the record changes.
+  // It is in sight although another kind is listed. When the record changes what is typed stays, and the rest follows.
   await page.getByRole('button', { name: 'Cereal', exact: true }).click()
   await dialog.locator('#foodEnergy').fill('130')
-  await db.food.update(_id, (food) => void (food.energy = 1))
+  await db.food.update(_id, (food) => Object.assign(food, { energy: 1, protein: '4.5' }))
   await page.locator(`[data-row-id="${_id}"]`).getByText('1 kcal').waitFor()
   await dialog.locator('#saveFoodBtn').click()
   await page.getByText('Alimento actualizado con éxito').waitFor()
-  expect(await db.food.get(_id)).toMatchObject({ energy: '130', options })
+  expect(await db.food.get(_id)).toMatchObject({ energy: '130', protein: '4.5', options })
 
   await page.getByLabel('Acciones: Cereal', { exact: true }).click()
   await page.getByRole('menuitem', { name: 'Eliminar' }).click()
