@@ -7,9 +7,10 @@ await install()
 const chosen = process.argv.slice(2)
 if (!chosen.length) await findPrograms()
 const checks = chosen.length ? [] : [
-  check('Types', 'vue-tsc', '--noEmit'),
-  check('Lint', 'oxlint', '--deny-warnings'),
-  check('Format', 'eslint'),
+  check('Types', 'node_modules/.bin/vue-tsc', '--noEmit'),
+  check('Lint', 'node_modules/.bin/oxlint', '--deny-warnings'),
+  check('Promises', process.execPath, 'scripts/promises.mjs'),
+  check('Format', 'node_modules/.bin/eslint'),
 ]
 const tests = await runTests(chosen)
 const results = await Promise.all(checks)
@@ -32,7 +33,7 @@ async function findPrograms() {
 }
 
 function check(name, program, ...args) {
-  const child = spawn(`node_modules/.bin/${program}`, args, { shell: process.platform === 'win32' })
+  const child = spawn(program, args, { shell: process.platform === 'win32' })
   let output = ''
   child.stdout.on('data', (data) => (output += data))
   child.stderr.on('data', (data) => (output += data))
