@@ -70,7 +70,10 @@ export async function joinOthers(database: Database, changes: Changes, processNa
 
   function hear(notice: Notice): void {
     const [collection, id, version] = notice
-    if (!changes.watched(collection)) return recent.note(collection, id, version ?? Infinity)
+    if (!changes.watched(collection)) {
+      if (!isToBeRead(notice)) recent.note(collection, id, version ?? Infinity)
+      return
+    }
     const key = keyOf(collection, id)
     const earlier = waiting.get(key)
     // What is read will be the newest in any case.

@@ -3,6 +3,7 @@ import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { Letters } from '@/server/platform/database/letters'
 import { limit } from '@/server/platform/limits'
+import { LiveQuery, query } from '@/server/platform/live/liveQuery'
 import type { Server } from '@/server/server'
 import { testPage, testServer, unique } from '../support'
 
@@ -59,6 +60,22 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     reading.mockRestore()
     silent.mockRestore()
     page.close()
+  })
+
+  it('hear of a long document that nobody had watched when it changed before', async () => {
+    const { database, changes } = servers[1]!.services
+    const { leads } = servers[0]!.services.db
+    const lead = { name: 'Ana', email: '', surname: 'x'.repeat(8000), professionalId: '', createdAt: '' }
+    const { _id } = await leads.insert(lead)
+    await pause(200)
+    const heard: string[] = []
+    const hear = (text: string) => void heard.push(text)
+    const audience = { send: hear, drop: hear, settling() {} }
+    const live = new LiveQuery(query('leads', { _id }, ['name']), database, changes, audience)
+    await live.open()
+    await leads.update(_id, (stored) => void (stored.name = 'Eva'))
+    await expect.poll(() => heard).toEqual([JSON.stringify({ _id, name: 'Eva' })])
+    live.close()
   })
 
   it('learn what a third had changed that died before it could tell', async () => {
