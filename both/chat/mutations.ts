@@ -1,5 +1,4 @@
 import type { VoiceNote } from '@/collections/chat'
-import type { Professional } from '@/collections/professionals'
 import type { Instant } from '@/collections/types'
 import { expectVoiceNote } from '../namedFiles'
 import { fullName } from '../people'
@@ -46,9 +45,8 @@ const notPartner = () => new Refusal('No puedes escribir a esta persona.')
 /** The two who write to each other, and what their conversation says of them. */
 async function chatWith({ db, caller }: MutationContext<Trainer | Trainee>, partnerId: string, tab?: ChatTab) {
   if (caller.kind === 'client') return chatWithTrainer(db, caller, partnerId)
-  const own = await db.professionals.get(caller.trainerId)
-  if (!own || !tab) throw notPartner()
-  return tab === 'clients' ? chatWithClient(db, caller, own, partnerId) : chatWithColleague(db, caller, own, partnerId)
+  if (!tab) throw notPartner()
+  return tab === 'clients' ? chatWithClient(db, caller, partnerId) : chatWithColleague(db, caller, partnerId)
 }
 
 async function chatWithTrainer(db: Store, caller: Trainee, trainerId: string) {
@@ -62,9 +60,9 @@ async function chatWithTrainer(db: Store, caller: Trainee, trainerId: string) {
   return { sender: client, receiver: trainer, receivers: 'professionals' as const, ...chat }
 }
 
-async function chatWithClient(db: Store, caller: Trainer, own: Professional, clientId: string) {
-  const client = await db.clients.get(clientId)
-  if (!client) throw notPartner()
+async function chatWithClient(db: Store, caller: Trainer, clientId: string) {
+  const [own, client] = await Promise.all([db.professionals.get(caller.trainerId), db.clients.get(clientId)])
+  if (!own || !client) throw notPartner()
   const chat = clientChat(client, own, own)
   // Trainers may go on answering a client who is no longer assigned to them.
   const isOfTeam = client.subscriptionData.professionalId === caller.teamId
@@ -72,9 +70,9 @@ async function chatWithClient(db: Store, caller: Trainer, own: Professional, cli
   return { sender: own, receiver: client, receivers: 'clients' as const, ...chat }
 }
 
-async function chatWithColleague(db: Store, caller: Trainer, own: Professional, colleagueId: string) {
-  const colleague = await db.professionals.get(colleagueId)
-  if (!colleague) throw notPartner()
+async function chatWithColleague(db: Store, caller: Trainer, colleagueId: string) {
+  const [own, colleague] = await Promise.all([caller.trainerId, colleagueId].map((id) => db.professionals.get(id)))
+  if (!own || !colleague) throw notPartner()
   const [collaborator, manager] = caller.role === 'professional' ? [colleague, own] : [own, colleague]
   if (collaborator.subscriptionData.teamProfessional !== manager._id) throw notPartner()
   const chat = teamChat(collaborator, manager, own)
