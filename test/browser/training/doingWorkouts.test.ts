@@ -217,6 +217,11 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await press(page, 'Pierna')
   await press(page, 'Editar resultados')
   await page.click('#beginNow')
+  // Who changes nothing is asked nothing.
+  await press(page, 'Volver')
+  await press(page, 'Pierna')
+  await press(page, 'Editar resultados')
+  await page.click('#beginNow')
   await openSets(page, 0)
   expect(await input(page, 0, 0).inputValue()).toBe('11')
   await input(page, 0, 1).fill('72.5')

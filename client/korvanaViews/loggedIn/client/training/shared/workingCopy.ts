@@ -47,7 +47,7 @@ export function dropWorkingCopy(eventId: string): void {
 /** The time of a workout that is being done runs by itself. */
 function areReworded({ event, lastWords }: WorkingCopy): boolean {
   const { rpe = '', comments = '', time = noTime } = event.workout.resultGeneral ?? {}
-  const { rpe: nextRpe = '', comments: nextComments = '', time: nextTime = time } = lastWords ?? {}
+  const { rpe: nextRpe = rpe, comments: nextComments = comments, time: nextTime = time } = lastWords ?? {}
   return nextRpe !== rpe || nextComments !== comments || (event.completed && !isSame(nextTime, time))
 }
 
