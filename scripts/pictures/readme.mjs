@@ -30,7 +30,7 @@ const pictures = {
     [marta, '/dashboard-cliente', openWorkout, press('Entrenar ya'), logSets],
     [marta, '/nutricion', press('Día de entrenamiento')],
     [marta, '/metricas'],
-    [marta, '/chat', press('Laura Vidal')],
+    [marta, '/chat'],
   ],
   studio: [[visitor, '/vidal/landing'], [laura, '/clientes']],
 }
