@@ -6,7 +6,7 @@ import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const { db, owner, collaborator, newOwner, newCollaborator, newClient, open } =
-  await browserTeam({ owner: { clientTags: ['A', 'B'] } })
+  await browserTeam({ owner: { clientTags: ['A', 'B', 'C', 'D', 'E', 'F'] } })
 
 const desk = { width: 1280 }
 const texts = (page: Page) => () => page.locator('#mesgsSection .whiteSpace').allTextContents()
@@ -261,15 +261,15 @@ it('sends one message to the clients with the chosen tags', async () => {
   await page.getByLabel('A todos los clientes con las etiquetas seleccionadas').check()
   await send()
   await page.getByText('Elige al menos una etiqueta').waitFor()
+  await page.getByText('Todas las etiquetas').click()
+  expect(await flawsOf(page)).toEqual([])
 
+  // The suggestions of the last tag do not lie over the button.
   for (const tag of ['A', 'B']) {
     await page.locator('#selectFindTagsClients').fill(tag)
     await page.keyboard.press('Enter')
   }
-  await page.getByText('Llegará a 2 clientes').waitFor()
-  await page.locator('#contentMssgToAll').click()
-  await page.getByText('Todas las etiquetas').click()
-  expect(await flawsOf(page)).toEqual([])
+  await page.getByText('Llegará a 1 cliente').waitFor()
   await send()
   await page.getByText('Mensaje enviado a 1 cliente').waitFor()
   expect(await db.messages.find({ content: 'Mañana cerramos' })).toMatchObject([{ to: { _id: both.id } }])
