@@ -20,6 +20,8 @@ import { median, tell } from './figures'
 /** Crowds of pages on the built server, in a process of its own. */
 
 const crowd = 5000
+/** All of its pages are behind one address. */
+const settings = { PORT: '0', LIMIT_FACTOR: '1000' }
 const token = 'the token of every page'
 
 async function enrol({ services }: Server): Promise<void> {
@@ -97,7 +99,7 @@ async function inFolder(work: (folder: string) => Promise<void>): Promise<void> 
 
 const postgres = await runPostgres()
 await inFolder(async (DATA_DIR) => {
-  const environment = { PORT: '0', DATA_DIR, DATABASE_URL: postgres.address, SECRET_KEY: '0'.repeat(64) }
+  const environment = { ...settings, DATA_DIR, DATABASE_URL: postgres.address, SECRET_KEY: '0'.repeat(64) }
   const here = await startServer(readSettings(environment), { idle: true })
   await enrol(here)
   const there = await startProcess(environment)
@@ -108,7 +110,7 @@ await inFolder(async (DATA_DIR) => {
 await postgres.end()
 
 await inFolder(async (DATA_DIR) => {
-  const environment = { PORT: '0', DATA_DIR, DATABASE_URL: '' }
+  const environment = { ...settings, DATA_DIR, DATABASE_URL: '' }
   const before = await startServer(readSettings(environment), { idle: true })
   await enrol(before)
   await before.close()
