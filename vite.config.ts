@@ -7,7 +7,8 @@ import { deviceFiles } from './scripts/deviceFiles.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
 
 export default defineConfig({
-  plugins: [vue(), usedClasses(), usedIcons(), deviceFiles()],
+  // All components are written with the composition API, those of the libraries too.
+  plugins: [vue({ features: { optionsAPI: false } }), usedClasses(), usedIcons(), deviceFiles()],
   resolve: { alias: { '@': fileURLToPath(new URL('.', import.meta.url)).replace(/\/$/, '') } },
   // The framework's style sheets still need what newer Sass warns of.
   css: {
