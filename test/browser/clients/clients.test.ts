@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeEach, expect, it } from 'vitest'
 import { mailsTo } from '../../mails'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
-import { button, press } from '../gestures'
+import { button, follow, press } from '../gestures'
 import { openAs, openPage, signIn } from '../support'
 
 const server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
@@ -134,6 +134,41 @@ it('The list narrows while a phone still composes the name', async () => {
   const keyboard = await page.context().newCDPSession(page)
   await keyboard.send('Input.imeSetComposition', { text: 'lui', selectionStart: 3, selectionEnd: 3 })
   await expect.poll(() => page.locator('.grid-link').allTextContents()).toEqual(['Luis Sanz'])
+})
+
+it('In a studio with more clients than a list draws the last one is found, and his row leads to him', async () => {
+  const insert = (name: string) => server.services.db.clients.insert({
+    userId: unique('many'), createdAt: '2026-01-01T00:00:00.000Z', evolution: { metrics: [] },
+    personalData: { name, surname: 'Sanz', email: '' },
+    subscriptionData: { status: 'activeGuest', professionalId: owner.id, collaboratorId: [owner.id], compliance: {} },
+  } as never) as Promise<{ _id: string }>
+  for (let count = 100; count < 230; count++) await insert(`Socio ${count}`)
+  const { _id: zoe } = await insert('Zoe')
+
+  const page = await openList(owner, 1280)
+  const seek = () => page.getByPlaceholder('Busca por nombre').fill('zoe')
+  const choose = async (name: string) => {
+    await press(page, 'Acciones: Zoe Sanz')
+    await page.getByRole('menuitem', { name }).click()
+  }
+  const ways = {
+    planificacion: () => follow(page, 'Zoe Sanz'),
+    informacion: () => choose('Ver información'),
+    evolucion: () => choose('Métricas y progreso'),
+  }
+  for (const [place, go] of Object.entries(ways)) {
+    await seek()
+    await lists(page, 'Zoe')
+    await go()
+    await page.waitForURL(`**/clientes/${zoe}/${place}`)
+    await page.getByText('Zoe Sanz').first().waitFor()
+    await page.goBack()
+  }
+  await seek()
+  await choose('Enviar Mensaje')
+  await page.getByPlaceholder('Escribe aquí').fill('Hola')
+  await page.getByPlaceholder('Escribe aquí').press('Enter')
+  await expect.poll(() => server.services.db.messages.count({ 'to._id': zoe })).toBe(1)
 })
 
 it('An owner invites clients by mail and by a link, and both ways lead to his sign-up', async () => {

@@ -101,7 +101,9 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
 
   isRefusing = false
   done = []
+  const isInDialog = await typed.evaluate((control) => !!control.closest('[role=dialog]'))
   await sendInVain()
+  if (isInDialog && !waits) await typed.waitFor({ state: 'hidden' })
   const calls = (await onDevice<KeptCall>(page, 'calls')).map(([, call]) => call)
   holdsText([calls.map(({ from }) => from), waits && await onDevice(page, 'drafts')])
   await crash(page)
