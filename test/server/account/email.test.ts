@@ -11,6 +11,10 @@ const { server, db, owner, client, newOwner, newClient, visitor } = await testTe
 const freeAddress = () => `${unique('nuevo')}@example.com`
 const mailed = (email: string) => mailsTo(email, server.folder)
 
+/** The link for a new password that this address was sent. Other mails may follow it. */
+const resetLink = (email: string) =>
+  mailed(email).find(({ subject }) => subject.includes('Restablece'))?.links[0] ?? 'none'
+
 /** What the link says that was mailed to this address to confirm it. */
 async function proofFor(email: string): Promise<string> {
   await expect.poll(() => mailed(email).length).toBeGreaterThan(0)
@@ -74,8 +78,7 @@ describe('A new address', () => {
     await expect(visitor().call('confirmEmail', email, proof)).rejects.toMatchObject(refused('Inicia sesión'))
     await visitor().call('sendResetPwdEmail', email)
     expect(mailed(email)).toHaveLength(1)
-    const link = new URL(mailed(member.email).at(-1)!.links[0]!)
-    await visitor().call('resetPassword', link.pathname.split('/').at(-1)!, 'la nueva')
+    await visitor().call('resetPassword', new URL(resetLink(member.email)).pathname.split('/').at(-1)!, 'la nueva')
     await visitor().signIn(member.email, 'la nueva')
 
     await member.signIn(member.email, 'la nueva')
@@ -83,7 +86,7 @@ describe('A new address', () => {
     await member.call('confirmEmail', email, proof)
     await db.accounts.update(member.accountId, (account) => delete account.reset)
     await visitor().call('sendResetPwdEmail', email)
-    expect(mailed(email).at(-1)!.subject).toContain('Restablece')
+    expect(resetLink(email)).toContain('http')
   })
 })
 
