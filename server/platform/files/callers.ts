@@ -43,8 +43,9 @@ export class FileCallers {
 
   /** The tabs of a browser may be of different people: each account has a cookie, and all of them come along. */
   callersOf(cookies: string | null | undefined): Promise<Caller[]> {
-    const keys = [...(cookies ?? '').matchAll(/(?:^|; )files[\w-]*=([^;]+)/g)]
-    return Promise.all(keys.map(([, key = '']) => this.holderOf(key, purpose)))
+    const keys = [...(cookies ?? '').matchAll(/(?:^|; )files[\w-]*=([^;]+)/g)].map(([, key = '']) => key)
+    // Each is asked about the file: nobody gains by sending the same key a hundred times.
+    return Promise.all([...new Set(keys)].map((key) => this.holderOf(key, purpose)))
   }
 
   /** For whom the pass in this link was made. */
