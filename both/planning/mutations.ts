@@ -3,7 +3,7 @@ import { now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 import type { Trainee } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
-import { logWorkout } from './results'
+import { type KnownWorkout, logWorkout } from './results'
 
 /** Only for the page: what a result changes in the client's own agenda. The server's methods check and do more. */
 export const mutations = {
@@ -19,10 +19,11 @@ export const mutations = {
   },
 
   async setWorkoutResults(
-    { db }: MutationContext<Trainee>, eventId: string, items: WorkoutItem[], general: ResultGeneral, photos: string[],
+    { db }: MutationContext<Trainee>,
+    eventId: string, items: WorkoutItem[], general: ResultGeneral, photos: string[], known?: KnownWorkout,
   ): Promise<void> {
     await db.calEvents.update(eventId, (event) => {
-      if (event.type === 'workout') logWorkout(event, items, general, photos)
+      if (event.type === 'workout') logWorkout(event, items, general, photos, known)
       event.completed = true
     })
   },

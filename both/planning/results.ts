@@ -1,18 +1,29 @@
 import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
 import type { WorkoutItem } from '@/collections/workouts'
+import { changesOf } from '../platform/edits'
 import { isDone, isWork, workoutCompliance } from '../training/items'
 import { withLogged } from '../training/logged'
 
+/** A workout as a page had it when something was logged there. */
+export interface KnownWorkout {
+  exercises: WorkoutItem[]
+  resultGeneral: ResultGeneral
+}
+
 /**
  * What a client logs of a workout goes into the plan as it stands at this moment: the trainer may have corrected it
- * while it was being done. Without a new photo the stored one stays.
+ * while it was being done, and another device logged more of it. Without a new photo the stored one stays.
  */
-export function logWorkout(event: WorkoutEvent, items: WorkoutItem[], general: ResultGeneral, photos: string[]): void {
+export function logWorkout(
+  event: WorkoutEvent, items: WorkoutItem[], general: ResultGeneral, photos: string[], known?: KnownWorkout,
+): void {
+  const { workout } = event
   // A page may have no more of the event than its row in the agenda.
-  const exercises = withLogged(event.workout.exercises ?? items, items).map((item): WorkoutItem =>
+  const exercises = withLogged(workout.exercises ?? items, items, known?.exercises).map((item): WorkoutItem =>
     isWork(item) && isDone(item) ? { ...item, status: 'completed' } : item)
-  event.workout.exercises = exercises
-  event.workout.resultGeneral = { ...general, compliance: workoutCompliance(exercises) }
-  event.commented = general.comments !== ''
-  if (photos.length) event.workout.images = photos
+  const written = known ? { ...workout.resultGeneral, ...changesOf(general, known.resultGeneral) } : general
+  workout.exercises = exercises
+  workout.resultGeneral = { ...general, ...written, compliance: workoutCompliance(exercises) }
+  event.commented = workout.resultGeneral.comments !== ''
+  if (photos.length) workout.images = photos
 }

@@ -19,6 +19,13 @@ export function isSame(a: unknown, b: unknown): boolean {
   return isRecord(a) && isRecord(b) && keysOf(a, b).every((key) => isSame(own(a, key), own(b, key)))
 }
 
+/** The fields that differ. Only these are sent or taken, or what others have saved meanwhile would be undone. */
+export function changesOf<Fields extends object>(copy: Fields, stored: Partial<Fields>): Partial<Fields> {
+  const changes: Partial<Fields> = {}
+  for (const field in copy) if (!isSame(copy[field], stored[field])) changes[field] = copy[field]
+  return changes
+}
+
 export function editsBetween(before: unknown, after: unknown, place: Place = []): Edit[] {
   if (Array.isArray(before) && Array.isArray(after)) return editsOfList(before, after, place)
   if (!isRecord(before) || !isRecord(after)) return before === after ? [] : [['put', place, after]]

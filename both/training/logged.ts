@@ -1,12 +1,17 @@
 import type {
-  ItemResult, ItemStatus, SimpleItem, SupersetItem, SupersetMember, WorkoutItem,
+  ItemResult, ItemStatus, SetResult, SimpleItem, SupersetItem, SupersetMember, WorkoutItem,
 } from '@/collections/workouts'
+import { changesOf } from '../platform/edits'
 import { isWork, recordedSets } from './items'
 
 /** What a client logs of a workout finds its exercise again, whatever the trainer has changed of the plan meanwhile. */
 
 /** What a mark or a result can be of. */
 type Part = SimpleItem | SupersetItem | SupersetMember
+interface Logged {
+  status?: ItemStatus
+  result?: ItemResult
+}
 
 function partsOf(item: WorkoutItem): Part[] {
   if (item.type === 'superset') return [item, ...item.supersetExercises]
@@ -48,19 +53,32 @@ export function withNeededIds(items: WorkoutItem[]): WorkoutItem[] {
   return items.flatMap(partsOf).every(({ itemId }, at) => !itemId || itemId === told[at]) ? bare : items
 }
 
-/** The plan with the marks and results of `logged`. What was done of an exercise that has left it stands below. */
-export function withLogged(planned: WorkoutItem[], logged: WorkoutItem[]): WorkoutItem[] {
+/**
+ * The plan with the marks and results of `logged`. What was done of an exercise that has left it stands below.
+ * `known` is the workout that these were logged in: what still is as it was there has been left alone, and keeps what
+ * another device has logged since.
+ */
+export function withLogged(planned: WorkoutItem[], logged: WorkoutItem[], known: WorkoutItem[] = []): WorkoutItem[] {
   const items = structuredClone(planned)
   const rest = byId(logged)
+  const before = byId(known)
   for (const [id, part] of byId(items)) {
-    const own: { status?: ItemStatus; result?: ItemResult } = rest.get(id) ?? {}
+    const own: Logged = rest.get(id) ?? {}
+    const was: Logged | undefined = before.get(id)
     rest.delete(id)
-    if (own.status && 'status' in part) part.status = own.status
-    if (own.result && !('rounds' in part)) part.result = own.result
+    if (own.status && own.status !== was?.status && 'status' in part) part.status = own.status
+    if (own.result && !('rounds' in part)) {
+      part.result = was ? { sets: withSets(part.result?.sets, own.result.sets, was.result?.sets) } : own.result
+    }
   }
   const gone = new Set(rest.values())
   return [...items, ...logged.flatMap((item) => doneOf(item, gone))]
 }
+
+const withSets = (stored: SetResult[] = [], own: SetResult[], was: SetResult[] = []): SetResult[] => [
+  ...own.map((set, at) => ({ ...set, ...stored[at], ...changesOf(set, { reps: '', weight: '', ...was[at] }) })),
+  ...stored.slice(Math.max(own.length, was.length)),
+]
 
 /** Nobody asks for more of it: what was begun is done. */
 function doneOf(item: WorkoutItem, gone: Set<Part>): WorkoutItem[] {

@@ -1,14 +1,14 @@
 import { z } from 'zod'
 import { expectPictures } from '@/both/namedFiles'
 import { markActive } from '@/both/people'
-import { logWorkout } from '@/both/planning/results'
+import { type KnownWorkout, logWorkout } from '@/both/planning/results'
 import { Refusal } from '@/both/platform/caller'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent, LiveSessionEvent } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
-import { id } from '@/server/platform/arguments'
+import { id, optional, shapeOf } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { workoutItems } from '@/server/training/shared/shapes'
 import { changeEvent, eventOf, loggable } from './eventOf'
@@ -26,12 +26,14 @@ function expectHeld({ removed, payload }: LiveSessionEvent): void {
   if (payload.date > now()) throw new Refusal('Podrás guardar tu resultado cuando empiece la sesión.')
 }
 
+const knownWorkout = shapeOf<KnownWorkout>()({ exercises: workoutItems, resultGeneral })
+
 export const resultMethods = {
-  /** Without a new photo the stored one stays. */
+  /** Without a new photo the stored one stays. The last argument is the workout as the page had it. */
   setWorkoutResults: method(
     'client',
-    [id, workoutItems, resultGeneral, z.array(id).max(1)],
-    async (context, eventId, exercises, general, photos) => {
+    [id, workoutItems, resultGeneral, z.array(id).max(1), optional(knownWorkout)],
+    async (context, eventId, exercises, general, photos, known) => {
       expectFigures(Object.values(general.time))
       await expectPictures(context, 'resultWorkoutPhoto', photos)
       const own = { _id: eventId, clientId: context.caller.clientId }
@@ -40,7 +42,7 @@ export const resultMethods = {
       await expectPictures(context, 'exercisePhoto', picturesOf(exercises), { kept })
       await complete(context, eventId, (event) => {
         if (event.type !== 'workout') throw otherKind()
-        logWorkout(event, exercises, general, photos)
+        logWorkout(event, exercises, general, photos, known)
       })
     },
     { long: true },

@@ -81,7 +81,7 @@ test('an app that is opened anew after its page has ended goes on at the same se
   expect(await reached.inputValue()).toBe('12')
 })
 
-test('a workout saved offline is over for the client, and its photo follows at the next opening', async () => {
+test('a workout saved offline is over for the client, and what follows later blanks no other device', async () => {
   const { client, eventId, line, page } = await training('Sol')
   await press(page, 'Terminar entrenamiento')
   await page.getByLabel('Añadir foto').setInputFiles('server/demo/pictures/marta.jpg')
@@ -91,9 +91,25 @@ test('a workout saved offline is over for the client, and its photo follows at t
   await page.getByText('2 cambios por enviar').waitFor()
   await end(page)
 
+  // Meanwhile she has gone on with it on another device.
+  const elsewhere = [{ ...squat, result: { sets: [{ reps: '7', weight: '90' }, { reps: '6', weight: '' }] } }]
+  const general = { comments: 'Dura', rpe: '9', time: { hours: '9', minutes: '', seconds: '' } }
+  await client.call('setWorkoutResults', eventId, [...elsewhere, { ...plank, status: 'completed' }, jump], general, [])
+
   await line.mend()
   await (await page.context().newPage()).goto('/dashboard-cliente')
   await expect.poll(() => db.Images.find({ 'meta.clientId': client.id }), { timeout: 20_000 }).toHaveLength(1)
   const [photo] = await db.Images.find({ 'meta.clientId': client.id })
-  expect(await db.calEvents.get(eventId)).toMatchObject({ completed: true, workout: { images: [photo!._id] } })
+  expect(await db.calEvents.get(eventId)).toMatchObject({
+    completed: true,
+    workout: {
+      images: [photo!._id],
+      exercises: [
+        { result: { sets: [{ reps: '8', weight: '90' }, { reps: '6' }] } },
+        { status: 'completed' },
+        { result: { sets: [{}, { reps: '12' }] } },
+      ],
+      resultGeneral: { comments: 'Dura', rpe: '9', time: { hours: '0' } },
+    },
+  })
 })

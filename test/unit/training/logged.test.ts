@@ -57,6 +57,20 @@ test.each([
   expect(edit(planned, (rows) => rows)).toEqual(planned)
 })
 
+test.each([
+  ['left alone', '', '', '7', '7'],
+  ['logged on both', '', '8', '7', '8'],
+  ['emptied', '5', '', '7', ''],
+  ['corrected on the other', '5', '5', '7', '7'],
+  ['taken out of the plan', '5', undefined, '5', undefined],
+])('a set that is %s: it was "%s", here "%s" and elsewhere "%s"', (_, was, here, elsewhere, expected) => {
+  const [first] = asked('A100')
+  const items = (...reps: (string | undefined)[]): SimpleItem[] =>
+    [{ ...first!, result: { sets: reps.flatMap((each) => (each === undefined ? [] : { reps: each, weight: '' })) } }]
+  const [merged] = withLogged(items('1', elsewhere), items('1', here), items('1', was)) as SimpleItem[]
+  expect(merged?.result).toEqual(items('1', expected)[0]?.result)
+})
+
 test('what was done of a superset outlasts it, also in parts', () => {
   const planned = edit(asked('A B C'), group(0, 1, 2))
   const log = (items: WorkoutItem[], member: number, reps: string) =>

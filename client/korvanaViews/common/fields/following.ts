@@ -1,4 +1,4 @@
-import { isSame } from '@/both/platform/edits'
+import { changesOf, isSame } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
 
 /**
@@ -11,13 +11,6 @@ export function followUntouched<Fields extends object>(copy: Fields, before: Fie
     if (isRecord(typed) && isRecord(was) && isRecord(is)) followUntouched(typed, was, is)
     else if (isSame(typed, was)) copy[field] = is
   }
-}
-
-/** Only these are sent, or what others have saved while this page had no connection would be undone. */
-export function changesOf<Fields extends object>(copy: Fields, stored: Fields): Partial<Fields> {
-  const changes: Partial<Fields> = {}
-  for (const field in copy) if (!isSame(copy[field], stored[field])) changes[field] = copy[field]
-  return changes
 }
 
 /** Names are kept in capitals. In the form too: what differs from the record once it is saved no longer follows it. */

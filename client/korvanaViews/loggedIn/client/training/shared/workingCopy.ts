@@ -1,3 +1,4 @@
+import type { KnownWorkout } from '@/both/planning/results'
 import { isSame } from '@/both/platform/edits'
 import { withIds, withLogged } from '@/both/training/logged'
 import { noTime } from '@/client/korvanaViews/common/results/results'
@@ -11,7 +12,10 @@ import { withAllSets } from '../logging'
 
 /** What is logged of a workout stays on the device until the server has taken it, one copy for each event. */
 interface WorkingCopy {
-  /** As it was lately: one that the trainer removes while it is being done can still be finished. */
+  /**
+   * As it was when something was last logged: one that the trainer removes while it is being done can still be
+   * finished, and what differs from it is what was logged here.
+   */
   event: WorkoutEvent
   /** Correcting a completed workout is not timed. */
   startDate?: Instant
@@ -76,23 +80,29 @@ export const begunWorkouts = (): WorkoutEvent[] =>
     .map(([, { value }]) => (value as WorkingCopy).event)
     .filter(({ _id }) => startOf(_id))
 
-/** The event's plan as it is now, with what was logged of it here. */
-export const itemsOf = (event: WorkoutEvent, logged = workingCopy(event._id)?.logged ?? []): WorkoutItem[] =>
-  withAllSets(withLogged(withIds(event.workout.exercises), logged))
+/** The event as it is now, with what was logged of it here. */
+export function itemsOf(event: WorkoutEvent): WorkoutItem[] {
+  const copy = workingCopy(event._id)
+  return withAllSets(withLogged(withIds(event.workout.exercises), copy?.logged ?? [], copy?.event.workout.exercises))
+}
+
+/** The event as it is now, and what of the given items differs from it. */
+function loggedIn(event: WorkoutEvent, items = itemsOf(event)): Pick<WorkingCopy, 'event' | 'logged'> {
+  const stored = withAllSets(withIds(event.workout.exercises))
+  return { event, logged: items.filter((item) => !stored.some((each) => isSame(each, item))) }
+}
 
 /** Going on with an interrupted workout keeps its sets and its first start. */
 export function beginLogging(event: WorkoutEvent): void {
   const startDate = event.completed ? undefined : now()
-  keep({ startDate, logged: [], ...workingCopy(event._id), event })
+  keep({ startDate, ...workingCopy(event._id), ...loggedIn(event) })
 }
 
 /** A copy that has been dropped is not brought back by a late keystroke. */
 export function saveProgressWorkout(event: WorkoutEvent, change: (items: WorkoutItem[]) => WorkoutItem[]): void {
   const copy = workingCopy(event._id)
   if (!copy) return
-  const planned = itemsOf(event, [])
-  const logged = change(itemsOf(event)).filter((item) => !planned.some((each) => isSame(each, item)))
-  keep({ ...timedAnew(copy), event, logged })
+  keep({ ...timedAnew(copy), ...loggedIn(event, change(itemsOf(event))) })
 }
 
 /** Correcting a completed workout is not timed, so what was typed there stays. */
@@ -113,13 +123,15 @@ export function keepLastWords(eventId: string, lastWords: WorkingCopy['lastWords
 export async function sendOff<Answer>(
   event: WorkoutEvent,
   lastWords: ResultGeneral,
-  send: (items: WorkoutItem[]) => Promise<Answer>,
+  send: (items: WorkoutItem[], known: KnownWorkout) => Promise<Answer>,
 ): Promise<Answer> {
   const items = itemsOf(event)
-  const copy = { logged: [], ...workingCopy(event._id), event, lastWords }
+  const copy = { ...workingCopy(event._id), ...loggedIn(event), lastWords }
+  const { exercises, resultGeneral } = event.workout
+  const known = { exercises, resultGeneral: { comments: '', time: noTime, ...resultGeneral } }
   const from = { draft: keyOf(event._id), ...draftOf(copy) }
   try {
-    return await sentFrom(from, () => send(items), () => dropWorkingCopy(event._id))
+    return await sentFrom(from, () => send(items, known), () => dropWorkingCopy(event._id))
   } catch (error) {
     if (!workingCopy(event._id)) keep(copy)
     throw error

@@ -1,6 +1,6 @@
 import { sessionParts } from '@/both/agenda/parts'
 import { ownTimeZone } from '@/both/agenda/times'
-import { changesOf } from '@/client/korvanaViews/common/fields/following'
+import { changesOf } from '@/both/platform/edits'
 import { tellUnmailed } from '@/client/korvanaViews/common/people/unmailed'
 import { repetitionsOf } from '@/client/korvanaViews/common/tasks/repetition'
 import { outlineOf } from '@/client/korvanaViews/common/tasks/session'
