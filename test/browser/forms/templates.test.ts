@@ -38,4 +38,14 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   await page.getByText('Formulario eliminado con éxito').waitFor()
   const questions = ['Dos líneas', 'Uno', 'Última'].map((question) => ({ question }))
   expect(await stored()).toEqual([{ name: 'Nuevo', automatic: true, questions }])
+
+  // What was begun here outlasts the page, and what she has saved on another device meanwhile stays.
+  await button('Ver/Editar Nuevo').click()
+  await page.getByLabel('Enviar automáticamente').uncheck()
+  await page.waitForTimeout(400)
+  await page.reload()
+  await owner.call('updateForm', { name: 'Nuevo', automatic: true, questions: questions.slice(1) }, 'Nuevo')
+  await button('Ver/Editar Nuevo').click()
+  await page.locator('#saveForm').click()
+  await expect.poll(stored).toEqual([{ name: 'Nuevo', automatic: false, questions: questions.slice(1) }])
 })
