@@ -120,7 +120,7 @@ export async function takesTime(answer: Promise<unknown>): Promise<boolean> {
 /** The screen that would have heard it is gone, or has gone on: what was entered lies in its form again. */
 export async function tellRefusal(from: KeptCall['from'], error: unknown): Promise<void> {
   const reason = reasonOf(error)
-  const isBack = from && await giveBack(from, reason)
+  const isBack = from && 'draft' in from && await giveBack(from, reason)
   const where = isBack ? ' Lo que escribiste está de nuevo en su sitio.' : ''
   toast(`No se ha guardado ${from?.what ?? 'un cambio'}: ${reason}${where}`, { kind: 'error' })
 }

@@ -21,8 +21,11 @@ export interface KeptCall {
   sentAt?: number
   /** How many pages have sent it. */
   pages?: number
-  /** Where its content goes back to, should nobody wait for the answer any more when it is refused. */
-  from?: Origin
+  /**
+   * Where its content goes back to, should nobody wait for the answer any more when it is refused. What has none is
+   * only named.
+   */
+  from?: Origin | { what: string }
 }
 
 /** A draft on the device, and what it held at the press. */
@@ -30,7 +33,7 @@ export interface Origin extends Omit<KeptDraft, 'at' | 'refusal'> {
   draft: string
 }
 
-let current: { from?: Origin; taken?(): void } = {}
+let current: { from?: KeptCall['from']; taken?(): void } = {}
 
 /**
  * Calls that begin within `act`, before it waits for anything, know where their content came from. `taken` is told when

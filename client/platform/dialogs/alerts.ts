@@ -54,10 +54,17 @@ export async function alertMessage(message: string | Message): Promise<void> {
   await show({ confirmText: 'OK', ...(typeof message === 'string' ? { text: message } : message) })
 }
 
-/** Says something that went well, or not, and goes by itself. */
-export async function alertTimed({ closeAfter = 1500, ...message }: Message & { closeAfter?: number }): Promise<void> {
+/** What went well, or not. */
+export interface Outcome extends Message {
+  closeAfter?: number
+  /** Instead, while it only waits for a connection: where others may be quicker, nothing is safe yet. */
+  waiting?: string
+}
+
+/** Says it, and goes by itself. */
+export async function alertTimed({ closeAfter = 1500, waiting, ...message }: Outcome): Promise<void> {
   if (!message.icon) {
-    if (waitingCalls.value) return toastSuccess('')
+    if (waitingCalls.value) return toastSuccess('', waiting)
     dismissErrors()
   }
   await show({ icon: 'success', ...message, closeAfter })

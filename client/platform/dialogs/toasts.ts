@@ -38,9 +38,11 @@ export function toast(
   dismissSoon(shown)
 }
 
+const safe = 'El cambio está a salvo en este dispositivo. Se enviará en cuanto haya conexión.'
+
 /** Tells that something went well. While it only waits for a connection, that would not be true. */
-export function toastSuccess(text: string): void {
-  if (waitingCalls.value) toast('El cambio está a salvo en este dispositivo. Se enviará en cuanto haya conexión.')
+export function toastSuccess(text: string, waiting = safe): void {
+  if (waitingCalls.value) toast(waiting)
   else toast(text, { kind: 'success' })
 }
 

@@ -1,9 +1,10 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
 import { not } from '@/both/platform/selector'
-import { browserTeam } from '../support'
+import { startLine } from '../../line'
+import { browserTeam, lineFaults, openAs } from '../support'
 
-const { db, owner, client, newClient, open } = await browserTeam()
+const { server, db, owner, client, newClient, open } = await browserTeam()
 
 const today = dayjs().startOf('day')
 const inDays = (days: number) => today.add(days, 'day')
@@ -71,3 +72,20 @@ it('A client loses a last place, books another session, cancels, books again, lo
   expect(await page.getByLabel('Minutos').inputValue()).toBe('45')
   expect(await page.getByRole('radio', { name: '7' }).isChecked()).toBe(true)
 }, 60_000)
+
+it('A place that is booked offline is nobody\'s yet, and who comes too late is told', async () => {
+  const spinning = await offer('Spinning', 4, 1)
+  const [early, late] = [await newClient('Ana'), await newClient('Eva')]
+  const line = await startLine(Number(new URL(server.address).port))
+  const address = `http://localhost:${line.port}`
+  const page = await openAs(late, { address, path: '/reserva-sesiones', expected: lineFaults })
+  await page.getByRole('button', { name: 'Spinning' }).click()
+  const book = page.getByRole('button', { name: 'Reservar' })
+  await book.waitFor()
+  await line.cut()
+  await early.call('addNewParticipantLiveSession', spinning, early.id)
+  await book.click()
+  await page.getByText('Hasta entonces no tienes plaza').waitFor()
+  await line.mend()
+  await page.getByText('No se ha guardado tu reserva de Spinning: Esta sesión no tiene plazas libres').waitFor()
+})

@@ -1,4 +1,4 @@
-import { alertMessage, alertTimed, type Message } from '@/client/platform/dialogs/alerts'
+import { alertMessage, alertTimed, type Outcome } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import { reasonOf } from '@/client/platform/reason'
 
@@ -11,7 +11,7 @@ export function alertError(error: unknown): void {
 /** Waits for a call and says how it went; tells whether it went well. */
 export async function attempt(
   call: Promise<unknown>,
-  success: Message,
+  success: Outcome,
   tellFailure: (error: unknown) => void = toastError,
 ): Promise<boolean> {
   try {
