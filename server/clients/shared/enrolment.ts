@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { mutations } from '@/both/chat/mutations'
+import { noPlaceLeft } from '@/both/payments/texts'
 import { Refusal } from '@/both/platform/caller'
 import { isHeight } from '@/both/rules'
 import type { Client, FirstAnswers } from '@/collections/clients'
@@ -52,7 +53,7 @@ export async function ownerOf({ db }: Pick<TransactionContext, 'db'>, profession
 
 /** To be asked while holding the lock `places` of the team. */
 export async function expectFreePlace(context: TransactionContext, owner: Professional): Promise<void> {
-  if (!(await hasFreePlace(context, owner))) throw new Refusal('Ya no quedan plazas libres con este entrenador.')
+  if (!(await hasFreePlace(context, owner))) throw new Refusal(noPlaceLeft)
 }
 
 /** Gives an account that has just got the role its record, as a guest, and welcomes him. */

@@ -76,12 +76,12 @@ it('A visitor pays a plan once: after refused cards, with a double press, and on
   expect(charges()).toEqual([4990])
 }, 60_000)
 
-it('Back from a payment that a pixel watches are all answers but the password, and no pixel', async () => {
-  const { subdomain, plan } = await newShop()
+it('Back from a payment are all answers but the password, and no pixel; without a place nobody pays', async () => {
+  const { owner, subdomain, plan, charges } = await newShop()
   const page = await open(undefined, `/checkout-form/${subdomain}/?product=${plan.id}`)
   const heading = page.getByRole('heading', { name: 'Suscribirse a Online' })
   const hasPixel = () => page.evaluate(() => 'fbq' in window)
-  await signUp(page)
+  const email = await signUp(page)
   await heading.waitFor()
   await expect.poll(hasPixel).toBe(true)
 
@@ -101,6 +101,12 @@ it('Back from a payment that a pixel watches are all answers but the password, a
   await page.getByText('9 de 9').waitFor()
   await press(page, 'Finalizar')
   await heading.waitFor()
+
+  await owner.call('modifyMaxActiveClients', 0)
+  await payWith(page, testCards.pays)
+  await page.getByText('SIN PLAZAS DISPONIBLES').waitFor()
+  expect(await db.leads.find({ professionalId: owner.id })).toMatchObject([{ email, plan: { id: plan.id } }])
+  expect(charges()).toEqual([])
 }, 60_000)
 
 /** A visitor whose bank asks him about his card, and then about the payment. */
