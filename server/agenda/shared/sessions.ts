@@ -109,11 +109,14 @@ export async function changeSession(
   const payload = copyOf(after)
   const taking = new Set(after.removed ? [] : after.participants)
   const hasBegun = before.date <= now()
+  const isHeldAgain = hasBegun && after.date > now()
   // Where only places were taken or given up, all who keep theirs have their events right already.
   const moved = isDeepStrictEqual(copyOf(before), payload) ? movedBetween(before, after) : undefined
   const held = { 'payload._id': sessionId, 'removed': not(true), ...moved && { clientId: oneOf(moved) } }
   const holders = new Set<string>()
   await db.calEvents.updateAll(held, (event) => {
+    // What was logged stays with the day on which it was done, as a session of its own.
+    if (isHeldAgain && event.completed && event.type === 'liveSession') return void (event.payload._id = newId())
     holders.add(event.clientId)
     // What somebody has logged of a session is theirs: it outlives their place, and the session if it took place.
     if (!taking.has(event.clientId)) event.removed ||= !(event.completed && hasBegun)

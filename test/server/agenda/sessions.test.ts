@@ -175,6 +175,18 @@ it('A result is logged once the session has begun, and outlives the place in it 
   await expect(book(eva, sessionId)).rejects.toMatchObject(refused('ya no existe'))
 })
 
+it('A session that is held, and then moved ahead, leaves each result on its day and is to be done anew', async () => {
+  const participants = [ana.id, bea.id]
+  const sessionId = await create({ ...on(-1), participants })
+  const { _id: eventId } = await copyOf(sessionId, ana)
+  const target = { calories: '300', time: { hours: '1', minutes: '', seconds: '' } }
+  await ana.call('setResults', eventId, { target, comments: '' })
+  await edit(sessionId, { ...on(3), participants }, participants)
+  await expectInStep(sessionId, [ana, bea])
+  expect((await copiesOf(sessionId)).map(({ completed }) => completed)).toEqual([false, false])
+  expect(await db.calEvents.get(eventId)).toMatchObject({ date: on(-1).day, completed: true, resultCardio: { target } })
+})
+
 it('A cancelled session leaves no trace, not even where somebody had logged it before its time', async () => {
   const sessionId = await create({ participants: [ana.id] })
   await db.calEvents.update((await copyOf(sessionId, ana))._id, (event) => void (event.completed = true))
