@@ -4,14 +4,17 @@ import { now } from '@/collections/types'
 
 export type SentForm = Pick<FormTemplate, 'name' | 'questions'>
 
-/** The form with which a trainer begins has a place of its own, which is taken only once. */
+/**
+ * The form with which a trainer begins has a place of its own, which is taken only once: not either by the next one,
+ * when she has filled in the first herself.
+ */
 export function sendForm(
   person: ClientPersonalData,
   { name: title, questions: asked }: SentForm,
   formId: string,
 ): void {
   const blank = asked.map((each) => ({ question: each.question, answer: '' }))
-  if (!person.initialForm?.length) {
+  if (!person.initialForm?.length && !person.forms?.length) {
     Object.assign(person, { initialForm: blank, initialFormCompleted: false, initialFormCompletedDate: now() })
     return
   }

@@ -21,6 +21,9 @@ it('What a trainer fills in for a client is asked of the client no more', async 
   // The file says that it was the trainer.
   expect(personalData.forms).toMatchObject(['Visita', 'Inicial', 'Visita'].map((name) =>
     ({ name, id: 'private', formCompleted: true, questions: [{ answer: `Sí, ${name}` }] })))
+
+  await owner.call('sendInitialForm', client.id, form('Mensual', '¿Descansas?'))
+  expect((await stored(client.id)).personalData.forms?.at(-1)).toMatchObject({ name: 'Mensual', formCompleted: false })
 })
 
 it('A form is answered once, and nothing that is sent later touches the answer', async () => {
