@@ -1,6 +1,7 @@
 import { idOf, type Ways } from '../walk/ways'
 
 export default {
+  editProfileProfessionalOld: { onlyAtDesks: /^simulador de app$/ },
   // A browser that is no phone's has no store to go to.
   AppRedirect: { leadsTo: 'loginClientsKorvana' },
   invitationCollaborators: {

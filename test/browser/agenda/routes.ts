@@ -1,8 +1,21 @@
 import type { Ways } from '../walk/ways'
 
+const agenda = /^(hoy|mes|semana|mes (anterior|siguiente)|ver todas las sesiones|carmen ortega|marta ruiz|javier molina)$/
+
 export default {
-  liveSessions: [{}, { from: ['liveSessions', (page) => page.locator('.selectSession').first().click()] }],
-  liveSessionViewClient: [
+  // Phones have the agenda on a screen of its own, by months.
+  'dashboardProfessional': { onlyAtDesks: agenda },
+  'nextTaskProfessional': { onlyAtDesks: agenda },
+  'scheduleProfessional': { onlyAtDesks: agenda },
+  'scheduleProfessional/week': { onlyAtDesks: agenda },
+  'liveSessions': [
+    { onlyAtDesks: /^añadir nueva sesión$/ },
+    {
+      from: ['liveSessions', (page) => page.locator('.selectSession').first().click()],
+      onlyAtDesks: /^(añadir nueva sesión|editar|eliminar|javier molina)$/,
+    },
+  ],
+  'liveSessionViewClient': [
     {},
     { from: ['bookSessions', (page) => page.getByRole('button', { name: 'funcional' }).first().click()] },
     { from: ['dashboardClient', (page) => page.getByRole('button', { name: 'Pilates online' }).first().click()] },

@@ -1,6 +1,10 @@
 import { idOf, type Ways } from '../walk/ways'
 
 export default {
+  // Phones fold each plan, with its own buttons, and do not print.
+  clientNutrition: {
+    onlyAtDesks: /^(agregar más planes|desasignar plan|editar|imprimir.*|enviar|día de .*|ver opciones de .*|ayuda: total.*)$/,
+  },
   nutritionPlan: [
     { from: ['nutrition', (page) => page.locator('button.list-row').first().click()] },
     { leadsTo: 'nutrition' },

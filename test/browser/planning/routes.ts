@@ -1,6 +1,7 @@
 import { idOf, type Ways } from '../walk/ways'
 
 export default {
+  clientPlanification: { onlyAtDesks: /^(hoy|(ayuda: )?borrar d[ií]as)$/ },
   dashboardClient: { as: 'marta' },
   dashboardClientPast: { as: 'marta' },
   cardioView: [

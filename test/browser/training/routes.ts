@@ -11,5 +11,9 @@ export default {
     },
     { leadsTo: 'dashboardClient' },
   ],
-  libraryWorkoutsView: { params: { workoutId: 'new' } },
+  // The exercises to choose from stand in a dialog on phones.
+  libraryWorkoutsView: {
+    params: { workoutId: 'new' },
+    onlyAtDesks: /^((añadir|ver) |crear ejercicio|cargar mas|busca ejercicios|incluir biblioteca|filtrar por|(todas|alguna de) las etiquetas)/,
+  },
 } satisfies Ways

@@ -3,6 +3,7 @@ import { paths, type RouteGroup, type RouteName, routeTable } from '@/imports/st
 import { type TestPage, testPage } from '../../server/support'
 import { password } from '../support'
 import { flawsOf } from './flaws'
+import { missingOnPhones } from './reach'
 import { openWalker, type Walker } from './walker'
 import { type Given, idOf, people, type Person, type Way, type Ways } from './ways'
 
@@ -46,6 +47,10 @@ export function walkAs(walking: Person[], widths: number[]): void {
         const end = await travel(walker, visit)
         expect(await walker.page.evaluate(drawnText), 'what the screen says').not.toBe('')
         expect(await flawsOf(walker.page)).toEqual([])
+        if (width > 1000) {
+          const missing = (await missingOnPhones(walker.page)).filter((name) => !visit.onlyAtDesks?.test(name))
+          expect(missing, 'what cannot be pressed on a phone').toEqual([])
+        }
         expect(await walker.routeName(), 'the route shown in the end').toBe(end)
       })
     }

@@ -19,6 +19,8 @@ export interface Way {
   from?: [start: RouteName, act: (page: Page) => Promise<unknown>]
   /** Where the route rightly sends this person instead. */
   leadsTo?: RouteName
+  /** What can be pressed here, and on phones stands on another screen or is missing on purpose. */
+  onlyAtDesks?: RegExp
   /** The screen shows a sign of loading that never ends here. */
   keepsLoading?: boolean
 }
