@@ -45,19 +45,24 @@ async function end(page: Page): Promise<void> {
 }
 
 test('a correction shows at once to who has begun, and what was logged stays with its exercise', async () => {
-  const { eventId, page } = await training('Ana')
+  const { client, eventId, page } = await training('Ana')
   const corrected = { ...squat, target: '60 kg, cuidado con la rodilla' }
   await owner.call('updateEventToClient', { workout: workout(plank, corrected) }, eventId)
   await page.getByText('60 kg, cuidado con la rodilla').waitFor()
   expect(await input(page, 'Sentadilla', 0).inputValue()).toBe('8')
   await press(page, 'Terminar entrenamiento')
+  await page.getByLabel('Comentarios y notas:').waitFor()
+  // Her other device is quicker.
+  const general = { comments: 'Dura', time: { hours: '9', minutes: '', seconds: '' } }
+  await client.call('setWorkoutResults', eventId, [{ ...plank, status: 'missed' }], general, [])
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
   await page.getByText('¡Enhorabuena!').waitFor()
   expect(await db.calEvents.get(eventId)).toMatchObject({
     completed: true,
     workout: {
+      resultGeneral: { comments: 'Dura', time: { hours: '0' } },
       exercises: [
-        { ...plank, status: 'pending' },
+        { ...plank, status: 'missed' },
         { ...corrected, result: { sets: [{ reps: '8' }, {}] } },
         { ...jump, status: 'completed', result: { sets: [{}, { reps: '12' }] } },
       ],

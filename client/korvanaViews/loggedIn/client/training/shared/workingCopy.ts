@@ -1,5 +1,5 @@
 import type { KnownWorkout } from '@/both/planning/results'
-import { isSame } from '@/both/platform/edits'
+import { changesOf, isSame } from '@/both/platform/edits'
 import { withIds, withLogged } from '@/both/training/logged'
 import { noTime } from '@/client/korvanaViews/common/results/results'
 import { userId } from '@/client/platform/accounts/accounts'
@@ -21,7 +21,10 @@ interface WorkingCopy {
   startDate?: Instant
   /** The items of which something was logged, and no others: the plan is the event's, which the trainer may correct. */
   logged: WorkoutItem[]
-  /** What stands unsent in the dialog at the workout's end. Its time holds until the client goes on training. */
+  /**
+   * What was changed and stands unsent in the dialog at the workout's end. Its time holds until the client goes on
+   * training.
+   */
   lastWords?: Partial<ResultGeneral>
 }
 
@@ -48,9 +51,15 @@ export function dropWorkingCopy(eventId: string): void {
   dropDraft(photoKeyOf(eventId))
 }
 
+/** The agenda's row brings an empty result for a workout that has none. */
+export function wordsOf({ workout }: WorkoutEvent): ResultGeneral {
+  const { rpe, comments, time }: Partial<ResultGeneral> = workout.resultGeneral ?? {}
+  return { rpe, comments: comments ?? '', time: time ?? noTime }
+}
+
 /** The time of a workout that is being done runs by itself. */
 function areReworded({ event, lastWords }: WorkingCopy): boolean {
-  const { rpe = '', comments = '', time = noTime } = event.workout.resultGeneral ?? {}
+  const { rpe, comments, time } = wordsOf(event)
   const { rpe: nextRpe = rpe, comments: nextComments = comments, time: nextTime = time } = lastWords ?? {}
   return nextRpe !== rpe || nextComments !== comments || (event.completed && !isSame(nextTime, time))
 }
@@ -123,12 +132,13 @@ export function keepLastWords(eventId: string, lastWords: WorkingCopy['lastWords
 export async function sendOff<Answer>(
   event: WorkoutEvent,
   lastWords: ResultGeneral,
+  /** What the last words began with. */
+  resultGeneral: ResultGeneral,
   send: (items: WorkoutItem[], known: KnownWorkout) => Promise<Answer>,
 ): Promise<Answer> {
   const items = itemsOf(event)
-  const copy = { ...workingCopy(event._id), ...loggedIn(event), lastWords }
-  const { exercises, resultGeneral } = event.workout
-  const known = { exercises, resultGeneral: { comments: '', time: noTime, ...resultGeneral } }
+  const copy = { ...workingCopy(event._id), ...loggedIn(event), lastWords: changesOf(lastWords, resultGeneral) }
+  const known = { exercises: event.workout.exercises, resultGeneral }
   const from = { draft: keyOf(event._id), ...draftOf(copy) }
   try {
     return await sentFrom(from, () => send(items, known), () => dropWorkingCopy(event._id))
