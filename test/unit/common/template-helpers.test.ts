@@ -39,9 +39,8 @@ it('labels the codes it knows', () => {
 })
 
 it('shows the statuses of the payment service as badges, unknown ones without their markup', () => {
-  expect(payments.stripePayoutStatus('in_transit')).toBe('<span class="badge badge-primary">En camino</span>')
-  expect(payments.stripePaymentIntentStatus('requires_action'))
-    .toBe('<span class="badge badge-warning">requires_action</span>')
+  expect(payments.stripePayoutStatus('in_transit'))
+    .toBe('<span class="badge badge-primary" title="in_transit">En camino</span>')
   expect(payments.stripeInvoiceStatus('<img src=x onerror="alert(1)">'))
     .toBe('<span class="badge badge-warning">&#60;img src=x onerror=&#34;alert(1)&#34;&#62;</span>')
 })

@@ -16,8 +16,9 @@ type Badge = [kind: 'success' | 'dark' | 'warning' | 'primary', text: string]
 function badgeOf(badges: Record<string, Badge>) {
   const known = new Map(Object.entries(badges))
   return (status: string) => {
-    const [kind, text] = known.get(status) ?? ['warning', escapeMarkup(status)]
-    return `<span class="badge badge-${kind}">${text}</span>`
+    const [kind, text] = known.get(status) ?? []
+    if (!text) return `<span class="badge badge-warning">${escapeMarkup(status)}</span>`
+    return `<span class="badge badge-${kind}" title="${status}">${text}</span>`
   }
 }
 
@@ -26,16 +27,27 @@ const escapeMarkup = (text: string) => text.replace(/[&<>"']/g, (character) => `
 export const stripePaymentIntentStatus = badgeOf({
   succeeded: ['success', 'Correcto'],
   canceled: ['dark', 'Cancelado'],
+  processing: ['warning', 'En proceso'],
+  requires_payment_method: ['warning', 'Sin pagar'],
+  requires_confirmation: ['warning', 'Por confirmar'],
+  requires_action: ['warning', 'Por confirmar'],
+  requires_capture: ['warning', 'Retenido'],
 })
 
 export const stripeInvoiceStatus = badgeOf({
   paid: ['success', 'Pagada'],
   void: ['dark', 'Nula'],
+  draft: ['warning', 'Borrador'],
+  open: ['warning', 'Pendiente'],
+  uncollectible: ['warning', 'Incobrable'],
 })
 
 export const stripePayoutStatus = badgeOf({
   in_transit: ['primary', 'En camino'],
   paid: ['success', 'Completada'],
+  pending: ['warning', 'Pendiente'],
+  canceled: ['warning', 'Cancelada'],
+  failed: ['warning', 'Fallida'],
 })
 
 interface Payer {
