@@ -104,6 +104,24 @@ it('A list of the home page ends with a whole row, and its arrow leads on', asyn
     .toEqual(['hidden', 'whole', 'hidden'])
 })
 
+it('The round "+" of a phone withdraws from the rows on the way down, and has room of its own at the end', async () => {
+  const page = await open(owner, '/clientes', { width: 360, height: 400 })
+  const [plus, menu] = [page.locator('.btn-floating'), page.getByRole('button', { name: /^Acciones/ }).last()]
+  await menu.waitFor()
+  const isUncovered = (one: Locator) => one.evaluate((element) => {
+    const { left, top, width, height } = element.getBoundingClientRect()
+    return element.contains(document.elementFromPoint(left + width / 2, top + height / 2))
+  })
+  const scroll = (way: number) => page.evaluate((by) => scrollBy(0, by), way)
+
+  await scroll(20)
+  await expect.poll(() => isUncovered(plus)).toBe(false)
+  await scroll(-10)
+  await expect.poll(() => isUncovered(plus)).toBe(true)
+  await scroll(1000)
+  await expect.poll(async () => [await isUncovered(plus), await isUncovered(menu)]).toEqual([true, true])
+})
+
 it('The long name of a business without a logo stays in the preview of its colours', async () => {
   await db.professionals.update(owner.id, ({ personalData: own }) => void (own.business = long))
   const page = await open(owner, '/editar-perfil-profesional', { width: 360 })
