@@ -67,7 +67,7 @@ interface DemoVoucher {
 
 /** Newest first: fresh, half used, used up and expired ones. */
 const vouchers: Record<string, DemoVoucher[]> = {
-  Marta: [{ name: 'Técnica de carrera', sessions: 4, used: 3, bought: 30 }],
+  Marta: [{ name: 'Técnica de carrera', sessions: 5, used: 3, bought: 30 }],
   Javier: [
     { name: 'Bono de 10 sesiones', sessions: 10, used: 5, bought: 24, expires: 66 },
     { name: 'Bono de bienvenida', sessions: 5, used: 5, bought: 90, expires: -30 },

@@ -19,7 +19,7 @@ export const lasting = (minutes: number): ResultTime =>
 export function loggedWorkout(workout: Workout, daysAgo: number): EventWorkout {
   const sets = (name: string, count: number | string, target: string): ItemResult => {
     const load = loads[name]
-    const weight = load ? String(load - Math.floor(daysAgo / 14) * (load > 30 ? 2 : 1)) : ''
+    const weight = load ? String(load - Math.floor(daysAgo / 14) * (load > 30 ? 2 : 1)) : '0'
     const reps = (set: number) => String(parseInt(target) - (load && set === Number(count) - 1 ? daysAgo % 3 : 0))
     return { sets: Array.from({ length: Number(count) }, (_, set) => ({ reps: reps(set), weight })) }
   }
