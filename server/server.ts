@@ -18,6 +18,7 @@ import { openFileFolder } from './platform/files/folder'
 import { type Scheduler, startJobs } from './platform/jobs'
 import { Limits } from './platform/limits'
 import { Crowd } from './platform/live/crowd'
+import { watchDoor } from './platform/live/door'
 import { watchLine } from './platform/live/wire'
 import { openMailer } from './platform/mail/mailer'
 import { forgetOldCalls } from './platform/once'
@@ -104,6 +105,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
 
   const connections = new Set<Connection>()
   const crowd = new Crowd(given.LIMIT_FACTOR)
+  const allAreIn = watchDoor(http)
   const noticeProxy = proxyNotice(settings.TRUST_PROXY)
   const sockets = new WebSocketServer({
     server: http,
@@ -111,7 +113,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     maxPayload: longestMessage,
     // A few packed letters of a page could become millions. What the server sends, `live/wire.ts` packs.
     perMessageDeflate: false,
-    verifyClient: ({ req }, admit) => void started.then(() => {
+    verifyClient: ({ req }, admit) => void started.then(allAreIn).then(() => {
       const hasRoom = crowd.hasRoomFor(addressOf(req, settings.TRUST_PROXY))
       admit(hasRoom && isOwnPage(req.headers, settings), hasRoom ? 401 : 429)
     }),

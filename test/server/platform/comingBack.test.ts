@@ -1,3 +1,4 @@
+import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -38,4 +39,19 @@ it('A call whose answer was lost is not sent again once its login has ended', as
   await server.services.db.accounts.update(laura.accountId, (account) => void (account.logins = []))
   // As a visitor it would be refused, though it may have taken effect.
   await expect(asked).rejects.toMatchObject({ reason: outcomeUnknown })
+})
+
+it('Of a crowd that comes back nobody is served before all are in', async () => {
+  const server = await startTestServer()
+  onTestFinished(server.close)
+  let entered = 0
+  const count = () => void entered++
+  subscribe('net.server.socket', count)
+  onTestFinished(() => void unsubscribe('net.server.socket', count))
+  const address = `ws://127.0.0.1:${new URL(server.address).port}/socket`
+  const crowd = Array.from({ length: 200 }, () => new WebSocket(address))
+  await Promise.race(crowd.map((socket) => once(socket, 'open')))
+  expect(entered).toBe(200)
+  await Promise.all(crowd.map((socket) => socket.readyState === WebSocket.OPEN || once(socket, 'open')))
+  for (const socket of crowd) socket.terminate()
 })
