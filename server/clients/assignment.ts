@@ -1,13 +1,17 @@
 import { z } from 'zod'
-import { teamOf } from '@/both/people'
+import { markAccepted, teamOf } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
-import { changeClients } from '@/both/rights'
+import { containing, oneOf } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
+import type { Professional } from '@/collections/professionals'
 import { id } from '@/server/platform/arguments'
+import { inGroups } from '@/server/platform/database/parts'
 import { type Context, method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { assignedLetter } from './letters'
-import { changeClient } from './shared/change'
+import { changeClient, expectReach } from './shared/change'
+import { changeOfMany } from './shared/changeMany'
 
 /** The owner of a team says which of its trainers look after which clients. */
 
@@ -18,17 +22,38 @@ const setTrainers = (context: Context<'owner'>, clientId: string, change: (train
 
 const chosenClients = z.array(id).min(1).max(10_000)
 
+interface Assignment {
+  trainerId: string
+  teamId: string
+}
+
+/** The trainer, if they are of the team: from here until the commit they are not removed from it. */
+async function memberOf(context: TransactionContext, { trainerId, teamId }: Assignment) {
+  await context.lock(`trainer ${trainerId}`)
+  const trainer = await context.db.professionals.get(trainerId)
+  return trainer && teamOf(trainer) === teamId ? trainer : undefined
+}
+
+const assignMany = changeOfMany(
+  'assigned clients',
+  (client, { trainerId }: Assignment) => {
+    const { subscriptionData } = client
+    subscriptionData.collaboratorId = [...new Set([...(subscriptionData.collaboratorId ?? []), trainerId])]
+    markAccepted(client)
+  },
+  async (context, assignment) => !!(await memberOf(context, assignment)),
+)
+
 export const assignmentMethods = {
   assignClientToCollaborator: method('owner', [id, chosenClients], async (context, trainerId, clientIds) => {
-    const { db, caller } = context
-    const clients = await changeClients(context, clientIds, ({ subscriptionData }) => {
-      subscriptionData.collaboratorId = [...new Set([...(subscriptionData.collaboratorId ?? []), trainerId])]
-    })
-    // He is not removed from the team before this is stored.
-    await context.lock(`trainer ${trainerId}`)
-    const trainer = await db.professionals.get(trainerId)
-    if (!trainer || teamOf(trainer) !== caller.teamId) throw new Refusal('Este entrenador no es de tu equipo.')
-    if (trainerId !== caller.trainerId) context.afterAnswer(() => tellTrainer(context, trainer.personalData, clients))
+    const { caller } = context
+    const chosen = [...new Set(clientIds)]
+    await expectReach(context, chosen)
+    const assignment = { trainerId, teamId: caller.teamId }
+    const trainer = await memberOf(context, assignment)
+    if (!trainer) throw new Refusal('Este entrenador no es de tu equipo.')
+    await assignMany(context, chosen, assignment)
+    if (trainerId !== caller.trainerId) context.afterAnswer(() => tellTrainer(context, trainer, chosen))
   }),
 
   /** Takes one trainer off a client. */
@@ -44,13 +69,17 @@ export const assignmentMethods = {
 
 async function tellTrainer(
   context: Context<'owner'>,
-  { email, name = '' }: { email: string; name?: string },
-  clients: readonly Client[],
+  { _id, personalData: { email, name = '' } }: Professional,
+  clientIds: string[],
 ): Promise<void> {
+  const people: Client['personalData'][] = []
+  const his = { 'subscriptionData.collaboratorId': containing(_id) }
+  // Between two groups, all others have their turn.
+  for (const group of inGroups(clientIds)) {
+    const clients = await context.db.clients.find({ ...his, _id: oneOf(group) }, ['personalData'])
+    people.push(...clients.map(({ personalData }) => personalData))
+  }
+  if (!people.length) return
   const brand = await brandOfTeam(context, context.caller.teamId)
-  const people = clients.map(({ personalData }) => personalData)
-  await context.mail.send({
-    to: email,
-    ...assignedLetter(brand, name, people, `${brand.address}/clientes`),
-  })
+  await context.mail.send({ to: email, ...assignedLetter(brand, name, people, `${brand.address}/clientes`) })
 }

@@ -3,16 +3,14 @@ import { addTags } from '@/both/clients/mutations'
 import { expectPictures } from '@/both/namedFiles'
 import { markAccepted } from '@/both/people'
 import { notAllowed } from '@/both/platform/caller'
-import { oneOf } from '@/both/platform/selector'
 import { followEach } from '@/both/platform/versions'
-import { outOfReach, reachable } from '@/both/rights'
 import { isHeight } from '@/both/rules'
 import { now } from '@/collections/types'
 import { id, optional, tags, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { replacePicture } from '@/server/platform/files/standIns'
 import { updateClientConversations } from './conversations'
-import { changeClient } from './shared/change'
+import { changeClient, expectReach } from './shared/change'
 import { changeOfMany } from './shared/changeMany'
 import { gatherClientTags } from './shared/teamClients'
 
@@ -61,9 +59,8 @@ export const clientProfileMethods = {
   ),
 
   addMultiTagsClient: method('trainer', [tags, z.array(id).max(10_000)], async (context, added, clientIds) => {
-    const { db, caller } = context
     const chosen = [...new Set(clientIds)]
-    if ((await db.clients.count({ ...reachable(caller), _id: oneOf(chosen) })) < chosen.length) throw outOfReach()
+    await expectReach(context, chosen)
     await tagMany(context, chosen, { added })
   }),
 

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { bodyWeightId } from '@/both/evolution/metrics'
 import type { New } from '@/both/platform/store'
 import type { Client } from '@/collections/clients'
+import { daysFromNow } from '@/server/demo/days'
 import { memberPassword, testMember, type TestPage, testPage } from '../server/support'
 import { startBrowser, timeToShow } from './browser'
 import { longestWaitDuring, median, medianOf, tell, timeOf } from './figures'
@@ -72,15 +73,26 @@ async function waits(): Promise<void> {
     subscriptionData: { teamProfessional: trainer.id },
   })
   colleague.close()
-  const day = new Date(Date.now() + 7 * 86_400_000).toISOString()
+  const [day, nextDay] = [daysFromNow(7), daysFromNow(8)]
+  const taking = ids.slice(0, 1000)
+  let classId = ''
+  const planClass = async () => {
+    classId = await trainer.call(
+      'createMeeting', 'public', day, 'Clase', '', day, 60, 'Europe/Madrid', taking, '', 'online', 'live', false, 0,
+    )
+  }
+  const editClass = (title: string, at: string) =>
+    trainer.call(
+      'editMeeting', 'public', at, classId, title, '', at, 60, 'Europe/Madrid', taking, '', 'online', 'live', false, 0,
+      { opened: taking, changed: ['title', 'day', 'date'] },
+    )
   const work = {
     'the list of 2000 clients opens': async () =>
       (await trainer.subscribe('allClientsIncludingArchivedOnlyPersonalData'))(),
-    'a class for 1000 is planned': () =>
-      trainer.call(
-        'createMeeting', 'public', day, 'Clase', '', day, 60, 'Europe/Madrid', ids.slice(0, 1000), '', 'online', 'live',
-        false, 0,
-      ),
+    'a class for 1000 is planned': planClass,
+    'it gets another name': () => editClass('Fuerza', day),
+    'it is moved': () => editClass('Fuerza', nextDay),
+    'it is deleted': () => trainer.call('deleteMeeting', classId),
     '2000 clients get a tag': () => trainer.call('addMultiTagsClient', ['Todos'], ids),
     '2000 clients are assigned': () => trainer.call('assignClientToCollaborator', colleague.id, ids),
     '2000 clients get a message': () =>

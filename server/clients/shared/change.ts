@@ -1,6 +1,7 @@
 import { markAccepted } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
-import { clientOf } from '@/both/rights'
+import { oneOf } from '@/both/platform/selector'
+import { clientOf, outOfReach, reachable } from '@/both/rights'
 import type { Client } from '@/collections/clients'
 import type { Context } from '@/server/platform/declare'
 
@@ -17,4 +18,12 @@ export async function changeClient(
   })
   if (!changed) throw new Refusal('Este cliente ya no existe.')
   return changed
+}
+
+/** Refuses unless the caller reaches all these different clients. */
+export async function expectReach(
+  { db, caller }: Pick<Context<'member'>, 'db' | 'caller'>,
+  clientIds: string[],
+): Promise<void> {
+  if ((await db.clients.count({ ...reachable(caller), _id: oneOf(clientIds) })) < clientIds.length) throw outOfReach()
 }

@@ -1,8 +1,9 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { describe, expect, it } from 'vitest'
-import { oneOf } from '@/both/platform/selector'
+import { describe, expect, it, vi } from 'vitest'
+import { containing, oneOf } from '@/both/platform/selector'
 import type { Client, FirstAnswers } from '@/collections/clients'
+import { longWork } from '@/server/platform/owed'
 import { mailsTo } from '../../mails'
 import { unique } from '../support'
 import { longAgo, type Member, refused, testTeam } from '../team'
@@ -265,6 +266,25 @@ describe('An assignment', () => {
     expect((await stored(one)).subscriptionData.collaboratorId).toEqual([team.id])
     await expect(ana.call('archiveClient', one)).rejects.toMatchObject(refused('No tienes acceso'))
   })
+
+  it.each([['is still of the team', 101], ['has left it', 0]])(
+    'of many that broke off is finished if the trainer %s',
+    async (fate, given) => {
+      const team = await newOwner('Marta')
+      const ana = await newCollaborator('Ana', {}, team)
+      const clients = await Promise.all(Array.from({ length: 101 }, () => absentClient('Uno', [], {}, team)))
+      const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+      const breaking = vi.spyOn(Object.getPrototypeOf(db.deliveries), 'remove').mockRejectedValue(new Error('Apagón'))
+      await team.call('assignClientToCollaborator', ana.id, clients)
+      for (const spy of [logged, breaking]) spy.mockRestore()
+      const his = () => db.clients.count({ 'subscriptionData.collaboratorId': containing(ana.id) })
+      expect(await his()).toBe(0)
+
+      if (fate === 'has left it') await team.call('deleteCollaborator', ana.id)
+      await longWork.jobs.finishDeliveries.run(server.services, new Date())
+      expect(await his()).toBe(given)
+    },
+  )
 })
 
 describe('A client who leaves', () => {
