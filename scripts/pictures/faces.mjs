@@ -1,4 +1,4 @@
-// The people of the demonstration: their colours, and the parts of the drawing that are theirs.
+// Whom the drawings show: their colours, and the hair, glasses and mood that are theirs.
 
 const shown = (...parts) => Object.fromEntries(parts.map((part) => [part, 'inline']))
 
@@ -7,6 +7,7 @@ const warm = { skin: '#eab58f', shade: '#cf9068' }
 const tanned = { skin: '#cf9469', shade: '#ad734c' }
 const dark = { skin: '#94603f', shade: '#74472c' }
 
+/** The people of the demonstration. */
 export const faces = {
   laura: { ...warm, hair: '#5a3322', top: '#0f766e', ground: '#a7ddd3', ...shown('tail', 'parted') },
   diego: { ...tanned, hair: '#241a16', top: '#2b323a', ground: '#c5cfda', ...shown('cropped', 'beard') },
@@ -28,3 +29,21 @@ export const faces = {
   silvia: { ...warm, hair: '#7a3b2e', top: '#6369d1', ground: '#d6d8f5', ...shown('bob', 'fringe') },
   oscar: { ...dark, hair: '#1a1311', top: '#2a9d8f', ground: '#f3e2a9', ...shown('cropped', 'glasses') },
 }
+
+const coloured = (skin, shade, hair, top, shorts, shoes) => ({ skin, shade, hair, top, shorts, shoes })
+
+/** Those of Korvana's own pictures. */
+export const people = {
+  ana: { ...coloured('#eab08a', '#cf9068', '#4a2c20', '#e6ff85', '#0b5c46', '#fb9220'), ...shown('tail', 'parted') },
+  leo: { ...coloured('#b97a54', '#986041', '#1d1715', '#0f7558', '#12372c', '#fb9220'), ...shown('cropped', 'beard') },
+  iris: { ...coloured('#f3c6a5', '#d9a683', '#c0713a', '#fb9220', '#2b323a', '#6369d1'), ...shown('bob', 'fringe') },
+  omar: { ...coloured('#8a5638', '#6e422a', '#171210', '#6369d1', '#2b323a', '#e6ff85'), ...shown('cropped') },
+  hugo: { ...coloured('#f3c6a5', '#d9a683', '#c0713a', '#6369d1', '#2b323a', '#e8505b'), ...shown('short') },
+  nobody: {
+    ...coloured('#b3bcc6', '#9aa5b1', '#b3bcc6', '#b3bcc6', '#9aa5b1', '#9aa5b1'),
+    features: 'none', smile: 'none', sole: '#9aa5b1', socks: '#9aa5b1',
+  },
+}
+
+/** As a drawing has them. */
+export const styleOf = (colours) => Object.entries(colours).map(([name, value]) => `--${name}: ${value}`).join('; ')

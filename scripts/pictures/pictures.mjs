@@ -1,32 +1,27 @@
 // What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
-import { faces } from './faces.mjs'
-
-const coloured = (skin, shade, hair, top, shorts, dark, shoes) => ({ skin, shade, hair, top, shorts, dark, shoes })
-
-/** People's colours; a drawing may be made for several of them. */
-const people = {
-  ana: coloured('#eab08a', '#cf9068', '#4a2c20', '#e6ff85', '#0b5c46', '#07382b', '#fff'),
-  leo: coloured('#b97a54', '#986041', '#1d1715', '#0f7558', '#12372c', '#0a241c', '#fff'),
-  iris: coloured('#f3c6a5', '#d9a683', '#c0713a', '#fb9220', '#2b323a', '#171c21', '#fff'),
-  omar: coloured('#8a5638', '#6e422a', '#171210', '#6369d1', '#2b323a', '#171c21', '#fff'),
-  nobody: coloured('#b3bcc6', '#9aa5b1', '#b3bcc6', '#b3bcc6', '#9aa5b1', '#8a939e', '#9aa5b1'),
-}
+import { faces, people } from './faces.mjs'
+import { finals, relaxed } from './figures.mjs'
 
 const light = { tile: '#fff', mark: '#0b5c46', word: '#fff' }
 const portrait = (number, person) => ({
-  file: `img/user/${number}.jpg`, drawing: 'portrait', width: 144, height: 144, colours: people[person],
+  file: `img/user/${number}.jpg`, drawing: 'face', width: 144, height: 144,
+  colours: { ground: '#dbe4ec', ...people[person] },
 })
 const ofStudio = (picture) => ({ ...picture, folder: 'server/demo/pictures' })
 const dish = (name, drawing, colours) =>
   ofStudio({ file: `${name}.jpg`, drawing: `dish-${drawing}`, width: 960, height: 720, quality: 74, colours })
 
 /** Three sets of progress photos of somebody who gets slimmer. */
-const views = { front: { upright: 'inline' }, side: { side: 'inline' }, back: { upright: 'inline', back: 'inline' } }
-const progress = (name, girths) => girths.flatMap((girth, stage) =>
-  Object.entries(views).map(([view, shown]) => ofStudio({
-    file: `progress/${name}-${stage + 1}-${view}.jpg`, drawing: 'progress', width: 480, height: 640, quality: 70,
-    colours: { ...people.iris, ...faces[name], ...shown, girth },
+const views = { front: 90, side: 0, back: -90 }
+const progress = (name, weights) => weights.flatMap((weight, stage) =>
+  Object.entries(views).map(([side, view]) => ofStudio({
+    file: `progress/${name}-${stage + 1}-${side}.jpg`, drawing: 'progress', width: 480, height: 640, quality: 70,
+    colours: { ...faces[name], smile: 'none', calm: 'inline' }, figures: { photographed: { ...relaxed, view, weight } },
   })))
+
+const transformation = (file, colours, final) => ({
+  file, drawing: 'transformation', width: 600, height: 600, quality: 70, colours, figures: { after: finals[final] },
+})
 
 export const pictures = [
   // The product
@@ -49,9 +44,9 @@ export const pictures = [
   { file: 'img/bodyFront.jpg', drawing: 'body-front', width: 300, height: 400, colours: people.nobody },
   { file: 'img/bodySide.jpg', drawing: 'body-side', width: 300, height: 400, colours: people.nobody },
   { file: 'img/bodyStats.png', drawing: 'body-measures', width: 520, height: 700, colours: people.leo },
-  { file: 'img/tansformation1_2.jpg', drawing: 'transformation', width: 600, height: 600, colours: people.leo },
-  { file: 'img/tansformation5_2.jpg', drawing: 'transformation', width: 600, height: 600, colours: people.iris },
-  { file: 'img/tansformation6_2.jpg', drawing: 'transformation', width: 600, height: 600, colours: people.omar },
+  transformation('img/tansformation1_2.jpg', people.leo, 'armsCrossed'),
+  transformation('img/tansformation5_2.jpg', people.iris, 'handsOnHips'),
+  transformation('img/tansformation6_2.jpg', people.omar, 'flexing'),
 
   // In the place of what is not there yet
   { file: 'img/no_video.jpg', drawing: 'no-video', width: 640, height: 360 },
@@ -73,12 +68,11 @@ export const pictures = [
   // The studio of the demonstration
   ...Object.entries(faces).map(([name, colours]) =>
     ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
-  ...['marta', 'javier', 'carmen', 'pablo'].map((name, index) => ofStudio({
-    file: `landing/${index + 1}.jpg`, drawing: 'transformation', width: 600, height: 600, quality: 74,
-    colours: { ...people[['iris', 'omar', 'iris', 'leo'][index]], ...faces[name] },
-  })),
-  ...progress('marta', [1.1, 1, 0.92]),
-  ...progress('javier', [1.32, 1.22, 1.12]),
+  ...Object.entries({ marta: 'handsOnHips', javier: 'armsCrossed', carmen: 'cheering', pablo: 'flexing' })
+    .map(([name, final], at) => [`landing/${at + 1}.jpg`, { ...faces[name], turned: at % 2 ? -1 : 1 }, final])
+    .map((photo) => ofStudio(transformation(...photo))),
+  ...progress('marta', [0.5, 0.1, -0.3]),
+  ...progress('javier', [1, 0.7, 0.4]),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),
   dish('tortitas', 'pancakes'),
   dish('salmon', 'salmon'),

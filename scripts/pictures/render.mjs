@@ -3,6 +3,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { launchBrowser } from './browser.mjs'
+import { styleOf } from './faces.mjs'
 import { figureShapes } from './figures.mjs'
 import { encodeGif } from './gif.mjs'
 import { pictures } from './pictures.mjs'
@@ -31,8 +32,7 @@ try {
 }
 
 /** Shows the drawing alone on a page of its size and takes its picture. */
-async function draw({ file, drawing, width, height, quality = 82, frames, colours = {} }) {
-  const style = Object.entries(colours).map(([name, colour]) => `--${name}: ${colour}`).join('; ')
+async function draw({ file, drawing, width, height, quality = 82, frames, colours = {}, figures }) {
   await page.setViewportSize({ width, height })
   await page.setContent(`
     <style>
@@ -41,8 +41,8 @@ async function draw({ file, drawing, width, height, quality = 82, frames, colour
       svg { display: block; font-family: Figtree; height: 100vh; width: 100vw }
       svg.shapes { height: 0; position: absolute; width: 0 }
     </style>
-    ${shapes}${figureShapes}
-    <div style="${style}">${await read(`scripts/pictures/sources/${drawing}.svg`)}</div>`)
+    ${shapes}${figureShapes(figures)}
+    <div style="${styleOf(colours)}">${await read(`scripts/pictures/sources/${drawing}.svg`)}</div>`)
   await page.evaluate(() => document.fonts.ready)
 
   if (file.endsWith('.gif')) return encodeGif(await film(frames, width, height), width, height, 1000 / frames.perSecond)

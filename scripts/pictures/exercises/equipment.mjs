@@ -1,6 +1,6 @@
-import { soleOf } from './body.mjs'
+import { soleOf } from '../people/body.mjs'
+import { add, middle, minus, unit } from '../people/space.mjs'
 import { ball, corners, pieces, rod, tones } from './shapes.mjs'
-import { add, middle, minus, unit } from './space.mjs'
 import { across, hands } from './tools.mjs'
 
 /** What stands on the floor. It is drawn behind whoever trains on it, but for what moves with them. */

@@ -1,9 +1,9 @@
+import { add } from '../people/space.mjs'
 import {
   bench, block, crossBench, footBoard, kneePads, pad, pulley, rods, roller, seat, walls, wooden,
 } from './equipment.mjs'
 import { allFours, hinge, kneeling, lying, sitting, squat, stand } from './poses.mjs'
 import { ball, tones } from './shapes.mjs'
-import { add } from './space.mjs'
 import { barbell, dumbbells, kettlebell, loop, oneDumbbell } from './tools.mjs'
 
 const onBack = { hold: [-9, 4, 27], elbows: [-0.6, -1, 0.2] }

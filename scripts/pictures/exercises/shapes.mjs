@@ -1,4 +1,4 @@
-import { add, disc, middle } from './space.mjs'
+import { add, disc, middle } from '../people/space.mjs'
 
 /** The parts that all tools are made of. */
 

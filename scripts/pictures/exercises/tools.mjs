@@ -1,5 +1,5 @@
+import { add, cross, middle, minus, unit } from '../people/space.mjs'
 import { ball, pieces, plate, rod, tones } from './shapes.mjs'
-import { add, cross, middle, minus, unit } from './space.mjs'
 
 /** What people hold or wear. Each tool gives its parts, from the joints of whoever trains with it. */
 

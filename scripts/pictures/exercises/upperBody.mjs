@@ -1,8 +1,8 @@
+import { add } from '../people/space.mjs'
 import {
   bench, crossBench, footBoard, highBar, levers, pad, pulley, rods, roller, seat, swingingArms,
 } from './equipment.mjs'
 import { hanging, hinge, onBench, pushUp, pushUpLow, sitting, stand } from './poses.mjs'
-import { add } from './space.mjs'
 import { band, barbell, dumbbells, leftHand, oneDumbbell, rightHand } from './tools.mjs'
 
 const down = { elbows: [-0.1, -1, 0.5] }

@@ -1,6 +1,6 @@
+import { add } from '../people/space.mjs'
 import { block, footBoard, highBar, pad, pulley, rods, walls, wooden } from './equipment.mjs'
 import { allFours, hanging, kneeling, lying, pushUp, squat, stand } from './poses.mjs'
-import { add } from './space.mjs'
 import { band, cable, dumbbells, hands, kettlebell, leftHand, rightHand, rope, wheel } from './tools.mjs'
 
 const atHead = { hold: [6, 27, 15], elbows: [0.2, 0.4, 1] }

@@ -5,7 +5,8 @@ import { add, cross, dot, middle, reaching, turned, unit } from './space.mjs'
  * and to the right by `tilt`; the chest adds `curl`, `side` and `twist`, the head `nod` and `look`. All are degrees.
  * Ankles are at `feet`. Hands are at `hands`, or at a way from the shoulder (`reach`) or from the chest, as that is
  * turned (`hold`). Joints bend towards `elbows` and `knees`, and shoes point to `toes`. All of it goes for both sides,
- * with the third number outwards; what begins with `right` or `left`, as `rightHand`, goes before it.
+ * with the third number outwards; what begins with `right` or `left`, as `rightHand`, goes before it. A `weight` of 1
+ * is some fifteen kilos, and `trousers` reach down to the shoes.
  */
 export function joints(pose) {
   const { hip: [x, y, z = 0], lean = 0, tilt = 0, curl = 0, side = 0, twist = 0, nod = 0, look = 0 } = pose
@@ -15,9 +16,10 @@ export function joints(pose) {
   const seat = [x, y, z]
   const waist = add(seat, middle(pelvis[1], chest[1], 0.3), 17)
   const top = add(waist, chest[1], 25)
-  const trunk = { seat, waist, top, pelvis, chest, head, skull: within(add(top, chest[1], 12), head, [1.5, 16, 0]) }
+  const trunk = { seat, waist, top, pelvis, chest, head, skull: within(add(top, chest[1], 12), head, [1.5, 14, 0]) }
   const [right, left] = [limbs('right', 1, pose, trunk), limbs('left', -1, pose, trunk)]
-  return { ...trunk, right, left, missed: [...right.missed, ...left.missed] }
+  const { weight = 0, trousers = false } = pose
+  return { ...trunk, right, left, weight, trousers, missed: [...right.missed, ...left.missed] }
 }
 
 /** The ways forward, up and right of a part of the body. */
@@ -76,46 +78,68 @@ export const soleOf = ({ shin, foot }) => unit(add(shin, foot, -dot(shin, foot))
 
 /**
  * What is seen of a body. Each part has a tone and balls that its outline is drawn around. Where it lies between the
- * others says `at`, or else its middle, and then `order`.
+ * others says `at`, or else its middle, and then `order`; it is drawn after what it lies `over`.
  */
 export function bodyParts(body) {
-  const { seat, waist, top, skull, pelvis, chest, head } = body
+  const { seat, waist, top, skull, pelvis, chest, weight, right, left } = body
   const pair = (from, axes, [x, y, z], radius) => [z, -z].map((aside) => [within(from, axes, [x, y, aside]), radius])
-  const belly = pair(waist, chest, [0, 2, 6], 10)
   const at = middle(seat, top)
+  const trunk = { at, along: [seat, top] }
+  const hips = pair(seat, pelvis, [0, 6, 6.5 + 2 * weight], 10.8 + weight)
+  const belly = pair(waist, chest, [0, 2, 6 + 3 * weight], 10 + 2 * weight)
+  if (weight > 0) belly.push([within(waist, chest, [7 * weight, -3, 0]), 12 + 2 * weight])
+  const ribs = pair(top, chest, [0.5, -3, 9.5], 11.8 + weight)
+  // The shirt hangs over the shorts of whoever stands, and lies behind the thighs of whoever sits.
+  const over = [right, left].flatMap(({ joint, knee }) =>
+    dot(unit(add(joint, knee, -1)), pelvis[1]) > 0.75 ? [middle(joint, knee)] : [])
+  const neck = (forward) => [[within(top, chest, [forward, 4.4, 0]), 5.4], [middle(top, skull, 0.6), 5]]
   return [
-    { tone: 'skin', at, order: -3, balls: [[within(top, chest, [0.5, 4, 0]), 6], [middle(top, skull, 0.6), 5.4]] },
-    { tone: 'shorts', at, order: -3, balls: pair(seat, pelvis, [0, 1, 7.5], 11.6) },
-    { tone: 'top', at, order: -2, balls: [...pair(seat, pelvis, [0, 6, 6.5], 10.8), ...belly] },
-    { tone: 'top', at, order: -2, balls: [...belly, ...pair(top, chest, [0.5, -3, 9.5], 11.8)] },
-    { tone: 'hair', at: skull, balls: [[within(skull, head, [-2.2, 1.6, 0]), 12.6]] },
-    { tone: 'skin', at: skull, balls: [[within(skull, head, [2, -2, 0]), 10.6]], front: head[0] },
-    ...[body.right, body.left].flatMap((side) => [...legParts(side, seat), ...armParts(side, top)]),
+    { tone: 'neck', at, order: -4, balls: neck(0) },
+    { tone: 'shorts', ...trunk, order: -3, balls: pair(seat, pelvis, [0, 1, 7.5 + 2 * weight], 11.6 + weight) },
+    { tone: 'top', ...trunk, order: -2, over, balls: [...hips, ...belly] },
+    { tone: 'top', ...trunk, order: -2, over, balls: [...belly, ...ribs] },
+    // The shirt is open in front, which is not seen of whoever lies.
+    { tone: 'neck', at, order: -1.9, over, looks: [chest[0][0], -0.4, chest[0][2]], balls: neck(1.2) },
+    { head: body, at: skull },
+    ...[right, left].flatMap((side) => [...legParts(side, body), ...armParts(side, body)]),
   ]
 }
 
-function legParts({ joint, knee, ankle, shin, foot }, seat) {
+function legParts({ joint, knee, ankle, shin, foot }, { seat, weight, trousers }) {
   const sole = soleOf({ shin, foot })
-  const shoe = (down, width) => [
-    [within(ankle, [foot, sole], [-1, 3.2 + down]), width], [within(ankle, [foot, sole], [14, 4 + down]), width - 1],
-  ]
+  const shoe = (down, wider) => [[-2, 3, 4.3], [6, 3.2, 4.1], [14, 5, 2.8]].map(([forward, below, radius]) =>
+    [within(ankle, [foot, sole], [forward, below + down]), radius + wider])
   const thigh = middle(joint, knee)
+  const calf = middle(knee, ankle, 0.3)
+  const leg = trousers ? 'shorts' : 'skin'
   return [
-    { tone: 'skin', at: thigh, balls: [[joint, 10.4], [knee, 7.8]] },
-    { tone: 'skin', balls: [[knee, 7.8], [ankle, 4.6]] },
-    { tone: 'sole', at: ankle, order: 0.1, balls: shoe(0.9, 4.7) },
-    { tone: 'shoes', at: ankle, order: 0.2, balls: shoe(0, 4.5) },
-    { tone: 'shorts', at: thigh, order: 0.2, balls: [[joint, 12], [thigh, 10.6]] },
+    { tone: leg, at: thigh, balls: [[joint, 10.4 + weight], [knee, 7.8 + weight]] },
+    {
+      tone: leg, at: middle(knee, ankle),
+      balls: [[knee, 7.6 + weight], [calf, 7 + weight], [ankle, trousers ? 6 : 4.4]],
+    },
+    {
+      tone: trousers ? 'shorts' : 'socks', at: ankle, order: 0.05,
+      balls: [[middle(ankle, knee, 0.1), 4.9], [ankle, 4.7]],
+    },
+    { tone: 'sole', at: ankle, order: 0.1, balls: shoe(1.3, -0.1) },
+    { tone: 'shoes', at: ankle, order: 0.2, balls: shoe(0, 0) },
+    { tone: 'shorts', at: thigh, order: 0.2, balls: [[joint, 12 + weight], [thigh, 10.6 + weight]] },
   ].map((part) => ({ ...part, side: [joint, seat] }))
 }
 
-function armParts({ shoulder, elbow, hand }, top) {
+function armParts({ shoulder, elbow, hand }, { top, chest, weight }) {
   const wrist = middle(hand, elbow, 0.17)
   const upper = middle(shoulder, elbow)
+  const along = unit(add(hand, elbow, -1))
+  // Forwards, or upwards where the arm itself leads forwards.
+  const aside = chest.map((axis) => add(axis, along, -dot(axis, along))).find((way) => Math.hypot(...way) > 0.4)
+  const thumb = unit(aside)
   return [
-    { tone: 'skin', at: upper, order: 1, balls: [[shoulder, 7.4], [elbow, 5.7]] },
-    { tone: 'top', at: upper, order: 1.2, balls: [[shoulder, 8.3], [middle(shoulder, elbow, 0.45), 7.3]] },
-    { tone: 'skin', order: 1.3, balls: [[elbow, 5.7], [wrist, 3.7]] },
-    { tone: 'skin', at: hand, order: 1.6, balls: [[wrist, 3.7], [hand, 4.7]] },
+    { tone: 'skin', at: upper, order: 1, balls: [[shoulder, 7.4], [elbow, 5.7 + weight]] },
+    { tone: 'top', at: upper, order: 1.2, balls: [[shoulder, 8.3], [middle(shoulder, elbow, 0.45), 7.3 + weight]] },
+    { tone: 'skin', at: middle(elbow, hand), order: 1.3, balls: [[elbow, 5.7 + weight], [wrist, 3.6]] },
+    { tone: 'skin', at: hand, order: 1.5, balls: [[add(wrist, thumb, 1), 2], [add(hand, thumb, 4.6), 1.7]] },
+    { tone: 'skin', at: hand, order: 1.6, balls: [[wrist, 3.6], [hand, 4.3], [add(hand, along, 2.4), 3.2]] },
   ].map((part) => ({ ...part, side: [shoulder, top] }))
 }

@@ -34,6 +34,7 @@ export function camera(degrees, above = 11) {
     nearness: (point) => nearness(point) * rise + point[1] * sink,
     flat: (point) => [point[0] * aside - point[2] * forward, nearness(point) * sink - point[1] * rise],
     level: nearness,
+    viewer: [forward * rise, sink, aside * rise],
     sink,
   }
 }
@@ -54,6 +55,20 @@ export function hull(points) {
     return kept.slice(0, -1)
   }
   return [...half(sorted), ...half(sorted.toReversed())]
+}
+
+/** What two convex outlines have in common; both go round the same way. */
+export function overlap(outline, other) {
+  return other.reduce((kept, [ax, ay], at) => {
+    const [bx, by] = other[(at + 1) % other.length]
+    const inside = ([x, y]) => (bx - ax) * (y - ay) - (by - ay) * (x - ax)
+    return kept.flatMap((point, index) => {
+      const before = kept.at(index - 1)
+      const [here, there] = [inside(point), inside(before)]
+      const crossing = here * there < 0 ? [middle(before, point, there / (there - here))] : []
+      return here >= 0 ? [...crossing, point] : crossing
+    })
+  }, outline)
 }
 
 const steps = Array.from({ length: 40 }, (_, at) => at * Math.PI / 20)
