@@ -1,0 +1,29 @@
+/** The square of pixels in which a logo is looked at, whatever its shape. */
+export const looked = 64
+
+const channels = (pixels: Uint8ClampedArray, at: number) => [...pixels.subarray(4 * at, 4 * at + 4)]
+
+/** Whether nothing of it would be seen on white. */
+export function isPale(pixels: Uint8ClampedArray): boolean {
+  for (let at = 0; at < looked ** 2; at++) {
+    const [red = 0, green = 0, blue = 0, alpha = 0] = channels(pixels, at)
+    if (alpha > 64 && 0.21 * red + 0.72 * green + 0.07 * blue < 225) return false
+  }
+  return true
+}
+
+/**
+ * The share of a very tall logo that its mark takes at the top, with as much room under it as above. There is none
+ * where no gap parts it from the words below.
+ */
+export function markOf(pixels: Uint8ClampedArray, { width, height }: { width: number; height: number }) {
+  if (height < 1.7 * width) return undefined
+  const ground = channels(pixels, 0)
+  const isGround = (at: number) => channels(pixels, at).every((value, index) => Math.abs(value - ground[index]!) < 64)
+  const rows = Array.from({ length: looked }, (_, row) => row)
+  const isBlank = (row: number) => rows.every((column) => isGround(row * looked + column))
+  const top = rows.findIndex((row) => !isBlank(row))
+  const end = rows.findIndex((row) => row > top && isBlank(row))
+  const isMark = (end - top) / looked * height > 0.4 * width && rows.some((row) => row > end && !isBlank(row))
+  return isMark ? Math.min(1, (end + top) / looked) : undefined
+}
