@@ -94,6 +94,8 @@ test('two who write the page at once keep what the other has saved', async () =>
 
 test('the columns lead to the checkout of their plan or product', async () => {
   const page = await openPage({ path: '/vidal/landing' })
+  await page.locator('footer').getByRole('link', { name: 'Ver planes y precios' }).click()
+  await page.waitForURL(/#pricingSection$/)
   await page.getByRole('link', { name: 'Quiero 3 meses' }).click()
   await page.waitForURL(/\/checkout-form\/vidal\/?\?product=plan2$/)
   await page.getByText('159 € cada 3 meses').waitFor()
