@@ -9,8 +9,10 @@ import { before, containingAny, from, matcher, type Selector } from '../platform
 type Places = Pick<LiveSession, 'limit' | 'participants'>
 
 /** A limit that is empty or 0 is no limit. */
-const freePlaces = ({ limit, participants }: Places): number =>
-  Number(limit) > 0 ? Math.max(Number(limit) - participants.length, 0) : Infinity
+const isLimited = ({ limit }: Pick<LiveSession, 'limit'>): boolean => Number(limit) > 0
+
+const freePlaces = (session: Places): number =>
+  isLimited(session) ? Math.max(Number(session.limit) - session.participants.length, 0) : Infinity
 
 export const isFull = (session: Places): boolean => freePlaces(session) === 0
 
@@ -19,6 +21,10 @@ export const noFreePlaces = 'Esta sesión no tiene plazas libres'
 /** Clients book it themselves: any of them, or those with one of its tags. */
 export const isBookable = (session: Pick<LiveSession, 'public' | 'tags'>): boolean =>
   session.public || session.tags !== 'public'
+
+/** Whoever has a place may keep somebody else from booking it. */
+export const hasScarcePlaces = (session: Pick<LiveSession, 'public' | 'tags' | 'limit'>): boolean =>
+  isBookable(session) && isLimited(session)
 
 export type Horizon = NonNullable<Professional['bookingPreferences']>['bookSince']
 

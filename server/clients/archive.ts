@@ -1,7 +1,9 @@
+import { hasScarcePlaces } from '@/both/agenda/booking'
 import { isRenewed } from '@/both/payments/renewal'
 import { Refusal } from '@/both/platform/caller'
-import { containing, oneOf } from '@/both/platform/selector'
+import { containing, from, not, oneOf, type Selector } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
+import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
 import { emailKey } from '@/server/account/shared/addresses'
 import { invitationsTo } from '@/server/account/shared/invitations'
@@ -32,6 +34,7 @@ export const archiveMethods = {
         client.updatedAt = now()
       })
       await updateClientConversations(context, archived)
+      await giveUpPlaces(context, archived)
     })
   }),
 
@@ -74,10 +77,20 @@ function expectArchived({ subscriptionData }: Client): void {
   if (!subscriptionData.archived) throw new Refusal('Archiva primero a este cliente.')
 }
 
-async function removeBelongings(context: MemberContext, { _id: clientId, subscriptionData }: Client): Promise<void> {
+const sessionsOf = ({ _id, subscriptionData }: Client): Selector<LiveSession> =>
+  ({ team: subscriptionData.professionalId, participants: containing(_id) })
+
+/** While he is archived he neither comes nor can cancel: what others could book would stay taken. */
+async function giveUpPlaces(context: MemberContext, client: Client): Promise<void> {
+  const toCome = { ...sessionsOf(client), date: from(now()), removed: not(true) }
+  const sessions = await context.db.liveSessions.find(toCome, ['public', 'tags', 'limit'])
+  for (const { _id } of sessions.filter(hasScarcePlaces)) await takeOut(context, _id, client._id)
+}
+
+async function removeBelongings(context: MemberContext, client: Client): Promise<void> {
   const { db } = context
-  const his = { team: subscriptionData.professionalId, participants: containing(clientId) }
-  for (const { _id } of await db.liveSessions.find(his, ['team'])) await takeOut(context, _id, clientId)
+  const clientId = client._id
+  for (const { _id } of await db.liveSessions.find(sessionsOf(client), [])) await takeOut(context, _id, clientId)
 
   await db.calEvents.removeAll({ clientId })
   await db.recentTasks.removeAll({ clientId })

@@ -46,3 +46,14 @@ it('An archived client keeps what lies behind him; what is to come, videos and d
   await owner.call('reactivateClient', client.id)
   await expect.poll(given).toBe(6)
 })
+
+it('An archived client gives back the places that others could book, and no others', async () => {
+  const place = { participants: [client.id], team: owner.id, removed: false, tags: 'public' as const }
+  const session = (title: string, days: number, limit: number | '', isPublic = true) =>
+    insert('liveSessions', { ...place, title, date: daysFromNow(days), limit, public: isPublic })
+  const scarce = await session('Pocas plazas', 2, 1)
+  const kept = [await session('Pasada', -2, 1), await session('Sin límite', 2, ''), await session('Suya', 2, 1, false)]
+  await owner.call('archiveClient', client.id)
+  const holds = async (id: string) => (await db.liveSessions.get(id))?.participants.includes(client.id)
+  expect(await Promise.all([scarce, ...kept].map(holds))).toEqual([false, true, true, true])
+})
