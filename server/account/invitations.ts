@@ -6,6 +6,7 @@ import { nothingMissed } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
 import { linkTags, tagQuery } from '@/server/clients/shared/signUpTags'
+import { hasFreePlace } from '@/server/clients/shared/teamClients'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
@@ -52,6 +53,7 @@ export const invitationMethods = {
     const isPlan = plan === 'invitation'
       || owner?.paymentsData?.products?.some((product) => product.id === plan && !product.removed)
     if (isClient && !isPlan) throw new Refusal('Selecciona un plan')
+    if (isClient && owner && !(await hasFreePlace(context, owner))) throw new Refusal(noPlaceToOffer)
     await (isClient ? expectNoClient : expectNoAccount)(context, invited.email)
 
     const takeBack = context.limits.count(
@@ -112,6 +114,10 @@ export const invitationMethods = {
     context.afterAnswer(() => tellInviting(context, guest))
   }),
 }
+
+/** The sign-up would turn her away. */
+const noPlaceToOffer =
+  'No te quedan plazas libres, y esta persona no podría registrarse. El límite de plazas se cambia en «Pagos».'
 
 /** She could not sign up again: the file of a client of the team is the place to offer her something. */
 async function expectNoClient({ db, caller, limits, connection }: Context<'trainer'>, email: string): Promise<void> {

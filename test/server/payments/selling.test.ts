@@ -1,7 +1,7 @@
 import { describe, expect, it, onTestFinished } from 'vitest'
 import { addCustomer } from '@/server/demo/payments/standIn/catalogue'
 import { addInvoice } from '@/server/demo/payments/standIn/invoices'
-import { testMember, testServer } from '../support'
+import { testMember, testServer, unique } from '../support'
 import { type Member, refused } from '../team'
 import { payingTeam, quiet } from './shop'
 import { testStripe } from './stripe'
@@ -105,6 +105,11 @@ it('Places are counted without writing, and limited by a whole number', async ()
   for (const [typed, isFree] of [['3', false], [' 4 ', true], ['0', false], [-1, true]] as const) {
     await counted.call('modifyMaxActiveClients', typed)
     expect(await counted.call('checkVacancies', counted.id), String(typed)).toBe(isFree)
+    // Nobody is invited to what would turn him away.
+    const eva = { type: 'client', email: `${unique('eva')}@example.com`, name: 'Eva', surname: 'Gil' } as const
+    const invitation = counted.call('addGuest', eva)
+    if (isFree) await invitation
+    else await expect(invitation).rejects.toMatchObject(refused('plazas libres'))
   }
 })
 
