@@ -49,7 +49,8 @@ export class Letters {
       const name = JSON.stringify([change.collection, change.id]).slice(0, -1)
       this.waiting.push({ name, rest: comeAlong && rest.length < longestLetter ? rest : '', since })
     }
-    this.sending ??= this.sendAll()
+    // With nothing to tell it would end before it is noted, and seem to be under way for ever.
+    if (this.waiting.length) this.sending ??= this.sendAll()
   }
 
   /** Tells what is left, and that it was all. */

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { Letters } from '@/server/platform/database/letters'
 import { limit } from '@/server/platform/limits'
 import { LiveQuery, query } from '@/server/platform/live/liveQuery'
+import { transaction } from '@/server/platform/transaction'
 import type { Server } from '@/server/server'
 import { testPage, testServer, unique } from '../support'
 
@@ -24,6 +25,8 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await there.subscribe('account')
     const account = () => there.cache.collection('accounts').findOne()
     expect(account()?.roles).toEqual([])
+    // As the areas do at every start: it changes nothing, and leaves nothing to tell.
+    await transaction(servers[0]!.services, ({ lock }) => lock('nothing'))
     await servers[0]!.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
     await expect.poll(() => account()?.roles).toEqual(['client'])
     await here.call('changePassword', 'secreto', 'otra clave')
