@@ -90,9 +90,9 @@ async function waits(): Promise<void> {
     'the list of 2000 clients opens': async () =>
       (await trainer.subscribe('allClientsIncludingArchivedOnlyPersonalData'))(),
     'a class for 1000 is planned': planClass,
-    'it gets another name': () => editClass('Fuerza', day),
-    'it is moved': () => editClass('Fuerza', nextDay),
-    'it is deleted': () => trainer.call('deleteMeeting', classId),
+    'a class of 1000 gets another name': () => editClass('Fuerza', day),
+    'a class of 1000 is moved': () => editClass('Fuerza', nextDay),
+    'a class of 1000 is deleted': () => trainer.call('deleteMeeting', classId),
     '2000 clients get a tag': () => trainer.call('addMultiTagsClient', ['Todos'], ids),
     '2000 clients are assigned': () => trainer.call('assignClientToCollaborator', colleague.id, ids),
     '2000 clients get a message': () =>
