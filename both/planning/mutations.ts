@@ -3,7 +3,7 @@ import { now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 import type { Trainee } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
-import { type KnownWorkout, logWorkout } from './results'
+import { type KnownWorkout, logCardio, logWorkout } from './results'
 
 /** Only for the page: what a result changes in the client's own agenda. The server's methods check and do more. */
 export const mutations = {
@@ -28,9 +28,11 @@ export const mutations = {
     })
   },
 
-  async setResults({ db }: MutationContext<Trainee>, eventId: string, result: ResultCardio): Promise<void> {
+  async setResults(
+    { db }: MutationContext<Trainee>, eventId: string, result: ResultCardio, known?: ResultCardio,
+  ): Promise<void> {
     await db.calEvents.update(eventId, (event) => {
-      if (event.type === 'cardio' || event.type === 'liveSession') event.resultCardio = result
+      if (event.type === 'cardio' || event.type === 'liveSession') logCardio(event, result, known)
       event.completed = true
     })
   },

@@ -1,4 +1,4 @@
-import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
+import type { CalEvent, ResultCardio, ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
 import type { WorkoutItem } from '@/collections/workouts'
 import { changesOf } from '../platform/edits'
 import { isDone, isWork, workoutCompliance } from '../training/items'
@@ -26,4 +26,16 @@ export function logWorkout(
   workout.resultGeneral = { ...general, ...written, compliance: workoutCompliance(exercises) }
   event.commented = workout.resultGeneral.comments !== ''
   if (photos.length) workout.images = photos
+}
+
+/** `known` is what its form was filled with: what was left alone stays as another device has logged it since. */
+export function logCardio(
+  event: Extract<CalEvent, { resultCardio?: ResultCardio }>, result: ResultCardio, known?: ResultCardio,
+): void {
+  const stored = event.resultCardio
+  event.resultCardio = !known || !stored ? result : {
+    ...stored,
+    ...changesOf(result, known),
+    target: { ...stored.target, ...changesOf(result.target, known.target) },
+  }
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { expectPictures } from '@/both/namedFiles'
 import { markActive } from '@/both/people'
-import { type KnownWorkout, logWorkout } from '@/both/planning/results'
+import { type KnownWorkout, logCardio, logWorkout } from '@/both/planning/results'
 import { Refusal } from '@/both/platform/caller'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent, LiveSessionEvent } from '@/collections/calEvents'
@@ -48,12 +48,13 @@ export const resultMethods = {
     { long: true },
   ),
 
-  setResults: method('client', [id, resultCardio], (context, eventId, result) =>
+  /** The last argument is the result as its form began. */
+  setResults: method('client', [id, resultCardio, optional(resultCardio)], (context, eventId, result, known) =>
     complete(context, eventId, (event) => {
       if (event.type !== 'cardio' && event.type !== 'liveSession') throw otherKind()
       if (event.type === 'liveSession') expectHeld(event)
       expectFigures(Object.values(result.target.time), result.target.distance, result.target.calories)
-      event.resultCardio = result
+      logCardio(event, result, known)
     })),
 }
 

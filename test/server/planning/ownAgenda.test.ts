@@ -83,3 +83,17 @@ test('letters in a time or a distance are refused; a comma and an empty field ar
   await run({ distance: '5,2' })
   expect(await db.calEvents.get(cardio)).toMatchObject({ resultCardio: { target: { distance: '5,2', time } } })
 })
+
+test('a run that is saved late blanks nothing that another device has logged of it meanwhile', async () => {
+  const client = await newClient('Sol')
+  const cardio = await plan(client, 0, [], { type: 'cardio' })
+  const time = { hours: '', minutes: '', seconds: '' }
+  const begun = { target: { distance: '', calories: '', time }, comments: '' }
+  const log = (target: object, words: object) =>
+    client.call('setResults', cardio, { ...begun, ...words, target: { ...begun.target, ...target } }, begun)
+  await log({ distance: '5', calories: '300' }, { comments: 'Viento', rpe: '9' })
+  await log({ distance: '6' }, { rpe: '8' })
+  expect(await db.calEvents.get(cardio)).toMatchObject({
+    resultCardio: { target: { distance: '6', calories: '300', time }, comments: 'Viento', rpe: '8' },
+  })
+})
