@@ -18,10 +18,12 @@ import { startServer } from '@/server/server'
 import { startCompanion } from '../companion'
 import { runPostgres } from '../server/postgres'
 import { median, tell } from './figures'
+import { processorTimes } from './processor'
 
 /**
- * How many chat messages one, two and four processes take on one PostgreSQL, while everybody writes. `OTHER_BUILD`
- * names the `build` folder of another version, which is measured in turns with this one.
+ * How many chat messages one, two and four processes take on one PostgreSQL, while everybody writes, and what each
+ * costs: a machine takes no more than its cores have time for. `OTHER_BUILD` names the `build` folder of another
+ * version, which is measured in turns with this one.
  */
 
 const trainers = 100
@@ -50,9 +52,10 @@ async function measure(): Promise<void> {
     for (const processes of [1, 2, 4]) {
       for (const { build, environment, statistics } of places) {
         const about = `${processes} process${processes > 1 ? 'es' : ''}${builds[1] ? ` of ${build}` : ''}`
-        const { perSecond, statements } = await run(build, environment, processes, statistics)
+        const { perSecond, statements, costs } = await run(build, environment, processes, statistics)
         note(`messages a second, ${about}`, perSecond)
         note(`statements for a message, ${about}`, statements)
+        for (const [part, cost] of costs) note(`processor time for a message, ${part}, in ms, ${about}`, cost)
       }
     }
   }
@@ -129,12 +132,15 @@ async function run(build: string, environment: Record<string, string>, count: nu
     return row!.calls
   }
   const [start, answeredBefore, askedBefore] = [performance.now(), answered, await asked()]
+  const used = processorTimes()
   await pause(5000)
   const [seconds, messages] = [(performance.now() - start) / 1000, answered - answeredBefore]
+  const costs = Object.entries(processorTimes()).map(([part, time]) =>
+    [part, (time - used[part as keyof typeof used]) / messages] as const)
   const statements = (await asked()) - askedBefore
   await Promise.all(writers.map((writer) => writer.terminate()))
   await Promise.all(programs.map((program) => program.end()))
-  return { perSecond: messages / seconds, statements: statements / messages }
+  return { perSecond: messages / seconds, statements: statements / messages, costs }
 }
 
 /** Bare sockets, which cost next to nothing: each writes its next message when the last is answered. */

@@ -11,6 +11,8 @@ export type Queue = 'transactions' | 'single writes'
 
 /** The database server has gone, or lets nobody in. Whoever waits long enough finds it again. */
 export class DatabaseLost extends Error {}
+/** It was not even asked. */
+export class NoConnection extends DatabaseLost {}
 
 /** One SQL for both: PostgreSQL embedded in this process, or a server of its own. */
 export interface Database {
@@ -22,6 +24,8 @@ export interface Database {
    * turns.
    */
   hold(queue?: Queue): Promise<HeldConnection>
+  /** Runs a statement that is a transaction by itself. */
+  write(sql: string, values: unknown[], queue?: Queue): Promise<void>
   /** Tells of each notice that another process sends on the channel; the embedded database has no other process. */
   listen(channel: string, heard: (payload: string) => void): Promise<void>
   readonly shared: boolean

@@ -2,7 +2,8 @@ import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
 import { KeyedLock } from '../keyedLock'
 import { blame } from '../settings'
-import type { Database, Row, Where } from './database'
+import { commitAlone } from './commits'
+import type { Database, Queue, Row, Where } from './database'
 import { type Failure, hasEnded, statementsOf } from './statements'
 import { Upkeep } from './upkeep'
 
@@ -56,19 +57,22 @@ function embeddedDatabase(database: PGlite): Database {
   }
   const upkeep = new Upkeep(inTurn)
 
+  // Only the first of each queue stands in line with the readers, however many are behind it.
+  async function hold(queue: Queue = 'transactions') {
+    const ends = [await lock.acquire([queue]), await lock.acquire([''])]
+    // Statements that a transaction asks for at once take turns too, or one would get the rows of another.
+    const own = new KeyedLock()
+    return {
+      query: <T extends Row>(sql: string, values?: unknown[]) => own.run([''], () => query<T>(sql, values)),
+      release: () => ends.forEach((end) => end()),
+    }
+  }
+
   return {
     ...inTurn,
     shared: false,
-    // Only the first of each queue stands in line with the readers, however many are behind it.
-    async hold(queue = 'transactions') {
-      const ends = [await lock.acquire([queue]), await lock.acquire([''])]
-      // Statements that a transaction asks for at once take turns too, or one would get the rows of another.
-      const own = new KeyedLock()
-      return {
-        query: <T extends Row>(sql: string, values?: unknown[]) => own.run([''], () => query<T>(sql, values)),
-        release: () => ends.forEach((end) => end()),
-      }
-    },
+    hold,
+    write: (sql, values, queue) => commitAlone(() => hold(queue), sql, values),
     listen: async () => {},
     async close() {
       await upkeep.close()

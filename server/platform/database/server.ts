@@ -1,6 +1,7 @@
 import pg from 'pg'
 import { blame } from '../settings'
-import type { Database, Row } from './database'
+import { sharedCommits } from './commits'
+import { type Database, NoConnection, type Row } from './database'
 import { commonLine, GatheringSocket } from './line'
 import { watchServer } from './outage'
 import { statementNames } from './statements'
@@ -59,16 +60,21 @@ export async function openServer(connectionString: string, processName: string):
     (await line.query<T>({ name: nameOf(sql), text: sql, values }).catch(failed)).rows
   const onCommonLine = commonLine(pool)
 
+  const hold = async () => {
+    const client = await writers.connect().catch((error: Error) => {
+      throw new NoConnection(server.noted(error).message)
+    })
+    return { query: queryOn(client), release: (isBroken?: boolean) => client.release(isBroken) }
+  }
+
   return {
     shared: true,
     query: <T extends Row>(sql: string, values?: unknown[]) =>
       // What is prepared is quick.
       nameOf(sql) ? onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed) : queryOn(pool)<T>(sql, values),
     run: async (script) => void (await pool.query(script).catch(failed)),
-    hold: async () => {
-      const client = await writers.connect().catch(failed)
-      return { query: queryOn(client), release: (isBroken) => client.release(isBroken) }
-    },
+    hold,
+    write: sharedCommits(hold),
     listen,
     close: async () => {
       closed = true

@@ -3,7 +3,7 @@ import { Refusal } from '@/both/platform/caller'
 import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
 import { Change, type Changes } from './changes'
-import type { Database, HeldConnection, Queue, Row } from './database'
+import { type Database, type HeldConnection, NoConnection, type Queue, type Row } from './database'
 import { outrunCode, Planned, type PlannedWrite } from './planned'
 import type { ServerCollection } from './schema'
 import { mark } from './size'
@@ -159,19 +159,19 @@ export class Session {
       if (this.failure) throw this.failure
       if (!this.isOpen) return
       // What is planned is one statement, and needs no transaction around it.
-      const isAlone = !this.held
+      const connection = await this.held
       const planned = this.takePlanned()
       const { made } = this
-      const connection = await (this.held ??= this.connect())
       // Whoever changes one of these documents next asks for its turn later.
       const turn = this.changes.lock.acquire(made.map(({ id }) => id))
       try {
-        await Promise.all([planned(connection), !isAlone && this.inside(() => connection.query('COMMIT'))])
+        if (connection) await Promise.all([planned(connection.query), this.inside(() => connection.query('COMMIT'))])
+        else await planned((sql, values) => this.database.write(sql, values, this.queue))
         this.end(connection)
       } catch (error) {
         void turn.then((end) => end())
         // The database may have committed before its answer was lost.
-        if (!isOutrun(error) && !isDeadlock(error)) {
+        if (!isOutrun(error) && !isDeadlock(error) && !(error instanceof NoConnection)) {
           this.changes.reload()
           this.changes.others?.tell(made, false)
         }
@@ -223,18 +223,18 @@ export class Session {
   private async open(): Promise<HeldConnection> {
     const connection = await (this.held ??= this.begin())
     // What is sent next waits for it, and fails with it.
-    this.takePlanned()(connection).catch(() => {})
+    this.takePlanned()(connection.query).catch(() => {})
     return connection
   }
 
   /** Gives the way to write what is planned, which nobody else can take any more. */
-  private takePlanned(): (connection: HeldConnection) => Promise<unknown> {
+  private takePlanned(): (write: (sql: string, values: unknown[]) => Promise<unknown>) => Promise<unknown> {
     const { planned } = this
     if (planned.isEmpty) return () => Promise.resolve()
     this.planned = new Planned()
     this.made.push(...planned.changes())
     const { sql, values } = planned.statement(this.database.shared)
-    return (connection) => this.inside(() => connection.query(sql, values))
+    return (write) => this.inside(() => write(sql, values))
   }
 
   private async send<T extends Row>(connection: HeldConnection, sql: string, values: unknown[] = []): Promise<T[]> {

@@ -73,7 +73,7 @@ function afterNextCommit(act: () => Promise<void>): void {
     const line = await hold()
     return {
       ...line,
-      query: (sql, values) => line.query<never>(sql, values).finally(() => /^(COMMIT|WITH)/.test(sql) && act()),
+      query: (sql, values) => line.query<never>(sql, values).finally(() => sql === 'COMMIT' && act()),
     }
   })
 }
@@ -233,8 +233,35 @@ it('Changes are told in the order of their versions, however late a commit is an
 it('A commit whose answer the database lost is not told as a failure', async () => {
   const id = await counter()
   logged()
-  afterNextCommit(() => Promise.reject(new Error('Connection terminated')))
+  const { write } = database
+  vi.spyOn(database, 'write').mockImplementationOnce(async (...statement) => {
+    await write(...statement)
+    throw new Error('Connection terminated')
+  })
   expect([await call(async (context) => (await countUp(context, id))?.name), await countOf(id)]).toEqual(['1', 1])
+})
+
+it.runIf(isShared)('Writes of one moment share a commit, but neither a failure nor the wait for a lock', async () => {
+  const ids = await Promise.all(Array.from({ length: 10 }, counter))
+  const write = (id: string) => database.write('UPDATE leads SET version = version + 1 WHERE id = $1', [id])
+  const versions = async () => (await database.query<{ version: number; commits: number }>(
+    'SELECT version, count(DISTINCT xmin::text)::int AS commits FROM leads WHERE id = ANY($1) GROUP BY version', [ids],
+  ))
+  // The first is under way when the others come.
+  await Promise.all(ids.map(write))
+  expect(await versions()).toEqual([{ version: 2, commits: 2 }])
+
+  const holder = await database.hold()
+  await holder.query('BEGIN')
+  await holder.query('SELECT 1 FROM leads WHERE id = $1 FOR UPDATE', [ids[0]])
+  const others = ids.slice(1).map(write)
+  const [waiting, failing] = [write(ids[0]!), database.write('SELECT 1 / $1::int', [0])]
+  await expect(failing).rejects.toThrow('division by zero')
+  await Promise.all(others)
+  await holder.query('COMMIT')
+  holder.release()
+  await waiting
+  expect(await versions()).toMatchObject([{ version: 3 }])
 })
 
 it.skipIf(isShared).each<[string, (id: string) => Promise<unknown>]>([
