@@ -165,14 +165,20 @@ it('An unfinished payment is found again in its tab and by signing in, and is fi
   await early.page.getByText('El pago no llegó a hacerse').waitFor()
 }, 90_000)
 
-it('A client who presses a plan on his trainer\'s page signs in, and buys that plan', async () => {
+it('A client who had left signs in from his trainer\'s page, and buys a plan once there is a place', async () => {
   const { owner, subdomain, plan, charges } = await newShop()
-  const client = await newClient('Ana', [], {}, owner)
+  const client = await newClient('Ana', [], { subscriptionData: { status: 'canceled' } }, owner)
   const page = await open(client, `/checkout-form/${subdomain}/?product=${plan.id}`)
   await fillAccount(page, client.email)
   await page.getByRole('link', { name: 'Inicia sesión' }).click()
   await signIn(page, client.email, memberPassword)
   await page.getByRole('heading', { name: 'Suscribirse a Online' }).waitFor()
+  await owner.call('modifyMaxActiveClients', 0)
+  await payWith(page, testCards.pays)
+  await page.getByRole('link', { name: 'Volver a mi cuenta' }).waitFor()
+  expect(await db.leads.find({ professionalId: owner.id })).toMatchObject([{ email: client.email }])
+  await owner.call('modifyMaxActiveClients', -1)
+  await page.goBack()
   await payWith(page, testCards.pays)
   await page.getByText('Pago realizado con éxito').waitFor()
   expect([charges(), (await planOf(client.email))?.status]).toEqual([[4990], 'active'])
