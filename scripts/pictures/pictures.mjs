@@ -19,8 +19,9 @@ const progress = (name, weights) => weights.flatMap((weight, stage) =>
     colours: { ...faces[name], smile: 'none', calm: 'inline' }, figures: { photographed: { ...relaxed, view, weight } },
   })))
 
-const transformation = (file, colours, final) => ({
-  file, drawing: 'transformation', width: 600, height: 600, quality: 70, colours, figures: { after: finals[final] },
+const transformation = (file, colours, final, caption) => ({
+  file, caption, drawing: 'transformation', width: 600, height: 600, quality: 70, colours,
+  figures: { after: finals[final] },
 })
 
 export const pictures = [
@@ -34,7 +35,10 @@ export const pictures = [
   // Pages before the sign-in
   { file: 'img/side_login_low.jpg', drawing: 'side', width: 900, height: 1600, quality: 74, colours: people.ana },
   { file: 'img/fondo_login_low.jpg', drawing: 'ground', width: 1600, height: 1000, quality: 74 },
-  { file: 'img/undraw_personal_trainer.png', drawing: 'training', width: 560, height: 360, colours: people.ana },
+  {
+    file: 'img/undraw_personal_trainer.png', drawing: 'training', width: 560, height: 360,
+    colours: { ...people.leo, top: '#e6ff85' },
+  },
   { file: 'img/img_secure.png', drawing: 'secure', width: 700, height: 140 },
 
   // People
@@ -68,9 +72,14 @@ export const pictures = [
   // The studio of the demonstration
   ...Object.entries(faces).map(([name, colours]) =>
     ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
-  ...Object.entries({ marta: 'handsOnHips', javier: 'armsCrossed', carmen: 'cheering', pablo: 'flexing' })
-    .map(([name, final], at) => [`landing/${at + 1}.jpg`, { ...faces[name], turned: at % 2 ? -1 : 1 }, final])
-    .map((photo) => ofStudio(transformation(...photo))),
+  ...[
+    ['marta', 'handsOnHips', 'Marta, 5 meses'],
+    ['javier', 'armsCrossed', 'Javier, 8 meses'],
+    ['carmen', 'cheering', 'Carmen, un año'],
+    ['pablo', 'flexing', 'Pablo, 6 meses'],
+  ].map(([name, final, caption], at) => ofStudio(
+    transformation(`landing/${at + 1}.jpg`, { ...faces[name], turned: at % 2 ? -1 : 1 }, final, caption),
+  )),
   ...progress('marta', [0.5, 0.1, -0.3]),
   ...progress('javier', [1, 0.7, 0.4]),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),

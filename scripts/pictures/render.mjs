@@ -32,7 +32,8 @@ try {
 }
 
 /** Shows the drawing alone on a page of its size and takes its picture. */
-async function draw({ file, drawing, width, height, quality = 82, frames, colours = {}, figures }) {
+async function draw({ file, drawing, width, height, quality = 82, frames, colours = {}, figures, caption = '' }) {
+  const source = String(await read(`scripts/pictures/sources/${drawing}.svg`))
   await page.setViewportSize({ width, height })
   await page.setContent(`
     <style>
@@ -42,7 +43,7 @@ async function draw({ file, drawing, width, height, quality = 82, frames, colour
       svg.shapes { height: 0; position: absolute; width: 0 }
     </style>
     ${shapes}${figureShapes(figures)}
-    <div style="${styleOf(colours)}">${await read(`scripts/pictures/sources/${drawing}.svg`)}</div>`)
+    <div style="${styleOf(colours)}">${source.replace('{caption}', caption)}</div>`)
   await page.evaluate(() => document.fonts.ready)
 
   if (file.endsWith('.gif')) return encodeGif(await film(frames, width, height), width, height, 1000 / frames.perSecond)
