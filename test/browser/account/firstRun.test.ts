@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { startTestServer, unique } from '../../server/support'
-import { path, press } from '../gestures'
+import { follow, path, press } from '../gestures'
 import { openPage } from '../support'
 
 const server = await startTestServer({ page: 'build/page' })
@@ -85,4 +85,9 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
   // The way back passes by what is done.
   await page.goBack()
   await page.getByText('Ya has iniciado sesión').waitFor()
+
+  // Had he mistyped his address, no mail would ever tell him so.
+  await page.goto('/home-profesional')
+  await follow(page, email)
+  await page.getByText('Cambiar correo').waitFor()
 })
