@@ -42,6 +42,7 @@ export const look: CalendarOptions = {
   highlightClass: 'calendar-selection',
   eventClass: 'calendar-event',
   columnEventInnerClass: ({ isShort }) => `calendar-span ${isShort ? 'is-short' : ''}`,
+  moreLinkContent: ({ num }) => `+${num}`,
   moreLinkClass: 'calendar-more',
   popoverClass: 'calendar-popover',
   popoverCloseClass: 'btn-close',
