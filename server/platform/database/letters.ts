@@ -9,7 +9,10 @@ import type { ServerCollection } from './schema'
  * without both is to be read.
  */
 export type Notice = [collection: ServerCollection, id: string, version?: number | null, document?: object]
-/** Without notices it is the last of a process that has told everything. */
+/**
+ * Without notices it is the last of a process that has told everything. While an update replaces one process after the
+ * other, they hear each other: this may only gain what earlier versions can do without.
+ */
 export type Letter = [origin: string, ...notices: Notice[]]
 
 export const channel = 'korvana'
