@@ -106,27 +106,59 @@ export async function changeSession(
   const after = before && (await db.liveSessions.update(sessionId, change))
   if (!before || !after) throw new Refusal('Esta sesión ya no existe.')
 
-  const payload = copyOf(after)
-  const taking = new Set(after.removed ? [] : after.participants)
-  const hasBegun = before.date <= now()
-  const isHeldAgain = hasBegun && after.date > now()
   // Where only places were taken or given up, all who keep theirs have their events right already.
-  const moved = isDeepStrictEqual(copyOf(before), payload) ? movedBetween(before, after) : undefined
-  const held = { 'payload._id': sessionId, 'removed': not(true), ...moved && { clientId: oneOf(moved) } }
+  const hasSameContent = isDeepStrictEqual(copyOf(before), copyOf(after))
+  const concerned = hasSameContent
+    ? movedBetween(before, after)
+    : [...await holdersOf(db, sessionId), ...after.participants]
+  const hadBegun = before.date <= now()
+  const revision = {
+    sessionId, hadBegun, isHeldAgain: hadBegun && after.date > now(), hasOtherDay: before.day !== after.day, ownDay,
+  }
+  const groups = inGroups([...new Set(concerned)], copiesAtOnce)
+  await reviseCopies(context, groups.map((clientIds) => ({ ...revision, clientIds })))
+  return { before, after }
+}
+
+/** Also those who gave up their place after they had logged something. */
+const holdersOf = async (db: TransactionContext['db'], sessionId: string): Promise<string[]> =>
+  (await db.calEvents.find({ 'payload._id': sessionId, 'removed': not(true) }, ['clientId']))
+    .map(({ clientId }) => clientId)
+
+interface Revision {
+  sessionId: string
+  clientIds: string[]
+  /** Whether the session had begun when it was changed, and is to begin once more. */
+  hadBegun: boolean
+  isHeldAgain: boolean
+  hasOtherDay: boolean
+  ownDay?: Instant
+}
+
+/** Gives these clients their events as the session is now. */
+const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: Revision) => {
+  const { sessionId, clientIds, hadBegun, isHeldAgain, hasOtherDay, ownDay } = revision
+  const { db, lock } = context
+  await lock(`session ${sessionId}`)
+  const session = await db.liveSessions.get(sessionId)
+  if (!session) return
+  const { title, day, date } = session
+  const payload = copyOf(session)
+  const taking = new Set(session.removed ? [] : session.participants)
   const holders = new Set<string>()
+  const held = { 'payload._id': sessionId, 'removed': not(true), 'clientId': oneOf(clientIds) }
   await db.calEvents.updateAll(held, (event) => {
     // What was logged stays with the day on which it was done, as a session of its own.
     if (isHeldAgain && event.completed && event.type === 'liveSession') return void (event.payload._id = newId())
     holders.add(event.clientId)
     // What somebody has logged of a session is theirs: it outlives their place, and the session if it took place.
-    if (!taking.has(event.clientId)) event.removed ||= !(event.completed && hasBegun)
-    else Object.assign(event, { title: after.title, payload }, before.day !== after.day && { date: after.day })
+    if (!taking.has(event.clientId)) event.removed ||= !(event.completed && hadBegun)
+    else Object.assign(event, { title, payload }, hasOtherDay && { date: day })
     event.updatedAt = now()
   })
-  const day = ownDay && isDayOf(ownDay, after.date) ? ownDay : after.day
-  await addCopies(context, after, (moved ?? [...taking]).filter((each) => taking.has(each) && !holders.has(each)), day)
-  return { before, after }
-}
+  const lacking = clientIds.filter((each) => taking.has(each) && !holders.has(each))
+  await addCopies(context, session, lacking, ownDay && isDayOf(ownDay, date) ? ownDay : day)
+})
 
 const addCopies = ({ db }: Pick<TransactionContext, 'db'>, session: LiveSession, clientIds: string[], date: Instant) =>
   db.calEvents.insertMissing(clientIds.map((clientId) => ({

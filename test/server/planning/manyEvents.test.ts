@@ -75,6 +75,33 @@ it('A class whose planning broke off is finished, for those who take part by the
   expect([(await eventsOf(leaving)).length, (await eventsOf(staying)).length]).toEqual([9, 10])
 })
 
+it('A class that was being changed when all broke off is changed for everybody, and so is its end', async () => {
+  const clients = await newClients(201)
+  const sessionId = await planClass(clients, 1)
+  const called = (title: string) => db.calEvents.count({ 'payload._id': sessionId, title, 'removed': false })
+  const breakOff = async (change: () => Promise<unknown>) => {
+    const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const breaking = vi.spyOn(Object.getPrototypeOf(db.deliveries), 'remove').mockRejectedValueOnce(new Error('Apagón'))
+    await change()
+    for (const spy of [logged, breaking]) spy.mockRestore()
+  }
+  const finish = () => longWork.jobs.finishDeliveries.run(server.services, new Date())
+
+  await breakOff(() =>
+    owner.call(
+      'editMeeting', 'public', day(0), sessionId, 'Fuerza', '', day(0), 60, 'Europe/Madrid', clients, '', 'online',
+      'live', false, 0, { opened: clients, changed: ['title'] },
+    ))
+  expect([await called('Fuerza'), await called('Clase')]).toEqual([1, 200])
+  await finish()
+  expect(await called('Fuerza')).toBe(201)
+
+  await breakOff(() => owner.call('deleteMeeting', sessionId))
+  expect(await called('Fuerza')).toBe(200)
+  await finish()
+  expect(await called('Fuerza')).toBe(0)
+})
+
 it('What would keep everybody waiting is refused, and leaves nothing behind', async () => {
   const client = await newClient('Eva')
   const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(9000)), exerciseId: 'x' }
