@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { workoutCompliance } from '@/both/training/items'
 import { exercisesOf } from '@/both/training/planned'
-import { elapsedSince, withAllSets, withSet, withStatus } from '@/client/korvanaViews/loggedIn/client/training/logging'
+import {
+  elapsedSince, turnOf, withAllSets, withSet, withStatus,
+} from '@/client/korvanaViews/loggedIn/client/training/logging'
 import { lettersOf } from '@/client/korvanaViews/loggedIn/client/training/shared/letters'
 import type { WorkoutItem } from '@/collections/workouts'
 import { block, rest, simple, superset } from '@/server/demo/training/items'
@@ -38,6 +40,18 @@ test.each<[share: number, what: string, mark: (items: WorkoutItem[]) => WorkoutI
   [100, 'every set of all', (copy) => logAll(logAll(logAll(copy, 0), 1, 0), 1, 1)],
 ])('%i %% is done by who logs %s', (share, _, mark) => {
   expect(workoutCompliance(mark([thrust, superset(2, ['Hip thrust', '8', 0], ['Plancha', '', 30])]))).toBe(share)
+})
+
+test.each<[position: number, what: string, mark: (items: WorkoutItem[]) => WorkoutItem[]]>([
+  [1, 'nothing', (copy) => copy],
+  [3, 'the first', (copy) => withStatus(copy, 1, 'missed')],
+  [3, 'one set of the second', (copy) => withSet(copy, { position: 3, member: 0, set: 1 }, { reps: '9' })],
+  [4, 'the second', (copy) => logAll(copy, 3)],
+  [1, 'the last', (copy) => withStatus(copy, 4, 'completed')],
+  [-1, 'all', (copy) => [1, 3, 4].reduce((all, position) => withStatus(all, position, 'completed'), copy)],
+])('it is the turn of item %i for who has logged %s', (position, _, mark) => {
+  const marked = mark(JSON.parse(JSON.stringify(items)))
+  expect(marked.findIndex((item) => item === turnOf(marked))).toBe(position)
 })
 
 test.each([[1, '1x5'], ['3', '1x5 2x5 x']])('stored sets are fitted to a plan of %s', (sets, expected) => {
