@@ -14,11 +14,18 @@ export const isDone = (item: SimpleItem | SupersetItem): boolean =>
   item.status === 'completed' || (item.status !== 'missed' && exercisesOf(item).every(({ sets, result }) =>
     recordedSets(result).length >= (Number(sets) || 1)))
 
-/** The percentage of the exercises and supersets that are done. */
-export function workoutCompliance(items: WorkoutItem[]): number {
+/** Whether nothing is left to do of it: it is done, or was left out. */
+export const isSettled = (item: WorkoutItem): boolean => isWork(item) && (item.status === 'missed' || isDone(item))
+
+/** Whether anything is known of how it went. */
+export const isTouched = (item: WorkoutItem): boolean =>
+  isSettled(item) || exercisesOf(item).some(({ result }) => recordedSets(result).length)
+
+/** The percentage of the exercises and supersets that are done. Who merely says that he has trained gives none. */
+export function workoutCompliance(items: WorkoutItem[]): number | undefined {
   const work = items.filter(isWork)
-  const done = work.filter(isDone)
-  return work.length ? Math.round((100 * done.length) / work.length) : 100
+  if (!work.length) return 100
+  return work.some(isTouched) ? Math.round((100 * work.filter(isDone).length) / work.length) : undefined
 }
 
 /** The `Images` ids that the items name. */

@@ -30,15 +30,15 @@ test('each occurrence of an exercise keeps its own sets and its own mark', () =>
   expect(copy[4]).not.toHaveProperty('result')
 })
 
-test.each<[share: number, what: string, mark: (items: WorkoutItem[]) => WorkoutItem[]]>([
-  [0, 'nothing', (copy) => copy],
+test.each<[share: number | undefined, what: string, mark: (items: WorkoutItem[]) => WorkoutItem[]]>([
+  [undefined, 'nothing', (copy) => copy],
   [0, 'one of its two sets', (copy) => withSet(copy, { position: 0, member: 0, set: 0 }, { reps: '9' })],
   [50, 'every set', (copy) => logAll(copy, 0)],
   [0, 'every set, and that it was not done', (copy) => withStatus(logAll(copy, 0), 0, 'missed')],
   [50, 'the button alone', (copy) => withStatus(copy, 0, 'completed')],
   [0, 'one exercise of the superset', (copy) => logAll(copy, 1, 0)],
   [100, 'every set of all', (copy) => logAll(logAll(logAll(copy, 0), 1, 0), 1, 1)],
-])('%i %% is done by who logs %s', (share, _, mark) => {
+])('%s %% is done by who logs %s', (share, _, mark) => {
   expect(workoutCompliance(mark([thrust, superset(2, ['Hip thrust', '8', 0], ['Plancha', '', 30])]))).toBe(share)
 })
 

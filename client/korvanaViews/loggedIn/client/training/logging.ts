@@ -1,4 +1,4 @@
-import { isDone, isWork, recordedSets } from '@/both/training/items'
+import { isSettled, isTouched, isWork } from '@/both/training/items'
 import { exercisesOf, type PlannedExercise } from '@/both/training/planned'
 import type { ResultTime } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
@@ -41,12 +41,6 @@ export function withStatus(items: WorkoutItem[], position: number, status: ItemS
   if (item && isWork(item)) item.status = status
   return copy
 }
-
-/** Whether nothing is left to do of it: it is done, or was left out. */
-export const isSettled = (item: WorkoutItem): boolean => isWork(item) && (item.status === 'missed' || isDone(item))
-
-const isTouched = (item: WorkoutItem): boolean =>
-  isSettled(item) || exercisesOf(item).some(({ result }) => recordedSets(result).length)
 
 /** Whose turn it is: the last one of which something was logged until it is settled, then the next that is open. */
 export function turnOf(items: WorkoutItem[]): WorkoutItem | undefined {
