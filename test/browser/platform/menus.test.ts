@@ -54,7 +54,11 @@ const trainersMenus: Record<number, Menu[]> = {
   ],
 }
 const clientsTabs = clientTabs.filter(({ footer }) => footer !== 'sessions')
-const clientsMenus: Menu[] = [{ list: '#footerMobileId', entries: clientsTabs, at: 'dashboardClient' }]
+const clientsMenus: Record<number, Menu[]> = {
+  [phone]: [{ list: '#footerMobileId', entries: clientsTabs, at: 'dashboardClient' }],
+  // There they stand beside every screen, also one that fills a phone.
+  [desk]: [{ list: '#footerMobileId', entries: clientsTabs, at: 'editProfile' }],
+}
 
 async function signIn(page: Page, email: string): Promise<void> {
   await page.locator('form input').first().fill(email)
@@ -128,7 +132,7 @@ it.each(journeys)('%s, %s, walks through all menus at %i px', async (_name, role
   const page = await openPage({ width, path: login })
   await signIn(page, email)
   const clientId = await clientOfBoth()
-  for (const menu of role === 'client' ? clientsMenus : trainersMenus[width]!) {
+  for (const menu of (role === 'client' ? clientsMenus : trainersMenus)[width]!) {
     const offered = menu.entries.filter(({ only }) => !only || only === role)
     expect(await walk(page, menu, role, clientId)).toEqual(offered.map(({ route }) => pathOf(route, clientId)))
   }
