@@ -41,12 +41,11 @@ export function withinHorizon(horizon: Horizon, at: Instant): Selector<LiveSessi
 /** Why the client cannot take a place in a session of their team, if they cannot. */
 export function bookingProblem(
   session: LiveSession,
-  client: Pick<Client, '_id' | 'tags' | 'subscriptionData'>,
+  client: Pick<Client, 'tags' | 'subscriptionData'>,
   horizon: Horizon,
   at: Instant,
 ): string | undefined {
   if (client.subscriptionData.archived) return 'Tu suscripción ha caducado, actívala de nuevo para reservar.'
-  if (session.participants.includes(client._id)) return 'Ya has reservado esta sesión.'
   if (!matcher(meantFor(client))(session)) return 'Esta sesión no está disponible para ti.'
   if (session.date < at) return 'Esta sesión ya ha empezado.'
   if (!matcher(withinHorizon(horizon, at))(session)) return 'Todavía no puedes reservar esta sesión.'

@@ -11,7 +11,10 @@ import { expectOwn, method, publication, type PublicationContext } from '@/serve
 import { query } from '@/server/platform/live/liveQuery'
 import { changeSession, leave } from './shared/sessions'
 
-/** Live sessions as clients find, book and cancel them. */
+/**
+ * Live sessions as clients find, book and cancel them. Who presses again before the first press has arrived, as without
+ * a connection or on another device, is told that it is done, and not that it failed.
+ */
 
 export const bookingMethods = {
   addNewParticipantLiveSession: method(
@@ -22,6 +25,7 @@ export const bookingMethods = {
       const client = await clientOf(db, caller, clientId)
       const owner = await db.professionals.get(caller.teamId, ['bookingPreferences'])
       const book = (session: LiveSession) => {
+        if (session.participants.includes(clientId)) return
         const problem = bookingProblem(session, client, owner?.bookingPreferences?.bookSince, now())
         if (problem) throw new Refusal(problem)
         session.participants.push(clientId)
@@ -34,7 +38,7 @@ export const bookingMethods = {
   removeParticipantLiveSession: method('client', [id, id], async (context, sessionId, clientId) => {
     expectOwn(clientId, context.caller.clientId)
     await changeSession(context, sessionId, (session) => {
-      if (!session.participants.includes(clientId)) throw new Refusal('No tienes reserva en esta sesión.')
+      if (!session.participants.includes(clientId)) return
       if (!isBookable(session)) throw new Refusal('Habla con tu entrenador para cancelar esta sesión.')
       if (session.date < now()) throw new Refusal('Esta sesión ya ha empezado.')
       leave(session, clientId)

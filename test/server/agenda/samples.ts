@@ -35,7 +35,11 @@ export const methods: MethodSamples = {
   },
   deleteMeeting: { by: 'trainer', args: async ({ team }) => [await session(team)] },
   addNewParticipantLiveSession: { by: 'client', args: async ({ team, client }) => [await session(team), client.id] },
-  removeParticipantLiveSession: { by: 'client', args: async (own) => [await booked(own), own.client.id] },
+  removeParticipantLiveSession: {
+    by: 'client',
+    args: async (own) => [await booked(own), own.client.id],
+    ignores: 'Whoever has no place has none to give up',
+  },
   createCalEventProf: { by: 'trainer', args: () => [entry] },
   editCalEventProf: { by: 'trainer', args: async (own) => [await ownEvent(own), entry] },
   markAgendaSeen: { by: 'trainer' },

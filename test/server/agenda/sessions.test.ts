@@ -221,10 +221,11 @@ it('A client is offered just what he may book, and the link once he has a place'
   expect(sessions.find(({ joinURL }) => !!joinURL)).toEqual([])
 
   for (const [sessionId, why] of closed) await expect(book(client, sessionId)).rejects.toMatchObject(refused(why))
-  await expect(book(client, invited)).rejects.toMatchObject(refused('Ya has reservado'))
-  for (const sessionId of open) await book(client, sessionId)
+  // Whoever presses again holds one place, and gives it up once.
+  for (const sessionId of [invited, ...open, ...open]) await book(client, sessionId)
+  expect(await copiesOf(open[0]!)).toHaveLength(1)
   expect(sessions.get(open[0])?.joinURL).toBe(usual.joinURL)
-  await cancel(client, open[0]!)
+  for (const sessionId of [open[0]!, open[0]!]) await cancel(client, sessionId)
   expect(sessions.get(open[0])).not.toHaveProperty('joinURL')
 
   await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.archived = true))
