@@ -113,11 +113,29 @@ export async function changeSession(
     : [...await holdersOf(db, sessionId), ...after.participants]
   const hadBegun = before.date <= now()
   const revision = {
-    sessionId, hadBegun, isHeldAgain: hadBegun && after.date > now(), hasOtherDay: before.day !== after.day, ownDay,
+    sessionId, hadBegun, dayHeld: hadBegun && after.date > now() ? before.day : undefined,
+    hasOtherDay: before.day !== after.day, ownDay,
   }
   const groups = inGroups([...new Set(concerned)], copiesAtOnce)
   await reviseCopies(context, groups.map((clientIds) => ({ ...revision, clientIds })))
   return { before, after }
+}
+
+/** What was logged of a session stays with the day on which it was done, as a session of its own. */
+const heldOn = (sessionId: string, day: Instant) => `${sessionId}-${day.slice(0, 10)}`
+
+/** A session that was moved ahead by mistake, and is back on its day, has its results again. Tells whose. */
+async function takeResultsBack(
+  { db }: Pick<TransactionContext, 'db'>, { _id, day }: LiveSession, clientIds: string[],
+): Promise<Set<string>> {
+  const whose = new Set<string>()
+  const logged = { 'payload._id': heldOn(_id, day), 'removed': not(true), 'clientId': oneOf(clientIds) }
+  await db.calEvents.updateAll(logged, (event) => {
+    if (event.type !== 'liveSession') return
+    event.payload._id = _id
+    whose.add(event.clientId)
+  })
+  return whose
 }
 
 /** Also those who gave up their place after they had logged something. */
@@ -128,16 +146,17 @@ const holdersOf = async (db: TransactionContext['db'], sessionId: string): Promi
 interface Revision {
   sessionId: string
   clientIds: string[]
-  /** Whether the session had begun when it was changed, and is to begin once more. */
+  /** Whether the session had begun when it was changed. */
   hadBegun: boolean
-  isHeldAgain: boolean
+  /** Where it is to begin once more, the day on which it was held before. */
+  dayHeld?: Instant
   hasOtherDay: boolean
   ownDay?: Instant
 }
 
 /** Gives these clients their events as the session is now. */
 const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: Revision) => {
-  const { sessionId, clientIds, hadBegun, isHeldAgain, hasOtherDay, ownDay } = revision
+  const { sessionId, clientIds, hadBegun, dayHeld, hasOtherDay, ownDay } = revision
   const { db, lock } = context
   await lock(`session ${sessionId}`)
   const session = await db.liveSessions.get(sessionId)
@@ -146,17 +165,22 @@ const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: R
   const payload = copyOf(session)
   const taking = new Set(session.removed ? [] : session.participants)
   const holders = new Set<string>()
+  const staying = clientIds.filter((each) => taking.has(each))
+  const isBack = !hadBegun && date <= now()
+  const resumed = isBack ? await takeResultsBack(context, session, staying) : undefined
   const held = { 'payload._id': sessionId, 'removed': not(true), 'clientId': oneOf(clientIds) }
   await db.calEvents.updateAll(held, (event) => {
-    // What was logged stays with the day on which it was done, as a session of its own.
-    if (isHeldAgain && event.completed && event.type === 'liveSession') return void (event.payload._id = newId())
+    if (dayHeld && event.completed && event.type === 'liveSession') {
+      return void (event.payload._id = heldOn(sessionId, dayHeld))
+    }
+    if (!event.completed && resumed?.has(event.clientId)) return void (event.removed = true)
     holders.add(event.clientId)
     // What somebody has logged of a session is theirs: it outlives their place, and the session if it took place.
     if (!taking.has(event.clientId)) event.removed ||= !(event.completed && hadBegun)
     else Object.assign(event, { title, payload }, hasOtherDay && { date: day })
     event.updatedAt = now()
   })
-  const lacking = clientIds.filter((each) => taking.has(each) && !holders.has(each))
+  const lacking = staying.filter((each) => !holders.has(each))
   await addCopies(context, session, lacking, ownDay && isDayOf(ownDay, date) ? ownDay : day)
 })
 

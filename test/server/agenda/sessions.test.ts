@@ -175,7 +175,7 @@ it('A result is logged once the session has begun, and outlives the place in it 
   await expect(book(eva, sessionId)).rejects.toMatchObject(refused('ya no existe'))
 })
 
-it('A session that is held, and then moved ahead, leaves each result on its day and is to be done anew', async () => {
+it('A held session that is moved ahead leaves each result on its day, and has it again when it is back', async () => {
   const participants = [ana.id, bea.id]
   const sessionId = await create({ ...on(-1), participants })
   const { _id: eventId } = await copyOf(sessionId, ana)
@@ -184,7 +184,12 @@ it('A session that is held, and then moved ahead, leaves each result on its day 
   await edit(sessionId, { ...on(3), participants }, participants)
   await expectInStep(sessionId, [ana, bea])
   expect((await copiesOf(sessionId)).map(({ completed }) => completed)).toEqual([false, false])
-  expect(await db.calEvents.get(eventId)).toMatchObject({ date: on(-1).day, completed: true, resultCardio: { target } })
+  const logged = { date: on(-1).day, completed: true, resultCardio: { target } }
+  expect(await db.calEvents.get(eventId)).toMatchObject(logged)
+
+  await edit(sessionId, { ...on(-1), participants }, participants)
+  await expectInStep(sessionId, [ana, bea])
+  expect(await copyOf(sessionId, ana)).toMatchObject({ _id: eventId, ...logged })
 })
 
 it('A cancelled session leaves no trace, not even where somebody had logged it before its time', async () => {
