@@ -42,10 +42,14 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   // What was begun here outlasts the page, and what she has saved on another device meanwhile stays.
   await button('Ver/Editar Nuevo').click()
   await page.getByLabel('Enviar automáticamente').uncheck()
+  await page.locator('#questionTextBox').fill('De aquí')
+  await page.locator('#newQuestion').click()
   await page.waitForTimeout(400)
   await page.reload()
-  await owner.call('updateForm', { name: 'Nuevo', automatic: true, questions: questions.slice(1) }, 'Nuevo')
+  const elsewhere = [{ question: 'De allí' }, ...questions.slice(1)]
+  await owner.call('updateForm', { name: 'Nuevo', automatic: true, questions: elsewhere }, 'Nuevo')
   await button('Ver/Editar Nuevo').click()
   await page.locator('#saveForm').click()
-  await expect.poll(stored).toEqual([{ name: 'Nuevo', automatic: false, questions: questions.slice(1) }])
+  const both = [...elsewhere, { question: 'De aquí' }]
+  await expect.poll(stored).toEqual([{ name: 'Nuevo', automatic: false, questions: both }])
 })

@@ -13,6 +13,28 @@ export function followUntouched<Fields extends object>(copy: Fields, before: Fie
   }
 }
 
+interface Row {
+  key: string
+}
+
+const keysOf = (rows: readonly Row[]) => new Set(rows.map(({ key }) => key))
+
+/**
+ * For a list that may be changed here and elsewhere: rows that were added or taken out there are so here too, beside
+ * one's own changes. A row keeps its key for as long as it says the same.
+ */
+export function followRows<Each extends Row>(copy: Each[], before: readonly Each[], now: readonly Each[]): Each[] {
+  if (isSame(copy, before)) return [...now]
+  const [here, had, has] = [keysOf(copy), keysOf(before), keysOf(now)]
+  const rows = copy.filter(({ key }) => has.has(key) || !had.has(key))
+  for (const [at, row] of now.entries()) {
+    if (had.has(row.key) || here.has(row.key)) continue
+    const previous = rows.findIndex(({ key }) => key === now[at - 1]?.key)
+    rows.splice(at && previous < 0 ? rows.length : previous + 1, 0, row)
+  }
+  return rows
+}
+
 /** Names are kept in capitals. In the form too: what differs from the record once it is saved no longer follows it. */
 export function changesOfPerson<Person extends Names>(copy: Person, stored: Person): Partial<Person> {
   const names: Names = copy
