@@ -42,7 +42,7 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   const client = await newClient('Ana', [owner])
   for (let count = 0; count < 20; count++) await client.call('addMessage', `Serie ${count}`, owner.id)
   const trainer = await open(owner, `/clientes/${client.id}/informacion`, { ...desk, expected: /demasiado largo/ })
-  await trainer.getByText('Mensajes sin leer').waitFor({ state: 'attached' })
+  await trainer.getByRole('link', { name: 'Chat Mensajes sin leer' }).waitFor()
   await trainer.getByRole('button', { name: 'Chat' }).click()
   await trainer.getByText('Mensajes sin leer').waitFor({ state: 'detached' })
 
