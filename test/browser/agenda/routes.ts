@@ -12,7 +12,8 @@ export default {
     { onlyAtDesks: /^añadir nueva sesión$/ },
     {
       from: ['liveSessions', (page) => page.locator('.selectSession').first().click()],
-      onlyAtDesks: /^(añadir nueva sesión|editar|eliminar|javier molina)$/,
+      // Whose session is the next depends on the hour.
+      onlyAtDesks: /^(añadir nueva sesión|editar|eliminar|carmen ortega|marta ruiz|javier molina)$/,
     },
   ],
   'liveSessionViewClient': [
