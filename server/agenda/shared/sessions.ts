@@ -113,7 +113,7 @@ export async function changeSession(
     : [...await holdersOf(db, sessionId), ...after.participants]
   const hadBegun = before.date <= now()
   const revision = {
-    sessionId, hadBegun, dayHeld: hadBegun && after.date > now() ? before.day : undefined,
+    sessionId, hadBegun, earlierStart: hadBegun && after.date > now() ? before.date : undefined,
     hasOtherDay: before.day !== after.day, ownDay,
   }
   const groups = inGroups([...new Set(concerned)], copiesAtOnce)
@@ -121,15 +121,18 @@ export async function changeSession(
   return { before, after }
 }
 
-/** What was logged of a session stays with the day on which it was done, as a session of its own. */
-const heldOn = (sessionId: string, day: Instant) => `${sessionId}-${day.slice(0, 10)}`
+/**
+ * What was logged of a session stays with the day on which it was done, as a session of its own. Its start tells the
+ * day: midnight is another one for a trainer who travels.
+ */
+const heldAt = (sessionId: string, start: Instant) => `${sessionId}-${start.slice(0, 10)}`
 
 /** A session that was moved ahead by mistake, and is back on its day, has its results again. Tells whose. */
 async function takeResultsBack(
-  { db }: Pick<TransactionContext, 'db'>, { _id, day }: LiveSession, clientIds: string[],
+  { db }: Pick<TransactionContext, 'db'>, { _id, date }: LiveSession, clientIds: string[],
 ): Promise<Set<string>> {
   const whose = new Set<string>()
-  const logged = { 'payload._id': heldOn(_id, day), 'removed': not(true), 'clientId': oneOf(clientIds) }
+  const logged = { 'payload._id': heldAt(_id, date), 'removed': not(true), 'clientId': oneOf(clientIds) }
   await db.calEvents.updateAll(logged, (event) => {
     if (event.type !== 'liveSession') return
     event.payload._id = _id
@@ -148,15 +151,15 @@ interface Revision {
   clientIds: string[]
   /** Whether the session had begun when it was changed. */
   hadBegun: boolean
-  /** Where it is to begin once more, the day on which it was held before. */
-  dayHeld?: Instant
+  /** Where it is to begin once more: when it was held before. */
+  earlierStart?: Instant
   hasOtherDay: boolean
   ownDay?: Instant
 }
 
 /** Gives these clients their events as the session is now. */
 const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: Revision) => {
-  const { sessionId, clientIds, hadBegun, dayHeld, hasOtherDay, ownDay } = revision
+  const { sessionId, clientIds, hadBegun, earlierStart, hasOtherDay, ownDay } = revision
   const { db, lock } = context
   await lock(`session ${sessionId}`)
   const session = await db.liveSessions.get(sessionId)
@@ -170,8 +173,8 @@ const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: R
   const resumed = isBack ? await takeResultsBack(context, session, staying) : undefined
   const held = { 'payload._id': sessionId, 'removed': not(true), 'clientId': oneOf(clientIds) }
   await db.calEvents.updateAll(held, (event) => {
-    if (dayHeld && event.completed && event.type === 'liveSession') {
-      return void (event.payload._id = heldOn(sessionId, dayHeld))
+    if (earlierStart && event.completed && event.type === 'liveSession') {
+      return void (event.payload._id = heldAt(sessionId, earlierStart))
     }
     if (!event.completed && resumed?.has(event.clientId)) return void (event.removed = true)
     holders.add(event.clientId)

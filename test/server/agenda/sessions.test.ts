@@ -177,19 +177,22 @@ it('A result is logged once the session has begun, and outlives the place in it 
 
 it('A held session that is moved ahead leaves each result on its day, and has it again when it is back', async () => {
   const participants = [ana.id, bea.id]
-  const sessionId = await create({ ...on(-1), participants })
+  const { date } = on(-1)
+  const sessionId = await create({ date, day: date, participants })
   const { _id: eventId } = await copyOf(sessionId, ana)
   const target = { calories: '300', time: { hours: '1', minutes: '', seconds: '' } }
   await ana.call('setResults', eventId, { target, comments: '' })
   await edit(sessionId, { ...on(3), participants }, participants)
   await expectInStep(sessionId, [ana, bea])
   expect((await copiesOf(sessionId)).map(({ completed }) => completed)).toEqual([false, false])
-  const logged = { date: on(-1).day, completed: true, resultCardio: { target } }
+  const logged = { date, completed: true, resultCardio: { target } }
   expect(await db.calEvents.get(eventId)).toMatchObject(logged)
 
-  await edit(sessionId, { ...on(-1), participants }, participants)
+  // By a trainer who has travelled to where midnight is earlier.
+  const day = inHours(-18 - 24)
+  await edit(sessionId, { date, day, participants }, participants)
   await expectInStep(sessionId, [ana, bea])
-  expect(await copyOf(sessionId, ana)).toMatchObject({ _id: eventId, ...logged })
+  expect(await copyOf(sessionId, ana)).toMatchObject({ _id: eventId, ...logged, date: day })
 })
 
 it('A cancelled session leaves no trace, not even where somebody had logged it before its time', async () => {
