@@ -1,8 +1,9 @@
-import type { Server } from 'node:http'
+import type { Server } from 'node:net'
 import { setImmediate as tick } from 'node:timers/promises'
 
-/** Whoever has come waits for those behind him for so many milliseconds at most. */
+/** All waits together take so many milliseconds of a minute at most: who knocks without end keeps nobody out. */
 const patience = 2000
+const minute = 60_000
 
 /**
  * Node lets in one connection in each turn of its loop. Where thousands come back at once, those who are in would fill
@@ -13,15 +14,20 @@ export function watchDoor(server: Server): () => Promise<void> {
   let entered = 0
   let waiting: Promise<void> | undefined
   server.on('connection', () => entered++)
+  let left = patience
+  let lastEnd = performance.now()
 
   async function untilQuiet(): Promise<void> {
-    const end = performance.now() + patience
+    const begin = performance.now()
+    left = Math.min(left + ((begin - lastEnd) * patience) / minute, patience)
     // From here on, a whole turn lies between two looks.
     await tick()
-    for (let before = -1; before !== entered && performance.now() < end;) {
+    for (let before = -1; before !== entered && performance.now() < begin + left;) {
       before = entered
       await tick()
     }
+    lastEnd = performance.now()
+    left = Math.max(left - (lastEnd - begin), 0)
     waiting = undefined
   }
 

@@ -1,11 +1,12 @@
 import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { once } from 'node:events'
-import { type AddressInfo, createServer } from 'node:net'
+import { type AddressInfo, createServer, Socket } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import WebSocket from 'ws'
 import { outcomeUnknown } from '@/both/platform/protocol'
 import { starts } from '@/server/declarations'
+import { watchDoor } from '@/server/platform/live/door'
 import { startTestServer, testMember } from '../support'
 
 // Each test starts a server.
@@ -54,4 +55,28 @@ it('Of a crowd that comes back nobody is served before all are in', async () => 
   expect(entered).toBe(200)
   await Promise.all(crowd.map((socket) => socket.readyState === WebSocket.OPEN || once(socket, 'open')))
   for (const socket of crowd) socket.terminate()
+})
+
+it('Whoever knocks without end holds up new pages for two seconds of a minute, and no longer', async () => {
+  let time = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 10))
+  const server = createServer()
+  const allAreIn = watchDoor(server)
+  const knock = () => void server.emit('connection', new Socket())
+  let knocking = setImmediate(function again() {
+    knock()
+    knocking = setImmediate(again)
+  })
+  onTestFinished(() => {
+    clearImmediate(knocking)
+    clock.mockRestore()
+  })
+  const wait = async () => {
+    const begin = time
+    await allAreIn()
+    return Math.round((time - begin) / 1000)
+  }
+  const waits = [await wait(), await wait(), await wait()]
+  time += 60_000
+  expect([...waits, await wait()]).toEqual([2, 0, 0, 2])
 })
