@@ -6,6 +6,7 @@ import { KeyedLock } from '@/server/platform/keyedLock'
 import { limit } from '@/server/platform/limits'
 import { hashToken } from '@/server/platform/tokens'
 import { isPasswordOf } from './passwords'
+import { inTurn } from './turns'
 
 /**
  * Slows down whoever guesses passwords, and nobody else. A device that has been signed in to the account before is
@@ -21,8 +22,6 @@ const fromNetworks = [60, 120, 240].map((most, width) => limit(`passwords ${widt
 
 /** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
 const lock = new KeyedLock()
-/** Known devices do not wait for each other; but one address has only one try among everybody's, the others behind. */
-const inFront = new Set<string>()
 
 export type Trying = Pick<Context, 'limits' | 'connection'>
 type Tried = Pick<Account, 'password' | 'logins' | 'devices'>
@@ -53,10 +52,9 @@ export function tryPassword(
   const failure = device ? own : [...own, byStrangers(emailKey), ...networks]
   return lock.run([place], async () => {
     limits.check(...failure)
-    const isInFront = (device || !limits.isUsed(...networks)) && !inFront.has(address)
-    if (isInFront) inFront.add(address)
-    const isRight = await isPasswordOf(account?.password, password, !isInFront)
-      .finally(() => isInFront && inFront.delete(address))
+    // However many addresses guess, known devices come before them.
+    const deserved = device ? 'first' : limits.isUsed(...networks) ? 'last' : 'usual'
+    const isRight = await inTurn(address, deserved, (turn) => isPasswordOf(account?.password, password, turn))
     if (isRight) limits.forget(...own)
     else limits.count(...failure)
     return isRight

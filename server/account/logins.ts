@@ -63,7 +63,7 @@ export const loginMethods = {
       connection.signedUp = known
       return
     }
-    const account = await newAccount(email, chosen)
+    const account = await newAccount(connection, email, chosen)
     try {
       connection.signedUp = await db.accounts.insert(account)
     } catch (error) {

@@ -1,7 +1,7 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { expectNoTransaction } from '@/server/platform/database/openTransaction'
-import { Semaphore } from '@/server/platform/semaphore'
+import { Semaphore, type Turn } from '@/server/platform/semaphore'
 
 const scrypted = promisify<string, Buffer, number, { N: number; r: number; p: number; maxmem: number }, Buffer>(scrypt)
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
@@ -10,26 +10,23 @@ const length = 32
 /** Node.js has four threads for hashes, files and compression together: hashes get two, and take them in turn. */
 const threads = new Semaphore(2)
 
-function derive(password: string, salt: Buffer, isLast = false): Promise<Buffer> {
+function derive(password: string, salt: Buffer, turn?: Turn): Promise<Buffer> {
   expectNoTransaction('hash')
-  return threads.run(() => scrypted(password.normalize('NFKC'), salt, length, cost), isLast)
+  return threads.run(() => scrypted(password.normalize('NFKC'), salt, length, cost), turn)
 }
 
 /** The stored form of a password: its salt and what scrypt makes of both. */
-export async function hashPassword(password: string): Promise<string> {
+export async function hashPassword(password: string, turn?: Turn): Promise<string> {
   const salt = randomBytes(16)
-  const key = await derive(password, salt)
+  const key = await derive(password, salt, turn)
   return `${salt.toString('base64')}.${key.toString('base64')}`
 }
 
 const nobody = hashPassword(randomBytes(16).toString('hex'))
 
-/**
- * Takes as long for an account that does not exist, so that nobody learns who has one. One that `isLast` waits behind
- * everybody else.
- */
-export async function isPasswordOf(stored: string | undefined, password: string, isLast = false): Promise<boolean> {
+/** Takes as long for an account that does not exist, so that nobody learns who has one. */
+export async function isPasswordOf(stored: string | undefined, password: string, turn?: Turn): Promise<boolean> {
   const [salt = '', key = ''] = (stored ?? (await nobody)).split('.')
-  const given = await derive(password, Buffer.from(salt, 'base64'), isLast)
+  const given = await derive(password, Buffer.from(salt, 'base64'), turn)
   return timingSafeEqual(given, Buffer.from(key, 'base64')) && stored !== undefined
 }

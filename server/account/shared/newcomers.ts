@@ -9,15 +9,16 @@ import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
 import type { Context } from '@/server/platform/declare'
 import { hashPassword } from '../passwords'
+import { inTurn } from '../turns'
 import { emailKey, expectEmail } from './addresses'
 
 type Joining = Pick<Context, 'db' | 'connection'>
 
 /** An account that is nobody's yet, and not stored either. */
-export async function newAccount(typed: string, password: string): Promise<Account> {
+export async function newAccount(page: Joining['connection'], typed: string, password: string): Promise<Account> {
   if (!isPassword(password)) throw new Refusal(passwordRule)
   const email = expectEmail(typed)
-  const hashed = await hashPassword(password)
+  const hashed = await inTurn(page.address, 'usual', (turn) => hashPassword(password, turn))
   return {
     _id: newId(), email, emailKey: emailKey(email), isUnconfirmed: true,
     password: hashed, roles: [], logins: [], createdAt: now(),

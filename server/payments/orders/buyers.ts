@@ -69,7 +69,7 @@ const visitor = (context: Context, teamId: string, { email, password, ...answers
   accountId: async () => (await provenAccount(context, email, password))?._id,
   async prepare() {
     const known = await provenAccount(context, email, password)
-    const account = known ?? (await newAccount(email, password))
+    const account = known ?? (await newAccount(context.connection, email, password))
     return async (whole) => {
       await whole.lock(`places ${teamId}`)
       if (!(await holdAccount(whole, account, !known))) throw new Refusal(paymentUnderWay)

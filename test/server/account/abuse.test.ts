@@ -75,7 +75,7 @@ describe('Wrong passwords', () => {
   }, 60_000)
 })
 
-it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>]>([
+it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>, knownDevice?: string]>([
   ['signs in on many known devices at one address', async () => {
     const [{ accountId, email }, address] = [await trainer(), newAddress()]
     const marks = Array.from({ length: 20 }, (_, index) => `marca ${index}`)
@@ -88,13 +88,21 @@ it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>]>([
     await Promise.all(guesses.map((guess) => guess()))
     return guesses
   }],
-])('Whoever %s does not make the others wait', async (_, prepare) => {
+  ['signs up many people at one address', async () => {
+    const address = newAddress()
+    return Array.from({ length: 20 }, () => () => pageAt(address).call('userSignup', newEmail(), memberPassword))
+  }],
+  ['guesses at many addresses for the first time (at a known device)', async () =>
+    Array.from({ length: 20 }, () => () => pageAt().signIn(newEmail(), 'adivinada').catch(() => {})), 'su móvil'],
+])('Whoever %s does not make the others wait', async (_, prepare, knownDevice) => {
   const [tries, neighbour, elsewhere] = [await prepare(), await trainer(), pageAt()]
   await elsewhere.call('checkVersion')
+  const devices = knownDevice && [hashToken(knownDevice)]
+  if (devices) await db.accounts.update(neighbour.accountId, (account) => void (account.devices = devices))
   let count = 0
   const all = tries.map((attempt) => attempt().then(() => count++))
   await Promise.race(all)
-  await elsewhere.signIn(neighbour.email, memberPassword)
+  await elsewhere.call('login', neighbour.email, memberPassword, knownDevice)
   expect(count).toBeLessThan(10)
   await Promise.all(all)
 }, 60_000)

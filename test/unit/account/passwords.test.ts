@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { hashPassword, isPasswordOf } from '@/server/account/passwords'
+import type { Turn } from '@/server/platform/semaphore'
 
 const hashes = vi.hoisted(() => ({ running: 0, most: 0 }))
 vi.mock('node:crypto', async (original) => ({
@@ -20,13 +21,13 @@ it('runs two hashes at once, however many are asked for', async () => {
 
 it('lets those who have been wrong wait behind everybody else', async () => {
   const order: string[] = []
-  const typed = async (name: string, hasFailed: boolean) => {
-    await isPasswordOf(undefined, name, hasFailed)
+  const typed = async (name: string, turn: Turn) => {
+    await isPasswordOf(undefined, name, turn)
     order.push(name)
   }
   await Promise.all([
-    ...Array.from({ length: 6 }, () => typed('guesser', true)),
-    typed('owner', false),
+    ...Array.from({ length: 6 }, () => typed('guesser', 'last')),
+    typed('owner', 'usual'),
   ])
   // Two were being hashed already when he came.
   expect(order.indexOf('owner')).toBe(2)
