@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { isSame } from '@/both/platform/edits'
 import type { Origin } from '../connection/outbox'
 import { changeKept, keep, keepAtOnce, kept } from '../device/database'
 import { plain } from '../device/plain'
@@ -78,10 +79,14 @@ export async function dropDraftsOfOthers(accountId: string): Promise<void> {
   for (const key of drafts.keys()) if (!key.startsWith(draftKey(accountId, ''))) dropDraft(key)
 }
 
-/** What was sent and refused is a draft again, unless a newer one stands there: only texts join. Says whether it is. */
+/**
+ * What was sent and refused is a draft again, unless a newer one stands there: only texts join. Says whether it is. It
+ * may stand there itself, where its page has ended before it was taken out of the field.
+ */
 export async function giveBack({ draft, ...held }: Origin, refusal: string): Promise<boolean> {
   await draftsReady
-  const newer = keptDraft(draft)?.value
+  const stored = keptDraft(draft)?.value
+  const newer = isSame(stored, held.value) ? undefined : stored
   if (newer !== undefined && (typeof newer !== 'string' || typeof held.value !== 'string')) return false
   const value = typeof newer === 'string' ? `${String(held.value)}\n${newer}` : held.value
   keepDraft(draft, { ...held, value, refusal })

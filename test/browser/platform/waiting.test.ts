@@ -267,20 +267,26 @@ test('photos that have not arrived are gone with their owner, who is told', asyn
   expect(await page.getByText('por enviar').count()).toBe(0)
 })
 
-test('a message that is refused after its page has ended is in its field again', async () => {
+const tooLong = 'a'.repeat(10_001)
+// A page may end before the device knows that its field is empty.
+test.each([
+  ['an empty field', ''],
+  ['the message still in its field', tooLong],
+])('a message that is refused after its page has ended with %s is there again, once', async (_, left) => {
   const { line, page } = await onLine('Eva', '/chat')
   const field = (on: Page) => on.getByPlaceholder('Escribe aquí...')
   await field(page).waitFor()
   await line.cut()
-  await field(page).fill('a'.repeat(10_001))
+  await field(page).fill(tooLong)
   await field(page).press('Enter')
   await page.getByText('1 cambio por enviar').waitFor()
+  await field(page).fill(left)
   await crash(page)
 
   await line.mend()
   const again = await reopen(page, '/chat')
   await again.getByText('No se ha guardado tu mensaje: El mensaje es demasiado largo').waitFor()
-  expect(await field(again).inputValue()).toHaveLength(10_001)
+  expect(await field(again).inputValue()).toHaveLength(tooLong.length)
 })
 
 test('offline signing out forgets at once, and what waited still goes out, with the login\'s end', async () => {
