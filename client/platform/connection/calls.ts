@@ -95,9 +95,9 @@ function send(name: string, args: readonly unknown[]): Sent {
   return { seed, kept, stored, answer: carryThrough({ ...page, outbox }, kept) }
 }
 
-async function isSlow({ seed }: KeptCall, answer: Promise<unknown>): Promise<boolean> {
+async function isSlow(call: KeptCall, answer: Promise<unknown>): Promise<boolean> {
   const isLate = await takesTime(answer)
-  if (isLate && isUnderWay(seed)) countLate(seed)
+  if (isLate && isUnderWay(call.seed)) countLate(call)
   return isLate
 }
 

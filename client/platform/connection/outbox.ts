@@ -62,19 +62,25 @@ export interface Outbox {
 }
 
 /** Those whose answer takes so long that nobody sits before the page for it any more. */
-const late = shallowReactive(new Set<string>())
+const late = shallowReactive(new Map<string, KeptCall>())
 
 /**
  * How many changes this page has yet to bring to the server. One that is answered at once never counts, and a photo is
  * one with the call that announces it.
  */
-export const waitingCalls = computed(() => new Set([...late, ...waitingFiles]).size)
+export const waitingCalls = computed(() => new Set([...late.keys(), ...waitingFiles]).size)
 
 /** The text of the sign that something waits. */
 export const waitingText = computed(() =>
   `${waitingCalls.value} ${waitingCalls.value === 1 ? 'cambio' : 'cambios'} por enviar`)
 
-export const countLate = (seed: string): void => void late.add(seed)
+export const countLate = (call: KeptCall): void => void late.set(call.seed, call)
+
+/** What the latest of these calls about a document means, if it has yet to reach the server. */
+export function lastWaiting<Meaning>(id: string, meanings: Record<string, Meaning>): Meaning | undefined {
+  const last = [...late.values()].findLast(({ name, args }) => name in meanings && args[0] === id)
+  return last && meanings[last.name]
+}
 
 export const keepCall = (call: KeptCall): Promise<boolean> => keep('calls', call.seed, plain(call))
 export const dropCall = (seed: string): Promise<boolean> => keep('calls', seed, undefined)

@@ -85,7 +85,12 @@ it('A place that is booked offline is nobody\'s yet, and who comes too late is t
   await line.cut()
   await early.call('addNewParticipantLiveSession', spinning, early.id)
   await book.click()
-  await page.getByText('Hasta entonces no tienes plaza').waitFor()
+  // The list says that it waits, and so does the session, where he may think again.
+  await page.getByText('Por enviar', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Spinning' }).click()
+  await page.locator('article').getByText('Hasta entonces no tienes plaza').waitFor()
+  await page.getByRole('button', { name: 'Cancelar reserva' }).waitFor()
+  expect(await book.count()).toBe(0)
   await line.mend()
   await page.getByText('No se ha guardado tu reserva de Spinning: Esta sesión no tiene plazas libres').waitFor()
 })
