@@ -33,9 +33,9 @@ const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Co
 <meta name="color-scheme" content="light">
 <title>${subject}</title>
 </head>
-<body style="margin:0;background:#f4f5f7">
+<body style="margin:0;background:#f8f5f0">
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0"
-  style="background:#f4f5f7"><tr><td align="center" style="padding:32px 16px">
+  style="background:#f8f5f0"><tr><td align="center" style="padding:32px 16px">
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0"
   style="max-width:520px;background:#ffffff;border-radius:16px;
   font:16px/1.5 system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif;color:#171c21"><tr><td style="padding:32px">
@@ -49,7 +49,7 @@ ${paragraphs.map((paragraph) => html`<p style="margin:0 0 12px">${paragraph}</p>
   style="display:inline-block;padding:14px 24px;color:${brand.text};
   font-weight:600;text-decoration:none">${button.label}</a>
 </td></tr></table>
-${note && html`<p style="margin:24px 0 0;color:#5b6572;font-size:14px">${note}</p>`}
+${note && html`<p style="margin:24px 0 0;color:#65605a;font-size:14px">${note}</p>`}
 </td></tr></table>
 </td></tr></table>
 </body>
