@@ -62,7 +62,8 @@ export async function testTeam(given: TeamFields = {}, start = testServer) {
     member('client', name, clientRecord(trainers, fields, team))
 
   function absentClient(name: string, trainers: Member[] = [], fields: Fields = {}, team = owner): Promise<string> {
-    const person = { userId: unique('user'), personalData: { name, surname: 'Gil' }, createdAt: longAgo }
+    const personalData = { name, surname: 'Gil', email: `${unique('ausente')}@example.com` }
+    const person = { userId: unique('user'), personalData, createdAt: longAgo }
     return insert('clients', { ...person, ...clientRecord(trainers, fields, team) })
   }
 

@@ -21,7 +21,8 @@ interface Failure extends Error {
   responseCode?: number
 }
 const isOfLetter = ({ code }: Failure) => code === 'EENVELOPE' || code === 'EMESSAGE'
-const isForGood = (error: Failure) => isOfLetter(error) && (error.responseCode ?? 500) >= 500
+/** What has no code was never on its way: that is our own fault, and no mail server's. */
+const isForGood = (error: Failure) => !error.code || (isOfLetter(error) && (error.responseCode ?? 500) >= 500)
 
 export async function sendOrKeep({ db, mail }: Sending, letter: Mail): Promise<void> {
   await mail.send(letter).catch(async (error: Failure) => {

@@ -240,7 +240,7 @@ it('Who works alone turns through his past sessions, and can invite clients who 
 })
 
 it('Whoever adds a client to a session hears that no mail reaches him, and not again with the next edit', async () => {
-  const personalData = { name: 'Gala', surname: 'Gil', isEmailUnconfirmed: true }
+  const personalData = { name: 'Gala', surname: 'Gil', email: 'gala@example.com', isEmailUnconfirmed: true }
   const guest = await absentClient('Gala', [owner], { personalData })
   const outline = [60, 'UTC', [] as string[], 'https://example.com', 'online', 'live', false, ''] as const
   const start = inDays(1).hour(10).toISOString()

@@ -42,6 +42,9 @@ const send = (to: string, subject: string) =>
 it('A mail that nobody waits for outlasts its server, and one that fails for good is told', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   const stranger = await newClient('nadie')
+  // A fault of our own would only come again.
+  vi.spyOn(services.mail, 'send').mockRejectedValueOnce(new TypeError('to is undefined'))
+  await send(client.email, 'Fallida')
   await send(client.email, 'Recibo')
   await send(stranger.email, 'Bienvenida')
   await expect.poll(() => db.mails.count({})).toBe(2)
