@@ -2,6 +2,7 @@ import { Refusal } from '@/both/platform/caller'
 import { longestPassword } from '@/both/rules'
 import { now } from '@/collections/types'
 import { followInvitations } from '@/server/clients/shared/enrolment'
+import { followLeads } from '@/server/clients/shared/leads'
 import { followPayerEmail } from '@/server/payments/shared/payerEmail'
 import { emailAddress, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
@@ -58,11 +59,16 @@ function changeAddress(account: Account, email: string): void {
   delete account.reset
 }
 
-/** Changes an account, and the record of its owner where that tells the address too. */
+/** Changes an account, and what depends on its address: the owner's record, and what waits until it is confirmed. */
 export async function moveAccount(
-  { db }: Pick<TransactionContext, 'db'>, accountId: string, change: (account: Account) => void,
+  context: TransactionContext, accountId: string, change: (account: Account) => void,
 ): Promise<Account | undefined> {
-  const account = await db.accounts.update(accountId, change).catch((error: unknown) => {
+  const { db } = context
+  let wasUnconfirmed = false
+  const account = await db.accounts.update(accountId, (stored) => {
+    wasUnconfirmed = !!stored.isUnconfirmed
+    change(stored)
+  }).catch((error: unknown) => {
     throw error instanceof Taken ? new Refusal(emailTaken) : error
   })
   if (!account) return undefined
@@ -73,6 +79,10 @@ export async function moveAccount(
     if (client.personalData.email !== email) client.updatedAt = now()
     Object.assign(client.personalData, { email, isEmailUnconfirmed: isUnconfirmed })
   })
+  if (wasUnconfirmed && !isUnconfirmed) {
+    await followInvitations(context, account)
+    await followLeads(context, account)
+  }
   return account
 }
 
@@ -122,9 +132,7 @@ export const emailMethods = {
       }
       markConfirmed(account)
     })
-    if (!confirmed) return
-    await followInvitations(context, confirmed)
-    context.afterAnswer(() => followPayerEmail(context, confirmed._id))
+    if (confirmed) context.afterAnswer(() => followPayerEmail(context, confirmed._id))
   }),
 
   /** Takes an address back from whoever has signed it up, or changed to it. */

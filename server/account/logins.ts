@@ -4,7 +4,6 @@ import { containing, missing } from '@/both/platform/selector'
 import { reachable } from '@/both/rights'
 import { isPassword, longestPassword, passwordRule } from '@/both/rules'
 import { now } from '@/collections/types'
-import { followInvitations } from '@/server/clients/shared/enrolment'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { type ServerStore, Taken } from '@/server/platform/database/store'
@@ -167,9 +166,7 @@ export const loginMethods = {
       if (formerEmail) Object.assign(account, { email: formerEmail, emailKey: formerEmail })
       markConfirmed(account)
     })
-    if (!changed) return
-    forgive(context, changed.emailKey)
-    await followInvitations(context, changed)
+    if (changed) forgive(context, changed.emailKey)
   }),
 
   /** The push id of the device; the browser has none. It rings for as long as the login lasts. */

@@ -33,17 +33,22 @@ export function assignedLetter(brand: Brand, trainer: string, clients: Named[], 
   })
 }
 
-/** To an owner who had no place for somebody, and whose page has promised that he will write to him. */
-export function leadLetter(brand: Brand, { name, surname, email, plan }: Omit<Lead, '_id'>, link: string): Letter {
-  const person = proper(`${name} ${surname}`).trim()
-  const wish = plan ? `apuntarse a tu plan «${plan.name}»` : 'entrenar contigo'
+/** To an owner who had no place for these people, and whose page has promised them that he will write. */
+export function leadLetter(brand: Brand, leads: Omit<Lead, '_id'>[], link: string): Letter {
+  const wishes = leads.map(({ name, surname, email, plan }) => {
+    const person = proper(`${name} ${surname}`).trim()
+    const wish = plan ? `apuntarse a tu plan «${plan.name}»` : 'entrenar contigo'
+    return `${person ? `${person} (${email})` : email} quería ${wish}`
+  })
+  const isOne = leads.length === 1
+  const news = isOne
+    ? [`${wishes[0]}, pero no te quedaban plazas libres.`]
+    : ['No te quedaban plazas libres para estas personas:', ...wishes]
+  const told = isOne ? 'Le hemos dicho que le' : 'Les hemos dicho que les'
   return letter(brand, {
-    subject: 'Alguien espera una plaza contigo',
+    subject: isOne ? 'Alguien espera una plaza contigo' : `${leads.length} personas esperan una plaza contigo`,
     greeting: '¡Hola!',
-    paragraphs: [
-      `${person ? `${person} (${email})` : email} quería ${wish}, pero no te quedan plazas libres.`,
-      'Le hemos dicho que le avisarás en cuanto vuelvas a tener plazas abiertas.',
-    ],
+    paragraphs: [...news, `${told} avisarás en cuanto vuelvas a tener plazas abiertas.`],
     button: { label: 'Ver mis clientes', link },
   })
 }

@@ -6,9 +6,8 @@ import { giveRole, newcomer } from '@/server/account/shared/newcomers'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
-import { brandOfTeam } from '@/server/platform/mail/brand'
-import { leadLetter } from './letters'
 import { enrol, expectFreePlace, ownerOf, signUpAnswers } from './shared/enrolment'
+import { tellOfLeads } from './shared/leads'
 import { insertRecentTask } from './shared/recentTasks'
 import { areSigned, linkTags, tagQuery } from './shared/signUpTags'
 import { hasFreePlace } from './shared/teamClients'
@@ -44,18 +43,16 @@ export const clientSignUpMethods = {
     async (context, email, first, surname, professionalId, chosen) => {
       const address = expectEmail(email)
       context.limits.count(newLeads(context.connection.address))
-      const { leads } = context.db
-      const { paymentsData, personalData } = await ownerOf(context, professionalId)
-      const plan = paymentsData?.products?.find((product) => product.id === chosen?.id)
+      const { accounts, leads } = context.db
+      const owner = await ownerOf(context, professionalId)
+      const plan = owner.paymentsData?.products?.find((product) => product.id === chosen?.id)
       const lead = { email: address, name: first, surname, professionalId, plan, createdAt: now() }
       const known = await leads.findOne({ professionalId, email: lead.email })
-      if (known) await leads.update(known._id, (stored) => void Object.assign(stored, lead))
-      else await leads.insert(lead)
-      if (known && known.plan?.id === plan?.id) return
-      context.afterAnswer(async () => {
-        const brand = await brandOfTeam(context, professionalId)
-        await context.mail.send({ to: personalData.email, ...leadLetter(brand, lead, `${brand.address}/clientes`) })
-      })
+      const isNews = !known || known.plan?.id !== plan?.id
+      const isUntold = isNews ? (await accounts.get(owner.userId, ['isUnconfirmed']))?.isUnconfirmed : known.isUntold
+      if (known) await leads.update(known._id, (stored) => void Object.assign(stored, lead, { isUntold }))
+      else await leads.insert({ ...lead, isUntold })
+      if (isNews && !isUntold) tellOfLeads(context, owner, [lead])
     },
   ),
 

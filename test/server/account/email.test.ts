@@ -158,6 +158,21 @@ it.each([
     .toEqual([expect.stringContaining(told)])
 })
 
+it('An owner who confirms his address hears once of all whom he had no place for until then', async () => {
+  const trainer = await newOwner('Llena', { paymentsData: { products: [{ id: 'a', name: 'Oro' }] } })
+  await db.accounts.update(trainer.accountId, (account) => void (account.isUnconfirmed = true))
+  for (const [name, plan] of [['Ana'], ['Eva', { id: 'a' }], ['Eva', { id: 'a' }]] as const) {
+    await visitor().call('saveLead', `${name}@example.com`, name, 'Gil', trainer.id, plan)
+  }
+  for (let count = 0; count < 2; count++) {
+    await trainer.call('confirmEmail', trainer.email, proofOf(server.services, trainer.email))
+    await server.services.background.finish()
+  }
+  expect(mailed(trainer.email)).toMatchObject([{ subject: '2 personas esperan una plaza contigo' }])
+  expect(mailed(trainer.email)[0]!.body.replaceAll(/\s+/g, ' ')).toContain(
+    'Ana Gil (Ana@example.com) quería entrenar contigo Eva Gil (Eva@example.com) quería apuntarse a tu plan «Oro»')
+})
+
 it('Names in mails lead nowhere', async () => {
   const email = freeAddress()
   await owner.call('addGuest', { email, name: 'evil.com', surname: 'Gil', type: 'client' })
