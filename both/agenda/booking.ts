@@ -17,6 +17,7 @@ const freePlaces = (session: Places): number =>
 export const isFull = (session: Places): boolean => freePlaces(session) === 0
 
 export const noFreePlaces = 'Esta sesión no tiene plazas libres'
+export const sessionGone = 'Esta sesión ya no existe.'
 
 /** Clients book it themselves: any of them, or those with one of its tags. */
 export const isBookable = (session: Pick<LiveSession, 'public' | 'tags'>): boolean =>

@@ -3,6 +3,7 @@ import { now } from '@/collections/types'
 import { Refusal, type Trainee } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { changeClients } from '../rights'
+import { alreadyAnswered } from './answers'
 
 type ClientContext = MutationContext<Trainee>
 
@@ -10,7 +11,7 @@ type ClientContext = MutationContext<Trainee>
 const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] =>
   asked.map((each, index) => ({ question: each.question, answer: given[index]?.answer ?? '' }))
 
-const notPending = () => new Refusal('Este formulario ya no está pendiente.')
+const notPending = () => new Refusal(alreadyAnswered)
 
 const tellTrainers = ({ server, caller }: ClientContext, form: string) =>
   server.insertRecentTask({ _id: caller.clientId }, false, 'completedForm', form)

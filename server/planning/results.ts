@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { sessionGone } from '@/both/agenda/booking'
 import { expectPictures } from '@/both/namedFiles'
 import { markActive } from '@/both/people'
 import { type KnownWorkout, logCardio, logWorkout } from '@/both/planning/results'
@@ -22,7 +23,7 @@ const otherKind = () => new Refusal('Este resultado no corresponde a esta tarea.
 
 /** Unlike a task, which the client may be doing when it is removed, a session takes place or does not. */
 function expectHeld({ removed, payload }: LiveSessionEvent): void {
-  if (removed) throw new Refusal('Esta sesión ya no existe.')
+  if (removed) throw new Refusal(sessionGone)
   if (payload.date > now()) throw new Refusal('Podrás guardar tu resultado cuando empiece la sesión.')
 }
 

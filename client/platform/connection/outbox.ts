@@ -31,6 +31,8 @@ export interface KeptCall {
 /** A draft on the device, and what it held at the press. */
 export interface Origin extends Omit<KeptDraft, 'at' | 'refusal'> {
   draft: string
+  /** The refusal after which there is nothing left that it could be sent to. */
+  settledBy?: string
 }
 
 let current: { from?: KeptCall['from']; taken?(): void } = {}

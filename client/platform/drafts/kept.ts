@@ -83,7 +83,8 @@ export async function dropDraftsOfOthers(accountId: string): Promise<void> {
  * What was sent and refused is a draft again, unless a newer one stands there: only texts join. Says whether it is. It
  * may stand there itself, where its page has ended before it was taken out of the field.
  */
-export async function giveBack({ draft, ...held }: Origin, refusal: string): Promise<boolean> {
+export async function giveBack({ draft, settledBy, ...held }: Origin, refusal: string): Promise<boolean> {
+  if (refusal === settledBy) return false
   await draftsReady
   const stored = keptDraft(draft)?.value
   const newer = isSame(stored, held.value) ? undefined : stored

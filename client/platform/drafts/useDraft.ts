@@ -35,6 +35,8 @@ interface Options<Value> {
   isReadOnly?: MaybeRefOrGetter<boolean>
   /** The version of the record, where saving asks before it replaces a newer one. */
   version?: string
+  /** The refusal after which the form is closed, as when it was answered elsewhere: nothing comes back to it. */
+  settledBy?: string
   /**
    * For a record that others write too, and of which only the changes are sent: what was left alone follows it. Give
    * `followUntouched`, or what else brings the fields from `before` to `now`.
@@ -53,7 +55,7 @@ const pause = 300
  */
 export function useDraft<Value extends object>(
   purpose: string, initial: () => Value,
-  { what, isReadOnly = false, version, follow, entered = (value) => value }: Options<Value>,
+  { what, isReadOnly = false, version, settledBy, follow, entered = (value) => value }: Options<Value>,
 ): Draft<Value> {
   const key = draftKey(userId.value, purpose)
   const earlier = keptDraft(key)
@@ -114,7 +116,7 @@ export function useDraft<Value extends object>(
     const before = plain(initial())
     isSending = true
     try {
-      const from = { draft: key, value: written, begun, version: opened, what }
+      const from = { draft: key, value: written, begun, version: opened, what, settledBy }
       const answer = await sentFrom(from, () => act(written), () => dropDraft(key))
       begun = written
       isRestored.value = false

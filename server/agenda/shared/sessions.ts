@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { isBookable } from '@/both/agenda/booking'
+import { isBookable, sessionGone } from '@/both/agenda/booking'
 import { Refusal } from '@/both/platform/caller'
 import { not, oneOf } from '@/both/platform/selector'
 import { expectWebLink } from '@/both/rules'
@@ -104,7 +104,7 @@ export async function changeSession(
   await lock(`session ${sessionId}`)
   const before = await db.liveSessions.findOne({ _id: sessionId, team: caller.teamId, removed: not(true) })
   const after = before && (await db.liveSessions.update(sessionId, change))
-  if (!before || !after) throw new Refusal('Esta sesión ya no existe.')
+  if (!before || !after) throw new Refusal(sessionGone)
 
   // Where only places were taken or given up, all who keep theirs have their events right already.
   const hasSameContent = isDeepStrictEqual(copyOf(before), copyOf(after))

@@ -34,7 +34,7 @@ it('A form is answered once, and nothing that is sent later touches the answer',
   await expect(collaborator.call('sendInitialForm', client.id, first)).rejects.toMatchObject(refused('ya está enviado'))
   await client.call('sendCompletedInitialForm', client.id, answer('Ocho horas'))
   await expect(client.call('sendCompletedInitialForm', client.id, answer('')))
-    .rejects.toMatchObject(refused('ya no está pendiente'))
+    .rejects.toMatchObject(refused('Ya estaba respondido'))
 
   await collaborator.call('sendInitialForm', client.id, first)
   const visit = { name: 'Visita', questions: [{ question: '¿Dolor?', answer: 'No' }] }
@@ -42,9 +42,9 @@ it('A form is answered once, and nothing that is sent later touches the answer',
   const pending = (await stored(client.id)).personalData.forms![0]!
   await client.call('sendCompletedForm', client.id, { ...pending, questions: answer('Nueve') })
   await expect(client.call('sendCompletedForm', client.id, { ...pending, questions: answer('') }))
-    .rejects.toMatchObject(refused('ya no está'))
+    .rejects.toMatchObject(refused('Ya estaba respondido'))
   await expect(client.call('sendCompletedForm', client.id, { id: 'private', questions: answer('') }))
-    .rejects.toMatchObject(refused('ya no está'))
+    .rejects.toMatchObject(refused('Ya estaba respondido'))
 
   expect((await stored(client.id)).personalData).toMatchObject({
     initialForm: [{ question: '¿Duermes?', answer: 'Ocho horas' }], initialFormCompleted: true,
