@@ -40,8 +40,8 @@ export const people = {
   omar: { ...coloured('#8a5638', '#6e422a', '#171210', '#6369d1', '#2b323a', '#e6ff85'), ...shown('cropped') },
   hugo: { ...coloured('#f3c6a5', '#d9a683', '#c0713a', '#6369d1', '#2b323a', '#e8505b'), ...shown('short') },
   nobody: {
-    ...coloured('#b3bcc6', '#9aa5b1', '#b3bcc6', '#b3bcc6', '#9aa5b1', '#9aa5b1'),
-    features: 'none', smile: 'none', sole: '#9aa5b1', socks: '#9aa5b1',
+    ...coloured('#cdc1b2', '#b8aa98', '#cdc1b2', '#cdc1b2', '#b8aa98', '#b8aa98'),
+    features: 'none', smile: 'none', sole: '#b8aa98', socks: '#b8aa98',
   },
 }
 
