@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeEach, expect, it } from 'vitest'
 import { mailsTo } from '../../mails'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
-import { button, follow, press } from '../gestures'
+import { button, press } from '../gestures'
 import { openAs, openPage, signIn } from '../support'
 
 const server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
@@ -152,7 +152,7 @@ it('In a studio with more clients than a list draws the last one is found, and h
     await page.getByRole('menuitem', { name }).click()
   }
   const ways = {
-    planificacion: () => follow(page, 'Zoe Sanz'),
+    planificacion: () => page.getByRole('cell', { name: 'Nunca' }).click(),
     informacion: () => choose('Ver información'),
     evolucion: () => choose('Métricas y progreso'),
   }

@@ -15,6 +15,8 @@ export interface GridColumn<Row> {
   value?(row: Row): string | number | undefined
   /** What the cell says, when it is not the value itself: a day for the instant by which it is sorted. */
   text?(row: Row): string
+  /** The ids of the trainers whom the text names. Their faces stand before it. */
+  trainers?(row: Row): readonly string[]
   /** Free text, which takes the room that the other columns leave. */
   prose?: boolean
   /** Left out of the search. */

@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { type GridColumn, sorted } from '@/client/korvanaViews/common/grid/grid'
+import { authorColumn } from '@/client/korvanaViews/common/library/authorColumn'
 import { useClientFile } from '@/client/korvanaViews/loggedIn/professional/clients/shared/clientFile'
 import { FilesForClients } from '@/client/platform/collections'
 import { subscribe } from '@/client/platform/connection/subscriptions'
@@ -18,7 +19,7 @@ export const documentColumns: GridColumn<FileForClients>[] = [
     value: ({ visibleAllClients }) => (visibleAllClients ? 'Todos los clientes' : 'No visible por defecto'),
     labelled: true,
   },
-  { id: 'ownerName', header: 'Creador', value: ({ ownerName }) => ownerName, labelled: true },
+  authorColumn(),
 ]
 
 /** Brings the team's documents and their files; tells whether they are there. */

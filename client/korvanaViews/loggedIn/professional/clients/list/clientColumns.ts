@@ -23,6 +23,7 @@ export const clientColumns = {
     id: 'collaborator',
     header: 'Entrenador',
     value: ({ subscriptionData }) => getStringCollaborators(subscriptionData.collaboratorId),
+    trainers: ({ subscriptionData }) => subscriptionData.collaboratorId ?? [],
     phone: 'none',
   },
   createdAt: {

@@ -1,0 +1,11 @@
+import type { LibraryItem } from '@/collections/library'
+import type { GridColumn } from '../grid/grid'
+
+/** Who has made the item of a library. */
+export const authorColumn = (header = 'Creador'): GridColumn<Partial<Pick<LibraryItem, 'owner' | 'ownerName'>>> => ({
+  id: 'ownerName',
+  header,
+  value: ({ ownerName }) => ownerName,
+  trainers: ({ owner }) => (owner ? [owner] : []),
+  labelled: true,
+})
