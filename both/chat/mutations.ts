@@ -26,7 +26,7 @@ async function addMessage(
   else await expectVoiceNote(context, content.id)
   const { sender, receiver, receivers, pair, partners } = await chatWith(context, partnerId, tab)
 
-  const conversation = await db.conversations.findOne(pair)
+  const conversation = await conversationOf(db, pair)
   const sentAt = (time: Instant) => newMessage(content, sender._id, receiver._id, time)
 
   await db[receivers].update(receiver._id, markChat)
@@ -39,6 +39,10 @@ async function addMessage(
   const [icon, text] = isText ? ['💬', content] : ['🎤', 'Mensaje de voz']
   server.NtfGeneric(receiver.userId, name, `${icon}${name}`, text, 'Chat')
 }
+
+/** Those of earlier versions have ids that tell nothing. */
+const conversationOf = async (db: Store, pair: Record<string, string>) =>
+  (await db.conversations.get(conversationId(pair))) ?? db.conversations.findOne(pair)
 
 const notPartner = () => new Refusal('No puedes escribir a esta persona.')
 
@@ -56,7 +60,7 @@ async function chatWithTrainer(db: Store, caller: Trainee, trainerId: string) {
   // Clients may go on answering a trainer who is no longer assigned to them.
   const isOwn = [caller.teamId, ...caller.trainerIds].includes(trainerId)
   const isOfTeam = trainer.subscriptionData?.teamProfessional === caller.teamId
-  if (!isOwn && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
+  if (!isOwn && !(isOfTeam && (await conversationOf(db, chat.pair)))) throw notPartner()
   return { sender: client, receiver: trainer, receivers: 'professionals' as const, ...chat }
 }
 
@@ -66,7 +70,7 @@ async function chatWithClient(db: Store, caller: Trainer, clientId: string) {
   const chat = clientChat(client, own, own)
   // Trainers may go on answering a client who is no longer assigned to them.
   const isOfTeam = client.subscriptionData.professionalId === caller.teamId
-  if (!reaches(caller, client) && !(isOfTeam && (await db.conversations.findOne(chat.pair)))) throw notPartner()
+  if (!reaches(caller, client) && !(isOfTeam && (await conversationOf(db, chat.pair)))) throw notPartner()
   return { sender: own, receiver: client, receivers: 'clients' as const, ...chat }
 }
 

@@ -1,5 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
 import type { Database } from './database/database'
+import { inGroups } from './database/parts'
 import { report } from './report'
 import { hashToken } from './tokens'
 
@@ -45,7 +46,9 @@ export class Limits {
   /** For each key, when all that it has used will have come back. */
   private readonly restored = new Map<string, number>()
   private readonly timers = [setInterval(() => this.sweep(), periods.minute).unref()]
-  private untold?: Booking[]
+  /** The milliseconds booked for each key since the others were told. */
+  private readonly untold = new Map<string, number>()
+  private isShared = false
 
   /** `factor` raises every limit. */
   constructor(private readonly factor: number) {}
@@ -86,18 +89,17 @@ export class Limits {
 
   /** The processes on one database tell each other what they have counted, ten times a second. */
   async share(database: Database, processName: string): Promise<void> {
-    const untold: Booking[] = (this.untold = [])
-    await database.listen(channel, (payload) => {
-      if (!payload) return
-      const [origin, bookings] = JSON.parse(payload) as [string, Booking[]]
+    await database.listen(channel, (notice) => {
+      if (!notice) return
+      const [origin, bookings] = JSON.parse(notice) as [string, Booking[]]
       if (origin !== processName) for (const booking of bookings) this.apply(booking)
     })
+    this.isShared = true
     const tell = () => {
-      while (untold.length) {
-        const notice = JSON.stringify([processName, untold.splice(0, bookingsInNotice)])
-        database.query('SELECT pg_notify($1, $2)', [channel, notice])
-          .catch((error: unknown) => report('Límites', error))
-      }
+      if (!this.untold.size) return
+      const notices = inGroups([...this.untold], bookingsInNotice).map((some) => JSON.stringify([processName, some]))
+      this.untold.clear()
+      database.tell(channel, notices).catch((error: unknown) => report('Límites', error))
     }
     this.timers.push(setInterval(tell, 100).unref())
   }
@@ -125,7 +127,8 @@ export class Limits {
 
   private book(booking: Booking): void {
     this.apply(booking)
-    this.untold?.push(booking)
+    const [key, milliseconds] = booking
+    if (this.isShared) this.untold.set(key, (this.untold.get(key) ?? 0) + milliseconds)
   }
 
   private apply([key, milliseconds]: Booking): void {

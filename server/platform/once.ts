@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { outcomeUnknown } from '@/both/platform/protocol'
 import type { Database } from './database/database'
+import { rowsOf } from './database/planned'
 import type { Session } from './database/session'
 import type { Job } from './jobs'
 import type { Services } from './services'
@@ -53,9 +54,10 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
 
   async function commitHook(session: Session, result?: { value: unknown }): Promise<void> {
     const outcome = result ? JSON.stringify(answered(result.value)) : null
-    const conflict = noted ? 'UPDATE SET outcome = $2' : 'NOTHING'
-    const sql = `INSERT INTO calls (key, outcome) VALUES ($1, $2) ON CONFLICT (key) DO ${conflict} RETURNING 1`
-    if (!(await session.insert(sql, [key(), outcome]))) throw new Overtaken()
+    const conflict = noted ? 'UPDATE SET outcome = excluded.outcome' : 'NOTHING'
+    const sql = `INSERT INTO calls (key, outcome) SELECT key, outcome FROM ${rowsOf('key text, outcome text')}
+      ON CONFLICT (key) DO ${conflict} RETURNING 1`
+    if (!(await session.insert({ sql, row: JSON.stringify({ key: key(), outcome }) }))) throw new Overtaken()
     noted = result ? 'ended' : 'begun'
   }
 

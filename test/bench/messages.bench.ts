@@ -146,6 +146,7 @@ async function run(build: string, environment: Record<string, string>, count: nu
 /** Bare sockets, which cost next to nothing: each writes its next message when the last is answered. */
 async function writeMessages({ sockets, thread }: Load): Promise<void> {
   // The first client of each trainer only reads: two who write to each other hardly do so in the same millisecond.
+  // Each process has as many of every kind.
   const pages = Array.from({ length: trainers }, (_, trainer) => {
     const [reader, ...clients] = Array.from({ length: clientsOfEach }, (_, client) => `client${trainer}-${client}`)
     const own = `trainer${trainer}`
@@ -153,10 +154,10 @@ async function writeMessages({ sockets, thread }: Load): Promise<void> {
       ...clients.map((client) => ({ own: client, partner: own, tab: [], isSilent: false })),
       { own, partner: reader!, tab: ['clients'], isSilent: false },
       { own: reader!, partner: own, tab: [], isSilent: true },
-    ]
-  }).flat().filter((_, index) => index % threads === thread)
-  const writers = await Promise.all(pages.map(async ({ own, partner, tab, isSilent }, index) => {
-    const ask = await openPage(sockets[index % sockets.length]!)
+    ].map((page, place) => ({ ...page, socket: sockets[(trainer + place) % sockets.length]! }))
+  }).filter((_, trainer) => trainer % threads === thread).flat()
+  const writers = await Promise.all(pages.map(async ({ own, partner, tab, isSilent, socket }) => {
+    const ask = await openPage(socket)
     await ask('call', 'resume', [`account-${own}`, token])
     await ask('open', 'account', [])
     await ask('open', 'allConversationsClients', tab.length ? ['all'] : [])

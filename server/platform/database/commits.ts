@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { type Database, DatabaseLost, type HeldConnection } from './database'
+import { Planned } from './planned'
 
 /**
  * Each commit waits for the disk, and whenever that is done PostgreSQL wakes all who wait. With many at once this costs
@@ -9,8 +10,7 @@ import { type Database, DatabaseLost, type HeldConnection } from './database'
 type Hold = () => Promise<HeldConnection>
 
 interface Write {
-  sql: string
-  values: unknown[]
+  planned: Planned
   settle(written: Promise<void>): void
 }
 
@@ -27,10 +27,10 @@ export function sharedCommits(hold: Hold): Database['write'] {
   async function commitAll(): Promise<void> {
     isCommitting = true
     while (waiting.length) {
-      const writes = waiting.splice(0, mostTogether)
-      const isDone = writes.length > 1 ? commitTogether(hold, writes) : Promise.resolve(false)
-      const written = writes.map(async ({ sql, values }) => {
-        if (!(await isDone)) await commitAlone(hold, sql, values)
+      const { together, writes } = taken()
+      const isDone = writes.length > 1 ? commitTogether(hold, together) : Promise.resolve(false)
+      const written = writes.map(async ({ planned }) => {
+        if (!(await isDone)) await commitAlone(hold, planned, true)
       })
       writes.forEach(({ settle }, place) => settle(written[place]!))
       await Promise.allSettled([isDone])
@@ -39,22 +39,30 @@ export function sharedCommits(hold: Hold): Database['write'] {
     isCommitting = false
   }
 
-  return (sql, values) => {
-    const length = values.reduce<number>((sum, value) => sum + String(value).length, 0)
-    if (length > longestShared) return commitAlone(hold, sql, values)
+  /** Those that have waited longest; who relies on what another changes waits for the next commit. */
+  function taken() {
+    const together = new Planned()
+    const writes = waiting.slice(0, mostTogether).filter(({ planned }) => together.join(planned))
+    for (const write of writes) waiting.splice(waiting.indexOf(write), 1)
+    return { together, writes }
+  }
+
+  return (planned) => {
+    if (planned.length > longestShared) return commitAlone(hold, planned, true)
     return new Promise((settle) => {
-      waiting.push({ sql, values, settle })
+      waiting.push({ planned, settle })
       if (!isCommitting) void commitAll()
     })
   }
 }
 
 /** Whether all have taken effect; if not, none has. */
-async function commitTogether(hold: Hold, writes: Write[]): Promise<boolean> {
+async function commitTogether(hold: Hold, together: Planned): Promise<boolean> {
   const connection = await hold()
+  const { sql, values } = together.statement(true)
   const results = await Promise.allSettled([
-    connection.query(`BEGIN; SET LOCAL lock_timeout = ${patience}`),
-    ...writes.map(({ sql, values }) => connection.query(sql, values)),
+    connection.query(`BEGIN; SET LOCAL lock_timeout = ${patience}; SET LOCAL enable_seqscan = off`),
+    connection.query(sql, values),
     connection.query('COMMIT'),
   ])
   connection.release()
@@ -65,8 +73,9 @@ async function commitTogether(hold: Hold, writes: Write[]): Promise<boolean> {
   return !errors.length
 }
 
-export async function commitAlone(hold: Hold, sql: string, values: unknown[]): Promise<void> {
+export async function commitAlone(hold: Hold, planned: Planned, shared: boolean): Promise<void> {
   const connection = await hold()
+  const { sql, values } = planned.statement(shared)
   try {
     await connection.query(sql, values)
   } finally {

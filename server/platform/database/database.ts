@@ -1,3 +1,5 @@
+import type { Planned } from './planned'
+
 export interface Row {
   [column: string]: unknown
 }
@@ -24,10 +26,14 @@ export interface Database {
    * turns.
    */
   hold(queue?: Queue): Promise<HeldConnection>
-  /** Runs a statement that is a transaction by itself. */
-  write(sql: string, values: unknown[], queue?: Queue): Promise<void>
-  /** Tells of each notice that another process sends on the channel; the embedded database has no other process. */
-  listen(channel: string, heard: (payload: string) => void): Promise<void>
+  /** A transaction that only writes. */
+  write(planned: Planned, queue?: Queue): Promise<void>
+  /**
+   * Gives each notice that a process sends on the channel, and an empty one where some may have been missed. The
+   * embedded database has one process only.
+   */
+  listen(channel: string, heard: (notice: string) => void): Promise<void>
+  tell(channel: string, notices: string[]): Promise<void>
   readonly shared: boolean
   close(): Promise<void>
 }

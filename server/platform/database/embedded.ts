@@ -72,8 +72,9 @@ function embeddedDatabase(database: PGlite): Database {
     ...inTurn,
     shared: false,
     hold,
-    write: (sql, values, queue) => commitAlone(() => hold(queue), sql, values),
+    write: (planned, queue) => commitAlone(() => hold(queue), planned, false),
     listen: async () => {},
+    tell: async () => {},
     async close() {
       await upkeep.close()
       await lock.run([''], () => database.close())

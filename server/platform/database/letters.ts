@@ -19,7 +19,7 @@ export const channel = 'korvana'
 /** The database takes less than 8000 bytes. */
 const longestLetter = 7900
 /** While it writes down a notice, no transaction can be committed: so all of some milliseconds go together. */
-const pace = 10
+const pace = 20
 const lettersAtOnce = 50
 /** To write out thousands of documents would hold up everybody. */
 const mostWrittenOut = 20
@@ -40,7 +40,7 @@ export class Letters {
   private sending?: Promise<void>
   private isClosing = false
 
-  constructor(private readonly query: Database['query'], private readonly origin: string) {}
+  constructor(private readonly database: Pick<Database, 'tell'>, private readonly origin: string) {}
 
   /** Where it is not certain that they were committed, the others look for themselves. */
   tell(changes: readonly Change[], isCertain = true): void {
@@ -60,14 +60,14 @@ export class Letters {
   async close(): Promise<void> {
     this.isClosing = true
     await this.sending
-    await this.post([JSON.stringify([this.origin])]).catch(() => {})
+    await this.database.tell(channel, [JSON.stringify([this.origin])]).catch(() => {})
   }
 
   private async sendAll(): Promise<void> {
     while (this.waiting.length) {
       const { letters, count } = this.written()
       try {
-        await this.post(letters)
+        await this.database.tell(channel, letters)
         this.waiting.splice(0, count)
         await pause(pace)
       } catch (error) {
@@ -77,11 +77,6 @@ export class Letters {
       }
     }
     this.sending = undefined
-  }
-
-  private post(letters: string[]): Promise<unknown> {
-    const sql = 'SELECT pg_notify($1, letter) FROM jsonb_array_elements_text($2::jsonb) AS letter'
-    return this.query(sql, [channel, JSON.stringify(letters)])
   }
 
   /** As many notices as go at once, and their count. */

@@ -83,7 +83,7 @@ export async function joinOthers(database: Database, changes: Changes, processNa
   }
 
   const processes = await watchForVanished(database.query, () => changes.reload())
-  const letters = new Letters(database.query, processName)
+  const letters = new Letters(database, processName)
   changes.others = {
     tell: (...committed) => letters.tell(...committed),
     async close() {

@@ -6,6 +6,12 @@ interface Statement {
   values: unknown[]
 }
 
+/** A statement that is given a list of rows as JSON, and gives a row for each that takes effect; and one of them. */
+export interface Insertion {
+  sql: string
+  row: string
+}
+
 /** A document that is going to be written, and its text, which is missing where it stays as it was read. */
 export interface PlannedWrite {
   change: Change
@@ -26,8 +32,9 @@ export const expectAllSql = `CREATE OR REPLACE FUNCTION korvana_expect_all(writt
  */
 export class Planned {
   private readonly documents = new Map<string, PlannedWrite>()
-  private readonly others: Statement[] = []
-  private length = 0
+  private readonly others: Insertion[] = []
+  /** In characters. */
+  length = 0
 
   get isEmpty(): boolean {
     return !this.documents.size && !this.others.length
@@ -47,38 +54,64 @@ export class Planned {
     this.length += write.text?.length ?? 0
   }
 
-  /** A statement that gives a row if it takes effect. */
-  add(sql: string, values: unknown[]): void {
-    this.others.push({ sql, values })
+  add(insertion: Insertion): void {
+    this.others.push(insertion)
+    this.length += insertion.row.length
   }
 
   changes(): Change[] {
     return [...this.documents.values()].filter(({ text }) => text !== undefined).map(({ change }) => change)
   }
 
+  /** Takes in the writes of other work, unless one of the two relies on what the other changes. */
+  join(other: Planned): boolean {
+    for (const [key, write] of other.documents) {
+      const own = this.documents.get(key)
+      if (own && !(isHeld(own) && isHeld(write) && own.change.version === write.change.version)) return false
+    }
+    for (const write of other.documents.values()) this.set(write)
+    for (const insertion of other.others) this.add(insertion)
+    return true
+  }
+
+  /** What is alike goes in one part, however much it is. */
   statement(shared: boolean): Statement {
-    const all = [...[...this.documents.values()].map((write) => statementOf(write, shared)), ...this.others]
-    const values: unknown[] = []
-    const parts = all.map((part, place) => {
-      const sql = part.sql.replace(/\$(\d+)/g, (_, number: string) => `$${Number(number) + values.length}`)
-      values.push(...part.values)
-      return `part${place} AS (${sql})`
-    })
-    const found = all.map((_, place) => `(SELECT count(*) FROM part${place})`).join(' + ')
-    return { sql: `WITH ${parts.join(', ')} SELECT korvana_expect_all(${found}, ${all.length})`, values }
+    const all = [...[...this.documents.values()].map((write) => insertionOf(write, shared)), ...this.others]
+    // In one order, so that few different statements have to be prepared.
+    const alike = [...new Set(all.map(({ sql }) => sql))].sort()
+    const parts = alike.map((sql, place) => `part${place} AS (${sql.replace('$1', () => `$${place + 1}`)})`)
+    const found = alike.map((_, place) => `(SELECT count(*) FROM part${place})`).join(' + ')
+    const given = alike.map((sql) => `[${all.filter((each) => each.sql === sql).map(({ row }) => row).join()}]`)
+    return {
+      sql: `WITH ${parts.join(', ')} SELECT korvana_expect_all(${found}, $${alike.length + 1})`,
+      values: [...given, all.length],
+    }
   }
 }
 
-function statementOf({ change, text }: PlannedWrite, shared: boolean): Statement {
+const isHeld = ({ text }: PlannedWrite) => text === undefined
+
+function insertionOf({ change, text }: PlannedWrite, shared: boolean): Insertion {
   const { collection, id, version, previous } = change
-  const asRead = `"${collection}" WHERE id = $1 AND version = $2`
-  // A document that stays as it is must still be so when the others are written.
-  const holding = `SELECT 1 FROM ${asRead}${shared ? ' FOR SHARE' : ''}`
-  if (text === undefined) return { sql: holding, values: [id, version] }
-  if (!previous) return { sql: insertSql(collection), values: [id, text] }
-  const sql = `UPDATE "${collection}" SET doc = $3, version = version + 1 WHERE id = $1 AND version = $2 RETURNING 1`
-  return { sql, values: [id, previous.version, text] }
+  const given = `"id":${JSON.stringify(id)}`
+  const asRead = 'stored.id = given.id AND stored.version = given.version'
+  if (text === undefined) {
+    // A document that stays as it is must still be so when the others are written.
+    const holding = `SELECT 1 FROM ${rowsOf('id text, version int')}, "${collection}" AS stored WHERE ${asRead}`
+    return { sql: `${holding}${shared ? ' FOR SHARE OF stored' : ''}`, row: `{${given},"version":${version}}` }
+  }
+  if (!previous) {
+    const sql = `INSERT INTO "${collection}" (id, version, doc) SELECT id, 1, doc FROM ${rowsOf('id text, doc jsonb')}
+      ON CONFLICT DO NOTHING RETURNING 1`
+    return { sql, row: `{${given},"doc":${text}}` }
+  }
+  const sql = `UPDATE "${collection}" AS stored SET doc = given.doc, version = stored.version + 1
+    FROM ${rowsOf('id text, version int, doc jsonb')} WHERE ${asRead} RETURNING 1`
+  return { sql, row: `{${given},"version":${previous.version},"doc":${text}}` }
 }
+
+/** The rows that a statement is given as JSON, as a table. */
+export const rowsOf = (columns: string) => `jsonb_to_recordset($1::jsonb) AS given (${columns})`
 
 export const insertSql = (collection: string) =>
   `INSERT INTO "${collection}" (id, version, doc) VALUES ($1, 1, $2) ON CONFLICT DO NOTHING RETURNING 1`

@@ -15,6 +15,8 @@ export async function openServer(connectionString: string, processName: string):
     connectionString,
     application_name: processName,
     connectionTimeoutMillis: 30_000,
+    // A new connection has to learn all statements anew.
+    idleTimeoutMillis: 300_000,
     keepAlive: true,
     keepAliveInitialDelayMillis: 30_000,
     // What is asked on one connection is sent at once, and does not wait for the answers before it.
@@ -32,27 +34,37 @@ export async function openServer(connectionString: string, processName: string):
   // A connection that breaks while it is held fails its next statement.
   writers.on('connect', (client) => client.on('error', server.noted))
   let closed = false
-  const listeners = new Map<string, pg.Client>()
+  /** Every notice wakes each connection that listens, so all channels share one. */
+  const channels = new Map<string, (notice: string) => void>()
+  let listener: Promise<pg.Client> | undefined
 
-  async function listen(channel: string, heard: (payload: string) => void): Promise<void> {
+  async function listen(channel: string, heard: (notice: string) => void): Promise<void> {
+    const client = await (listener ??= openListener())
+    await client.query(`LISTEN ${channel}`)
+    channels.set(channel, heard)
+  }
+
+  async function openListener(): Promise<pg.Client> {
     const client = new Client(options)
-    client.on('notification', ({ payload }) => heard(payload ?? ''))
+    client.on('notification', ({ channel, payload = '' }) => channels.get(channel)?.(payload))
     client.on('error', server.noted)
     try {
       await client.connect()
-      await client.query(`LISTEN ${channel}`)
+      for (const channel of channels.keys()) await client.query(`LISTEN ${channel}`)
     } catch (error) {
       void client.end()
       throw server.noted(error as Error)
     }
-    listeners.set(channel, client)
     client.once('end', listenAgain)
     // What happened while nobody listened is unknown.
-    heard('')
+    for (const heard of channels.values()) heard('')
+    return client
+  }
 
-    function listenAgain(): void {
-      setTimeout(() => closed || listen(channel, heard).catch(listenAgain), 1000).unref()
-    }
+  function listenAgain(): void {
+    setTimeout(() => {
+      if (!closed) (listener = openListener()).catch(listenAgain)
+    }, 1000).unref()
   }
 
   const nameOf = statementNames()
@@ -76,10 +88,14 @@ export async function openServer(connectionString: string, processName: string):
     hold,
     write: sharedCommits(hold),
     listen,
+    tell: async (channel, notices) => {
+      const sql = 'SELECT pg_notify($1, notice) FROM jsonb_array_elements_text($2::jsonb) AS notice'
+      await pool.query(sql, [channel, JSON.stringify(notices)]).catch(failed)
+    },
     close: async () => {
       closed = true
       server.close()
-      for (const listener of listeners.values()) await listener.end()
+      await listener?.then((client) => client.end(), () => {})
       await Promise.all([pool.end(), writers.end()])
     },
   }

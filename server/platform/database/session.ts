@@ -4,7 +4,7 @@ import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
 import { Change, type Changes } from './changes'
 import { type Database, type HeldConnection, NoConnection, type Queue, type Row } from './database'
-import { outrunCode, Planned, type PlannedWrite } from './planned'
+import { type Insertion, outrunCode, Planned, type PlannedWrite } from './planned'
 import type { ServerCollection } from './schema'
 import { mark } from './size'
 
@@ -134,9 +134,9 @@ export class Session {
   }
 
   /** Whether the row was not there yet. Of repeatable work that is expected, and found out at the commit. */
-  async insert(sql: string, values: unknown[]): Promise<boolean> {
-    if (!this.isRepeatable()) return (await this.execute(sql, values)).length > 0
-    this.planned.add(sql, values)
+  async insert(insertion: Insertion): Promise<boolean> {
+    if (!this.isRepeatable()) return (await this.execute(insertion.sql, [`[${insertion.row}]`])).length > 0
+    this.planned.add(insertion)
     return true
   }
 
@@ -165,8 +165,8 @@ export class Session {
       // Whoever changes one of these documents next asks for its turn later.
       const turn = this.changes.lock.acquire(made.map(({ id }) => id))
       try {
-        if (connection) await Promise.all([planned(connection.query), this.inside(() => connection.query('COMMIT'))])
-        else await planned((sql, values) => this.database.write(sql, values, this.queue))
+        if (!connection) await this.inside(() => this.database.write(planned, this.queue))
+        else await Promise.all([this.writeOut(planned, connection), this.inside(() => connection.query('COMMIT'))])
         this.end(connection)
       } catch (error) {
         void turn.then((end) => end())
@@ -223,18 +223,22 @@ export class Session {
   private async open(): Promise<HeldConnection> {
     const connection = await (this.held ??= this.begin())
     // What is sent next waits for it, and fails with it.
-    this.takePlanned()(connection.query).catch(() => {})
+    this.writeOut(this.takePlanned(), connection).catch(() => {})
     return connection
   }
 
-  /** Gives the way to write what is planned, which nobody else can take any more. */
-  private takePlanned(): (write: (sql: string, values: unknown[]) => Promise<unknown>) => Promise<unknown> {
+  /** What is planned so far, which nobody else can take any more. */
+  private takePlanned(): Planned {
     const { planned } = this
-    if (planned.isEmpty) return () => Promise.resolve()
     this.planned = new Planned()
     this.made.push(...planned.changes())
+    return planned
+  }
+
+  private async writeOut(planned: Planned, connection: HeldConnection): Promise<void> {
+    if (planned.isEmpty) return
     const { sql, values } = planned.statement(this.database.shared)
-    return (write) => this.inside(() => write(sql, values))
+    await this.inside(() => connection.query(sql, values))
   }
 
   private async send<T extends Row>(connection: HeldConnection, sql: string, values: unknown[] = []): Promise<T[]> {

@@ -23,8 +23,8 @@ export function statementNames() {
 }
 
 const isAlwaysAlike = (sql: string) =>
-  /^(BEGIN$|COMMIT$|INSERT )/.test(sql) || / WHERE id = \$1( FOR UPDATE)?$/.test(sql)
-  || (sql.length < 1000 && /^WITH part0 | LIMIT 1$/.test(sql))
+  /^(BEGIN$|COMMIT$|INSERT |SELECT asked\.)/.test(sql) || / WHERE id = \$1( FOR UPDATE)?$/.test(sql)
+  || (sql.length < 2000 && /^WITH part0 | LIMIT 1$/.test(sql))
 
 const isPlain = (value: unknown) => value === null || typeof value === 'string' || typeof value === 'number'
 

@@ -119,7 +119,7 @@ class Collection<T extends Document> implements Stored<T> {
   }
 
   async insert(document: New<T>): Promise<T> {
-    const stored = { _id: newId(), ...document } as unknown as T
+    const stored = ('_id' in document ? document : { _id: newId(), ...document }) as unknown as T
     const text = boundedText(this.name, stored)
     return this.write(async (session) => {
       if (session.recall(this.name, stored._id)) throw new Taken()
@@ -145,9 +145,10 @@ class Collection<T extends Document> implements Stored<T> {
       const changed = structuredClone(before)
       change(changed)
       changed._id = id
-      const text = boundedText(this.name, changed, before)
-      const stored = JSON.parse(text) as T
-      if (!isDeepStrictEqual(stored, before)) await this.store(session, present, stored, text)
+      const text = isDeepStrictEqual(changed, before) ? undefined : boundedText(this.name, changed, before)
+      const stored = text && JSON.parse(text) as T
+      // What JSON leaves out is no change.
+      if (stored && !isDeepStrictEqual(stored, before)) await this.store(session, present, stored, text)
       else if (recalled) await session.plan(recalled)
       return changed
     })

@@ -2,8 +2,8 @@ import { readOrder } from '@/both/platform/order'
 import { soughtName } from '@/both/platform/selector'
 import type { Database, Row } from '../database/database'
 import { fieldSql, firstUnpacked, orderSql, pickSql, SqlText, unpacked } from '../database/sql'
+import { readTogether } from '../database/together'
 import type { Query } from './liveQuery'
-import { readTogether } from './together'
 
 /** A document as a live query begins with it. */
 export interface SnapshotRow extends Row {

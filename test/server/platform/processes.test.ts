@@ -129,8 +129,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     clearInterval(watching)
     expect(new Set(seen)).toEqual(new Set([email]))
 
-    // Each listens for changes, and for what limits have counted.
-    await expect.poll(outage.listeners).toBe(2 * servers.length)
+    await expect.poll(outage.listeners).toBe(servers.length)
     await servers[1]!.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
     await expect.poll(() => account()?.roles).toEqual(['client'])
     page.close()

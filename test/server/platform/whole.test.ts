@@ -8,6 +8,8 @@ import { outcomeUnknown } from '@/both/platform/protocol'
 import type { Lead } from '@/collections/guests'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { hashPassword } from '@/server/account/passwords'
+import { Change } from '@/server/platform/database/changes'
+import { Planned, type PlannedWrite, rowsOf } from '@/server/platform/database/planned'
 import { Taken } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -64,6 +66,12 @@ function told(id: string): string[] {
   const consider = ({ document }: { document?: object }) => void names.push((document as { name: string }).name)
   server.services.changes.watchers('leads').add({ consider, reload() {} }, { _id: id })
   return names
+}
+
+function planned(sql: string, row: object): Planned {
+  const planned = new Planned()
+  planned.add({ sql, row: JSON.stringify(row) })
+  return planned
 }
 
 /** Stands between the database's next commit and its answer. */
@@ -243,7 +251,10 @@ it('A commit whose answer the database lost is not told as a failure', async () 
 
 it.runIf(isShared)('Writes of one moment share a commit, but neither a failure nor the wait for a lock', async () => {
   const ids = await Promise.all(Array.from({ length: 10 }, counter))
-  const write = (id: string) => database.write('UPDATE leads SET version = version + 1 WHERE id = $1', [id])
+  const write = (id: string) => database.write(planned(
+    `UPDATE leads AS stored SET version = version + 1 FROM ${rowsOf('id text')} WHERE stored.id = given.id RETURNING 1`,
+    { id },
+  ))
   const versions = async () => (await database.query<{ version: number; commits: number }>(
     'SELECT version, count(DISTINCT xmin::text)::int AS commits FROM leads WHERE id = ANY($1) GROUP BY version', [ids],
   ))
@@ -255,13 +266,33 @@ it.runIf(isShared)('Writes of one moment share a commit, but neither a failure n
   await holder.query('BEGIN')
   await holder.query('SELECT 1 FROM leads WHERE id = $1 FOR UPDATE', [ids[0]])
   const others = ids.slice(1).map(write)
-  const [waiting, failing] = [write(ids[0]!), database.write('SELECT 1 / $1::int', [0])]
+  const failing = database.write(planned(`SELECT 1 FROM ${rowsOf('zero int')} WHERE 1 / zero = 1`, { zero: 0 }))
+  const waiting = write(ids[0]!)
   await expect(failing).rejects.toThrow('division by zero')
   await Promise.all(others)
   await holder.query('COMMIT')
   holder.release()
   await waiting
   expect(await versions()).toMatchObject([{ version: 3 }])
+})
+
+it('Of two writes of one moment, where one relies on what the other changes, only the first takes effect', async () => {
+  const [one, other, third] = [await counter(), await counter(), await counter()]
+  const changeOf = (id: string) => {
+    const before = new Change('leads', id, 1, { _id: id })
+    return { change: new Change('leads', id, 2, { _id: id }, before), text: JSON.stringify({ _id: id }) }
+  }
+  const write = (...writes: PlannedWrite[]) => {
+    const planned = new Planned()
+    for (const each of writes) planned.set(each)
+    return database.write(planned)
+  }
+  const results = await Promise.allSettled([
+    write(changeOf(third)),
+    write(changeOf(one)),
+    write(changeOf(other), { change: new Change('leads', one, 1) }),
+  ])
+  expect(results.map(({ status }) => status)).toEqual(['fulfilled', 'fulfilled', 'rejected'])
 })
 
 it.skipIf(isShared).each<[string, (id: string) => Promise<unknown>]>([

@@ -1,8 +1,9 @@
-import type { Database, Row } from '../database/database'
+import type { Database, Row } from './database'
 
 /**
- * Pages that come back after a restart all ask the same few questions, each with values of its own, and to plan a
- * question costs more than to answer it. So those that are asked in the same moment go as one statement.
+ * Pages that come back after a restart all ask the same few questions, each with values of its own, and so do people
+ * who write to each other. To send, plan and begin a question costs more than to answer it: so those that are asked in
+ * the same moment go as one statement.
  */
 
 interface Question {
@@ -28,12 +29,25 @@ export function readTogether<T extends Row>(database: Database, sql: string, val
   return new Promise<Row[]>((answer) => questions.push({ values, answer })) as Promise<T[]>
 }
 
+/** A database server that is asked together for all single documents. */
+export const askedTogether = (database: Database): Database => ({
+  ...database,
+  query: <T extends Row>(sql: string, values: unknown[] = []) =>
+    (isForOne(sql) ? readTogether<T>(database, sql, values) : database.query<T>(sql, values)),
+})
+
+/** Only short questions: all who ask wait for each other. */
+const isForOne = (sql: string) =>
+  sql.length < 500 && /^SELECT id, version, doc::text .+( WHERE id = \$1| LIMIT 1)$/.test(sql)
+
 async function ask(database: Database, sql: string, questions: Question[]): Promise<void> {
   const alone = () => questions.forEach(({ values, answer }) => answer(database.query(sql, values)))
   if (questions.length === 1) return alone()
   const each = sql.replace(/\$(\d+)/g, (_, number: string) => `(asked.given ->> ${Number(number) - 1})`)
   const all = `SELECT asked.number::int AS question, answer.*
-    FROM jsonb_array_elements($1::jsonb) WITH ORDINALITY AS asked (given, number), LATERAL (${each}) AS answer`
+    FROM jsonb_array_elements($1::jsonb) WITH ORDINALITY AS asked (given, number),
+      -- Each by itself: joined with the list, whole tables would be read.
+      LATERAL (SELECT * FROM (${each}) AS found OFFSET 0) AS answer`
   // One question that cannot be answered must not fail the others.
   const rows = await database.query<{ question: number }>(all, [JSON.stringify(questions.map(({ values }) => values))])
     .catch(alone)
