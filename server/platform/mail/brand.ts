@@ -28,7 +28,7 @@ export async function brandOfTeam(
   const hasLogo = images?.logoId && (await db.Images.count({ _id: images.logoId })) > 0
   const logoId = hasLogo ? images.logoId : settings.LOGO_DEFAULT_ID
   return {
-    name: unlinked(business || 'Korvana'),
+    name: unlinked(business ?? '').trim() || 'Korvana',
     address: brandAddress(settings, owner) ?? settings.ROOT_URL,
     logo: settings.ROOT_URL + (logoId ? `/files/Images/${logoId}` : '/img/logo-korvana-3.0.png'),
     background,

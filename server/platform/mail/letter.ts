@@ -57,8 +57,12 @@ ${note && html`<p style="margin:24px 0 0;color:#65605a;font-size:14px">${note}</
 
 const particles = ['de', 'del', 'la', 'las', 'los', 'y']
 
-/** Mail programs make a link of whatever looks like an address. A name, which strangers choose, leads nowhere. */
-export const unlinked = (name: string) => name.replace(/:\/\/|@|[.。．｡](?=\p{L}{2})/gu, ' ')
+/**
+ * Mail programs make a link of whatever looks like an address or a phone number. A name, which strangers choose, leads
+ * nowhere.
+ */
+export const unlinked = (name: string) =>
+  name.replace(/:\/\/|@|[.。．｡](?=\p{L}{2})|\d(?:\P{L}{0,2}\d){8,}/gu, ' ')
 
 /** Names are stored in capitals: MARÍA DE LA O is María de la O. */
 export const proper = (name: string) =>

@@ -175,8 +175,11 @@ it('An owner who confirms his address hears once of all whom he had no place for
 
 it('Names in mails lead nowhere', async () => {
   const email = freeAddress()
-  await owner.call('addGuest', { email, name: 'evil.com', surname: 'Gil', type: 'client' })
-  expect(mailed(email)[0]!.body.replaceAll(/https?:\S+/g, '')).not.toMatch(/evil\.com/i)
+  const trainer = await newOwner('Eva', { personalData: { business: 'GYM 24 LLAMA AL 900 12 34 56' } })
+  await trainer.call('addGuest', { email, name: 'evil.com 900-123-456', surname: 'Gil', type: 'client' })
+  const { subject, body } = mailed(email)[0]!
+  expect(`${subject} ${body.replaceAll(/https?:\S+/g, '')}`).not.toMatch(/evil\.com|900/i)
+  expect(subject).toContain('GYM 24')
 })
 
 it('One person gets only so many mails, whoever sends them and whatever they are', async () => {
