@@ -24,6 +24,6 @@ export interface Lead extends Document {
   professionalId: string
   plan?: SubscriptionPlan
   createdAt: Instant
-  /** The trainer gets no mail about it before he has confirmed his address. */
+  /** The trainer has yet to be mailed about it. */
   isUntold?: true
 }

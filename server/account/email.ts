@@ -2,7 +2,7 @@ import { Refusal } from '@/both/platform/caller'
 import { longestPassword } from '@/both/rules'
 import { now } from '@/collections/types'
 import { followInvitations } from '@/server/clients/shared/enrolment'
-import { followLeads } from '@/server/clients/shared/leads'
+import { tellOfLeads } from '@/server/clients/shared/leads'
 import { followPayerEmail } from '@/server/payments/shared/payerEmail'
 import { emailAddress, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
@@ -81,7 +81,8 @@ export async function moveAccount(
   })
   if (wasUnconfirmed && !isUnconfirmed) {
     await followInvitations(context, account)
-    await followLeads(context, account)
+    const owner = await db.professionals.findOne({ userId: accountId }, [])
+    if (owner) tellOfLeads(context, owner._id)
   }
   return account
 }

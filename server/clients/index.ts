@@ -8,6 +8,7 @@ import { purchaseMethods } from './purchases'
 import { recordPublications } from './record'
 import { insertRecentTask } from './shared/recentTasks'
 import { clientSignUpMethods } from './signUp'
+import { tellOfUntoldLeads } from './untoldLeads'
 
 /** A trainer's work with his clients, and how they come to him. */
 export const clients = {
@@ -30,5 +31,5 @@ export const clients = {
   },
   publications: { ...listPublications, ...recordPublications, ...activityPublications },
   operations: { insertRecentTask },
-  jobs: { sweepFeed },
+  jobs: { sweepFeed, tellOfUntoldLeads },
 } satisfies Area

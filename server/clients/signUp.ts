@@ -43,16 +43,16 @@ export const clientSignUpMethods = {
     async (context, email, first, surname, professionalId, chosen) => {
       const address = expectEmail(email)
       context.limits.count(newLeads(context.connection.address))
-      const { accounts, leads } = context.db
+      const { leads } = context.db
       const owner = await ownerOf(context, professionalId)
       const plan = owner.paymentsData?.products?.find((product) => product.id === chosen?.id)
       const lead = { email: address, name: first, surname, professionalId, plan, createdAt: now() }
       const known = await leads.findOne({ professionalId, email: lead.email })
       const isNews = !known || known.plan?.id !== plan?.id
-      const isUntold = isNews ? (await accounts.get(owner.userId, ['isUnconfirmed']))?.isUnconfirmed : known.isUntold
-      if (known) await leads.update(known._id, (stored) => void Object.assign(stored, lead, { isUntold }))
-      else await leads.insert({ ...lead, isUntold })
-      if (isNews && !isUntold) tellOfLeads(context, owner, [lead])
+      const news = isNews && { isUntold: true as const }
+      if (known) await leads.update(known._id, (stored) => void Object.assign(stored, lead, news))
+      else await leads.insert({ ...lead, ...news })
+      if (isNews) tellOfLeads(context, owner._id)
     },
   ),
 

@@ -1,35 +1,40 @@
-import type { New } from '@/both/platform/store'
 import type { Lead } from '@/collections/guests'
-import type { Professional } from '@/collections/professionals'
-import type { Account } from '@/server/platform/database/documents'
 import { inGroups } from '@/server/platform/database/parts'
+import { limit } from '@/server/platform/limits'
 import { brandOfTeam } from '@/server/platform/mail/brand'
-import type { TransactionContext } from '@/server/platform/transaction'
+import { transaction, type TransactionContext } from '@/server/platform/transaction'
 import { leadLetter } from '../letters'
 
 /** Those whom a studio had no free place for. Its page has promised them that the trainer will write. */
 
+/** Strangers can pretend to be many: the trainer then hears of most of them together, the next morning. */
+const letters = limit('letters about leads', {
+  most: 10, per: 'day', reason: 'Has recibido muchos correos sobre quienes esperan una plaza.',
+})
 const mostInLetter = 100
 
-export function tellOfLeads(
-  context: TransactionContext, { _id, personalData }: Pick<Professional, '_id' | 'personalData'>, leads: New<Lead>[],
-): void {
+/** Mails an owner about those of whom he has not heard yet, as soon as his address is confirmed. */
+export function tellOfLeads(context: TransactionContext, ownerId: string): void {
+  const { db, limits, mail } = context
   context.afterAnswer(async () => {
-    const brand = await brandOfTeam(context, _id)
-    for (const group of inGroups(leads, mostInLetter)) {
-      await context.mail.send({ to: personalData.email, ...leadLetter(brand, group, `${brand.address}/clientes`) })
+    const owner = await db.professionals.get(ownerId, ['userId', 'personalData.email'])
+    const account = owner && (await db.accounts.get(owner.userId, ['isUnconfirmed']))
+    if (!account || account.isUnconfirmed) return
+    if (!(await db.leads.count(untoldOf(ownerId))) || !limits.admits(letters(ownerId))) return
+    const brand = await brandOfTeam(context, ownerId)
+    for (const leads of inGroups(await takeUntold(context, ownerId), mostInLetter)) {
+      await mail.send({ to: owner.personalData.email, ...leadLetter(brand, leads, `${brand.address}/clientes`) })
     }
   })
 }
 
-/** An owner who has just confirmed his address hears of those who came before, when he got no such mail. */
-export async function followLeads(context: TransactionContext, account: Account): Promise<void> {
-  const { db } = context
-  const owner = await db.professionals.findOne({ userId: account._id }, ['personalData.email'])
-  if (!owner) return
-  const untold = { professionalId: owner._id, isUntold: true } as const
-  const leads = await db.leads.find(untold)
-  if (!leads.length) return
-  await db.leads.updateAll(untold, (lead) => void delete lead.isUntold)
-  tellOfLeads(context, owner, leads.toSorted((one, other) => one.createdAt.localeCompare(other.createdAt)))
-}
+const untoldOf = (ownerId: string) => ({ professionalId: ownerId, isUntold: true }) as const
+
+/** Of all who come for them at once, one gets them. */
+const takeUntold = (context: TransactionContext, ownerId: string): Promise<Lead[]> =>
+  transaction(context, async ({ db, lock }) => {
+    await lock(`leads ${ownerId}`)
+    const leads = await db.leads.find(untoldOf(ownerId))
+    await db.leads.updateAll(untoldOf(ownerId), (lead) => void delete lead.isUntold)
+    return leads.toSorted((one, other) => one.createdAt.localeCompare(other.createdAt))
+  })

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
 import { hashPassword, isPasswordOf } from '@/server/account/passwords'
+import { jobs } from '@/server/declarations'
 import { hashToken } from '@/server/platform/tokens'
 import { mailsTo } from '../../mails'
 import { memberPassword, testMember, type TestPage, testPage, testServer, unique } from '../support'
@@ -211,6 +212,22 @@ describe('Mails', () => {
     expect(await outcomes(300, (index) => pages[index % 3]!.call('addGuest', invited(newEmail()))))
       .toEqual({ 'done': 290, 'Tu equipo ha enviado muchas invitaciones. Vuelve a intentarlo en 5 minutos.': 10 })
   }, 60_000)
+})
+
+it('Who pretends to be many fills no trainer\'s mailbox: what he missed comes together in the morning', async () => {
+  const [busy, page] = [await trainer(), pageAt()]
+  const emails = Array.from({ length: 30 }, newEmail)
+  for (const email of emails) {
+    await page.call('saveLead', email, 'Ana', 'Gil', busy.id)
+    await server.services.background.finish()
+  }
+  expect(mailsTo(busy.email, server.folder)).toHaveLength(10)
+  stopClock(Date.now() + day)
+  await jobs.tellOfUntoldLeads.run(server.services, new Date())
+  await server.services.background.finish()
+  const mails = mailsTo(busy.email, server.folder)
+  expect(mails.map(({ subject }) => subject).slice(10)).toEqual(['20 personas esperan una plaza contigo'])
+  expect(emails.map((email) => mails.filter(({ body }) => body.includes(email)).length)).toEqual(emails.map(() => 1))
 })
 
 const owner = await trainer()
