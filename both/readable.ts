@@ -10,6 +10,13 @@ export function readableText(background: string, text: string): string {
   return contrast(background, '#ffffff') >= contrast(background, '#171c21') ? '#ffffff' : '#171c21'
 }
 
+/** The properties from which the style sheets make all colours of a brand. */
+export function brandProperties(background: string, text: string) {
+  const letters = readableText(background, text)
+  const isLight = contrast(letters, '#000000') > contrast(letters, '#ffffff')
+  return { '--brand': background, '--brand-text': letters, '--brand-text-light': isLight ? '1' : '0' }
+}
+
 export const canBeTold = (background: string, text: string): boolean => contrast(background, text) >= 3
 
 /** Contrast of two hex colours, from 1 (the same) to 21 (black on white). */

@@ -1,4 +1,4 @@
-// The figures in the drawings of `sources/`, which name them: `<use href="#runner" …/>`. Who they are says the style
+// The figures in the drawings of `sources/`, which name them: `<use href="#lifter" …/>`. Who they are says the style
 // around that, with the properties of `faces.mjs`.
 import { barbell } from './exercises/tools.mjs'
 import { joints } from './people/body.mjs'
@@ -17,7 +17,7 @@ export const finals = {
   armsCrossed: { ...proud, hold: [17, -17, -7], elbows: [-0.3, -0.8, 1], view: 76 },
 }
 
-const figures = {
+export const figures = {
   runner: {
     view: 14, hip: [0, 93], lean: 17, nod: -12, rightFoot: [-46, 30, 8], rightToes: [0.3, -1, 0], leftFoot: [32, 42, 8],
     leftToes: [1, -0.2, 0], rightHold: [30, -4, 5], rightElbow: [-0.4, -1, 0], leftReach: [-22, -34, 8],

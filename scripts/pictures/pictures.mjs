@@ -1,6 +1,7 @@
 // What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
 import { faces, people } from './faces.mjs'
-import { finals, relaxed } from './figures.mjs'
+import { relaxed } from './figures.mjs'
+import { after, before, running, training } from './photos/scenes.mjs'
 
 const light = { tile: '#fff', mark: '#0b5c46', word: '#fff' }
 const portrait = (number, person) => ({
@@ -19,9 +20,9 @@ const progress = (name, weights) => weights.flatMap((weight, stage) =>
     colours: { ...faces[name], smile: 'none', calm: 'inline' }, figures: { photographed: { ...relaxed, view, weight } },
   })))
 
-const transformation = (file, colours, final, caption) => ({
-  file, caption, drawing: 'transformation', width: 600, height: 600, quality: 70, colours,
-  figures: { after: finals[final] },
+const transformation = (file, looks, final, [home, studio], caption) => ({
+  file, caption, drawing: 'transformation', width: 600, height: 600, quality: 78,
+  photos: { before: before(looks, home), after: after(looks, final, studio) },
 })
 
 export const pictures = [
@@ -33,11 +34,18 @@ export const pictures = [
   { file: 'favicon.png', drawing: 'sign', width: 128, height: 128 },
 
   // Pages before the sign-in
-  { file: 'img/side_login_low.jpg', drawing: 'side', width: 900, height: 1600, quality: 74, colours: people.ana },
+  {
+    file: 'img/side_login_low.jpg', drawing: 'photo', width: 900, height: 1600, quality: 76,
+    photos: { photo: running(people.ana) },
+  },
   { file: 'img/fondo_login_low.jpg', drawing: 'ground', width: 1600, height: 1000, quality: 74 },
   {
     file: 'img/undraw_personal_trainer.png', drawing: 'training', width: 560, height: 360,
     colours: { ...people.leo, top: '#e6ff85' },
+  },
+  {
+    file: 'img/studio.jpg', drawing: 'photo', width: 1120, height: 630, quality: 78,
+    photos: { photo: training(faces.laura, { ...people.leo, top: '#e6ff85' }) },
   },
   { file: 'img/img_secure.png', drawing: 'secure', width: 700, height: 140 },
 
@@ -48,9 +56,9 @@ export const pictures = [
   { file: 'img/bodyFront.jpg', drawing: 'body-front', width: 300, height: 400, colours: people.nobody },
   { file: 'img/bodySide.jpg', drawing: 'body-side', width: 300, height: 400, colours: people.nobody },
   { file: 'img/bodyStats.png', drawing: 'body-measures', width: 520, height: 700, colours: people.leo },
-  transformation('img/tansformation1_2.jpg', people.leo, 'armsCrossed'),
-  transformation('img/tansformation5_2.jpg', people.iris, 'handsOnHips'),
-  transformation('img/tansformation6_2.jpg', people.omar, 'flexing'),
+  transformation('img/tansformation1_2.jpg', people.leo, 'armsCrossed', ['#b3aba2', '#e9dcc6']),
+  transformation('img/tansformation5_2.jpg', people.iris, 'handsOnHips', ['#b5a99b', '#d5e3d8']),
+  transformation('img/tansformation6_2.jpg', people.omar, 'flexing', ['#a8adb0', '#e8cfc0']),
 
   // In the place of what is not there yet
   { file: 'img/no_video.jpg', drawing: 'no-video', width: 640, height: 360 },
@@ -73,13 +81,12 @@ export const pictures = [
   ...Object.entries(faces).map(([name, colours]) =>
     ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
   ...[
-    ['marta', 'handsOnHips', 'Marta, 5 meses'],
-    ['javier', 'armsCrossed', 'Javier, 8 meses'],
-    ['carmen', 'cheering', 'Carmen, un año'],
-    ['pablo', 'flexing', 'Pablo, 6 meses'],
-  ].map(([name, final, caption], at) => ofStudio(
-    transformation(`landing/${at + 1}.jpg`, { ...faces[name], turned: at % 2 ? -1 : 1 }, final, caption),
-  )),
+    ['marta', 'handsOnHips', ['#b5a99b', '#d5e3d8'], 'Marta, 5 meses'],
+    ['javier', 'armsCrossed', ['#a8adb0', '#e9dcc6'], 'Javier, 8 meses'],
+    ['carmen', 'cheering', ['#b3a6a3', '#e8cfc0'], 'Carmen, un año'],
+    ['pablo', 'flexing', ['#a9aca0', '#cfdde3'], 'Pablo, 6 meses'],
+  ].map(([name, final, walls, caption], at) =>
+    ofStudio(transformation(`landing/${at + 1}.jpg`, faces[name], final, walls, caption))),
   ...progress('marta', [0.5, 0.1, -0.3]),
   ...progress('javier', [1, 0.7, 0.4]),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),

@@ -6,6 +6,7 @@ import { launchBrowser } from './browser.mjs'
 import { styleOf } from './faces.mjs'
 import { figureShapes } from './figures.mjs'
 import { encodeGif } from './gif.mjs'
+import { photograph } from './photos/photograph.mjs'
 import { pictures } from './pictures.mjs'
 
 const root = new URL('../../', import.meta.url)
@@ -32,8 +33,12 @@ try {
 }
 
 /** Shows the drawing alone on a page of its size and takes its picture. */
-async function draw({ file, drawing, width, height, quality = 82, frames, colours = {}, figures, caption = '' }) {
-  const source = String(await read(`scripts/pictures/sources/${drawing}.svg`))
+async function draw(picture) {
+  const { file, drawing, width, height, quality = 82, frames, colours = {}, figures, photos, caption = '' } = picture
+  let source = String(await read(`scripts/pictures/sources/${drawing}.svg`)).replace('{caption}', caption)
+  for (const [name, scene] of Object.entries(photos ?? {})) {
+    source = source.replace(`{${name}}`, await photograph(page, scene))
+  }
   await page.setViewportSize({ width, height })
   await page.setContent(`
     <style>
@@ -43,7 +48,7 @@ async function draw({ file, drawing, width, height, quality = 82, frames, colour
       svg.shapes { height: 0; position: absolute; width: 0 }
     </style>
     ${shapes}${figureShapes(figures)}
-    <div style="${styleOf(colours)}">${source.replace('{caption}', caption)}</div>`)
+    <div style="${styleOf(colours)}">${source}</div>`)
   await page.evaluate(() => document.fonts.ready)
 
   if (file.endsWith('.gif')) return encodeGif(await film(frames, width, height), width, height, 1000 / frames.perSecond)

@@ -1,0 +1,316 @@
+#version 300 es
+// Photographs a room of soft shapes: sunlight through a window, and what the room itself throws back once.
+precision highp float;
+
+uniform vec2 size;
+uniform vec3 eye;
+uniform vec3 aim;
+uniform float zoom;
+uniform float lens;
+uniform int shots;
+
+uniform vec3 sunWay;
+uniform vec3 sunColour;
+uniform vec3 sky;
+uniform vec3 wallColour;
+uniform vec3 floorColour;
+uniform float boards;
+uniform vec4 panes;
+
+// What is there: each thing has one colour, a ball around it, and parts that melt into each other.
+uniform vec4 around[THINGS];
+uniform vec4 looks[THINGS];
+uniform ivec3 spans[THINGS];
+uniform vec4 parts[2 * PARTS];
+
+uniform vec3 skulls[HEADS];
+uniform mat3 turns[HEADS];
+uniform vec3 skins[HEADS];
+uniform vec3 hairs[HEADS];
+uniform vec3 brows[HEADS];
+uniform int cuts[HEADS];
+
+// What light falls on each point, what is painted there, and which way it faces; a second look smooths the first.
+layout(location = 0) out vec4 lights;
+layout(location = 1) out vec4 paints;
+layout(location = 2) out vec4 faces;
+
+const int ROUND = 0, BOX = 1, DISC = 2;
+const int TAIL = 1, BOB = 2, SHORT = 4, BEARD = 8, GLASSES = 16, CURLS = 32, STUBBLE = 64, CALM = 128, LONG = 256,
+  FRINGE = 512, BARE = 1024;
+const float NOTHING = -1., GROUND = -2., WALL = -3.;
+const int SKIN = 0, HAIR = 1, FRAME = 2;
+
+uint seed;
+float chance() {
+  seed = seed * 747796405u + 2891336453u;
+  uint word = ((seed >> ((seed >> 28u) + 4u)) ^ seed) * 277803737u;
+  return float((word >> 22u) ^ word) / 4294967295.;
+}
+
+vec3 ballPoint() {
+  float up = 2. * chance() - 1., turn = 6.2832 * chance();
+  return vec3(sqrt(1. - up * up) * vec2(cos(turn), sin(turn)), up);
+}
+
+float melt(float a, float b, float reach) {
+  float near = max(reach - abs(a - b), 0.) / max(reach, .001);
+  return min(a, b) - near * near * reach * .25;
+}
+
+float partAt(vec3 p, int index, int kind) {
+  vec4 a = parts[2 * index], b = parts[2 * index + 1];
+  if (kind == BOX) {
+    vec3 out3 = abs(p - a.xyz) - b.xyz + a.w;
+    return length(max(out3, 0.)) + min(max(out3.x, max(out3.y, out3.z)), 0.) - a.w;
+  }
+  vec3 way = b.xyz - a.xyz, from = p - a.xyz;
+  float along = dot(from, way) / max(dot(way, way), .0001);
+  if (kind == DISC) {
+    float tall = length(way), edge = .25 * min(a.w, tall);
+    vec2 out2 = vec2(length(from - way * along) - a.w, abs(along - .5) * tall - .5 * tall) + edge;
+    return length(max(out2, 0.)) + min(max(out2.x, out2.y), 0.) - edge;
+  }
+  along = clamp(along, 0., 1.);
+  return length(from - way * along) - mix(a.w, b.w, along);
+}
+
+float egg(vec3 p, vec3 half3) {
+  float near = length(p / half3);
+  return near * (near - 1.) / length(p / (half3 * half3));
+}
+
+// Ahead, up and right of the middle of a head, in centimetres.
+vec2 headAt(vec3 p, int index) {
+  int cut = cuts[index];
+  vec3 beside = vec3(p.xy, abs(p.z));
+  vec3 skull = vec3(11.2, 13., 10.6) - vec3(0., 0., .07 * max(-p.y, 0.));
+  float skin = egg(p, skull);
+  skin = melt(skin, length((beside - vec3(-.6, -1.4, 10.6)) / vec3(.9, 1.2, .7)) * .8 - 2., .6);
+  skin = melt(skin, length(p - vec3(11.4, -2.4, 0.)) - 1.35, 1.4);
+
+  float hair = 1e3;
+  if ((cut & BARE) == 0) {
+    bool isShort = (cut & SHORT) != 0;
+    float part = (cut & FRINGE) != 0 ? 4.2 : isShort ? 7.2 : 6.8 + .35 * p.z;
+    float lock = sin(1.9 * p.z + 2. * sin(.45 * p.z));
+    vec2 open = vec2(p.z * .98, p.y + 6. - .5 * lock);
+    float face = max(length(open / vec2(9.3, part + 6.)) * 9. - 9., -p.x - (isShort ? 4. : 1.));
+    if ((cut & CURLS) != 0) {
+      vec3 wave = sin(p * 1.15);
+      hair = egg(p - vec3(-1.5, 2.5, 0.), vec3(14.5, 15., 14.8)) * .8 + .9 * wave.x * wave.y * wave.z;
+    } else {
+      vec3 crown = p - vec3(-6., 11., 1.5);
+      hair = egg(p - vec3(-.7, 1.1, 0.), vec3(12.3, 14., 11.9)) + .16 * sin(13. * atan(crown.z, crown.x)) * min(1., .12 * length(crown.xz));
+    }
+    if ((cut & (BOB | LONG)) != 0) {
+      float fall = (cut & LONG) != 0 ? 9. : 4.;
+      hair = melt(hair, egg(p - vec3(-3.4, -fall, 0.), vec3(10.2, 13. + .4 * fall, 13.2)), 3.);
+    }
+    hair = max(hair, -face);
+    float nape = isShort ? -6. + .9 * max(p.x + 3., 0.) : (cut & (BOB | LONG)) != 0 ? -30. : -9. + .5 * max(p.x, 0.);
+    hair = max(hair, (nape - p.y) * .8);
+    if ((cut & TAIL) != 0) {
+      hair = melt(hair, length(p - vec3(-13.6, 4.5, 0.)) - 3.2, 1.);
+      vec3 from = p - vec3(-15.4, 3.5, 0.), way = vec3(-3.4, -17., 0.);
+      float along = clamp(dot(from, way) / dot(way, way), 0., 1.);
+      hair = melt(hair, length(from - way * along) - 3.7 * (1. - .75 * along * along), 1.5);
+    }
+  }
+  if ((cut & BEARD) != 0) {
+    float cheek = -5.8 + .05 * p.z * p.z - p.y;
+    float mouth = length(vec2(p.z * .62, p.y + 7.4)) - 1.9;
+    hair = min(hair, max(max(egg(p - vec3(.2, -.6, 0.), skull * 1.06), -cheek), max(-mouth, -p.x - 1.) ));
+  }
+  vec2 found = skin < hair ? vec2(skin, SKIN) : vec2(hair, HAIR);
+  if ((cut & GLASSES) != 0) {
+    vec3 eye3 = beside - vec3(11. - .06 * beside.z * beside.z, -.2, 4.3);
+    float rim = length(vec2(length(eye3.yz) - 3.5, eye3.x * .8)) - .38;
+    if (rim < found.x) found = vec2(rim, FRAME);
+  }
+  return found;
+}
+
+// What a ray passes closely, and between which lengths: nothing else is measured along it.
+int passed[THINGS + HEADS];
+int passes;
+vec2 within;
+
+void gather(vec3 from, vec3 way, float limit) {
+  passes = 0;
+  within = vec2(limit, 0.);
+  for (int index = 0; index < THINGS + HEADS; index++) {
+    vec4 ball = index < THINGS ? around[index] : vec4(skulls[index - THINGS], 26.);
+    vec3 to = ball.xyz - from;
+    float along = dot(to, way), reach = ball.w * ball.w - dot(to, to) + along * along;
+    if (reach < 0.) continue;
+    float half1 = sqrt(reach);
+    if (along + half1 < 0. || along - half1 > limit) continue;
+    within = vec2(min(within.x, along - half1), max(within.y, along + half1));
+    passed[passes++] = index;
+  }
+  within = clamp(within, 0., limit);
+}
+
+// How far away the nearest of them is, and which.
+vec2 nearest(vec3 p) {
+  vec2 found = vec2(1e3, NOTHING);
+  for (int pass = 0; pass < passes; pass++) {
+    int thing = passed[pass];
+    if (thing >= THINGS) {
+      int head = thing - THINGS;
+      vec3 from = p - skulls[head];
+      float near = length(from) - 24.;
+      if (near > found.x) continue;
+      if (near > 3.) { found = vec2(near, NOTHING); continue; }
+      vec2 own = headAt(from * turns[head], head);
+      if (own.x < found.x) found = vec2(own.x, 1000. + 10. * float(head) + own.y);
+      continue;
+    }
+    float near = length(p - around[thing].xyz) - around[thing].w;
+    if (near > found.x) continue;
+    if (near > 3.) { found = vec2(near, NOTHING); continue; }
+    ivec3 span = spans[thing];
+    float own = 1e3;
+    for (int part = span.x; part < span.y; part++) own = melt(own, partAt(p, part, span.z), span.z == ROUND ? 2. : .1);
+    if (own < found.x) found = vec2(own, float(thing));
+  }
+  return found;
+}
+
+// What a ray meets, where, and which way that faces.
+bool meets(vec3 from, vec3 way, float limit, out vec3 p, out vec3 normal, out float whose) {
+  float ground = way.y < 0. ? -from.y / way.y : 1e4, wall = way.z < 0. ? -(from.z + 130.) / way.z : 1e4;
+  float end = min(limit, min(ground, wall));
+  gather(from, way, end);
+  float far = within.x;
+  for (int step1 = 0; step1 < 90 && far < within.y; step1++) {
+    p = from + way * far;
+    vec2 found = nearest(p);
+    if (found.x < .03 + .0002 * far) {
+      whose = found.y;
+      normal = vec3(0.);
+      for (int corner = 0; corner < 4; corner++) {
+        vec3 side = vec3(((corner + 3) >> 1) & 1, (corner >> 1) & 1, corner & 1) * 2. - 1.;
+        normal += side * nearest(p + .06 * side).x;
+      }
+      normal = normalize(normal);
+      return true;
+    }
+    far += found.x * .94;
+  }
+  if (end == limit) return false;
+  p = from + way * end;
+  whose = ground < wall ? GROUND : WALL;
+  normal = ground < wall ? vec3(0., 1., 0.) : vec3(0., 0., 1.);
+  return true;
+}
+
+bool isFree(vec3 from, vec3 way, float limit) {
+  gather(from, way, limit);
+  float far = within.x;
+  for (int step1 = 0; step1 < 50 && far < within.y; step1++) {
+    float near = nearest(from + way * far).x;
+    if (near < .03) return false;
+    far += near;
+  }
+  return true;
+}
+
+float stroke(vec2 p, vec2 middle, float half1, float bend, float width) {
+  vec2 from = p - middle;
+  float y = from.y - bend * (1. - from.x * from.x / (half1 * half1));
+  return max(abs(from.x) - half1, abs(y) - width);
+}
+
+vec3 faceAt(vec3 p, int head) {
+  vec3 skin = skins[head];
+  int cut = cuts[head];
+  if (p.x < 2.) return skin;
+  vec2 spot = vec2(abs(p.z), p.y);
+  vec3 paint = mix(skin, vec3(.86, .28, .22), .3 * smoothstep(3.4, .6, length(spot - vec2(6.4, -4.4))));
+  if ((cut & STUBBLE) != 0)
+    paint = mix(paint, hairs[head], .32 * smoothstep(-3.6, -5.6, p.y - .055 * p.z * p.z));
+  float eye1 = length((spot - vec2(4.2, .1)) / vec2(1.25, 1.65)) - 1.;
+  paint = mix(paint, vec3(.022, .016, .014), smoothstep(.12, -.12, eye1));
+  paint = mix(paint, vec3(1.), smoothstep(.5, .3, length(vec2(p.z, p.y) - vec2(sign(p.z) * 4.2 - .45, .75))));
+  paint = mix(paint, brows[head], smoothstep(.1, -.1, stroke(spot, vec2(4.3, 3.3), 2.3, .8, .42)));
+  if ((cut & CALM) != 0) return mix(paint, vec3(.42, .12, .09), smoothstep(.1, -.1, stroke(spot, vec2(0., -7.), 2.6, -.5, .26)));
+  vec2 lip = vec2(p.z, p.y + 6.5);
+  float smile = max(lip.y - .07 * lip.x * lip.x, .24 * lip.x * lip.x - 2.3 - lip.y);
+  paint = mix(paint, vec3(.36, .09, .07), smoothstep(.34, .2, smile));
+  return mix(paint, vec3(.9, .87, .82), smoothstep(.1, -.1, smile));
+}
+
+vec3 paintAt(vec3 p, float whose) {
+  if (whose == GROUND && boards > 0.) {
+    float plank = floor(p.z / boards);
+    float seam = min(abs(fract(p.z / boards) - .5), .49);
+    float joint = abs(fract((p.x + 67. * plank) / 110.) - .5) * 110.;
+    float tone = fract(sin(plank * 12.9 + floor((p.x + 67. * plank) / 110. + .5) * 78.2) * 43758.5);
+    return floorColour * (.88 + .2 * tone) * (seam > .475 || joint < .35 ? .72 : 1.);
+  }
+  if (whose == GROUND) return floorColour;
+  if (whose == WALL) return boards > 0. && p.y < 9. ? vec3(.86, .83, .78) : wallColour;
+  if (whose < 1000.) return looks[int(whose)].rgb;
+  int head = int(whose - 1000.) / 10, piece = int(whose) % 10;
+  if (piece == HAIR) return hairs[head];
+  if (piece == FRAME) return vec3(.03, .035, .045);
+  return faceAt((p - skulls[head]) * turns[head], head);
+}
+
+// The sun comes through panes, whose bars throw soft shadows.
+float windowAt(vec3 p) {
+  vec3 aside = normalize(cross(sunWay, vec3(0., 1., 0.))), above = cross(aside, sunWay);
+  vec2 at = (vec2(dot(p, aside), dot(p, above)) - panes.xy) / panes.zw;
+  vec2 edge = smoothstep(1.03, .97, abs(at));
+  vec2 bar = smoothstep(.012, .05, abs(abs(at) - vec2(.36, .4)));
+  return edge.x * edge.y * bar.x * bar.y;
+}
+
+vec3 sunAt(vec3 p, vec3 normal) {
+  vec3 way = normalize(sunWay + .045 * ballPoint());
+  float facing = dot(normal, way);
+  float open = facing > 0. ? windowAt(p) : 0.;
+  if (open < .01) return vec3(0.);
+  return isFree(p + normal * .15, way, 300.) ? sunColour * facing * open : vec3(0.);
+}
+
+vec3 skyAt(vec3 way) {
+  return sky * (.72 + .4 * way.y + .3 * way.z);
+}
+
+void look(vec3 from, vec3 way) {
+  vec3 p, normal;
+  float whose;
+  if (!meets(from, way, 2000., p, normal, whose)) return;
+  vec3 light = sunAt(p, normal), thrown = normalize(normal + ballPoint() * .999), next, facing;
+  float other;
+  if (meets(p + normal * .15, thrown, 200., next, facing, other)) {
+    light += paintAt(next, other) * min(sunAt(next, facing) + .5 * skyAt(facing), 1.6);
+  } else light += skyAt(thrown);
+
+  // Cloth and skin are lit at their rims, by what is behind them
+  if (whose >= 0.) light += .3 * pow(1. - max(dot(normal, -way), 0.), 3.) * skyAt(reflect(way, normal));
+  vec3 paint = paintAt(p, whose);
+  lights += vec4(paint * light, 1.);
+  paints += vec4(paint, 1.);
+  faces += vec4(normal, length(p - from));
+}
+
+void main() {
+  seed = uint(gl_FragCoord.x) * 1973u + uint(gl_FragCoord.y) * 9277u + 26699u;
+  vec3 ahead = normalize(aim - eye), right = normalize(cross(ahead, vec3(0., 1., 0.))), up = cross(right, ahead);
+  float focus = length(aim - eye);
+  lights = paints = faces = vec4(0.);
+  for (int shot = 0; shot < shots; shot++) {
+    vec2 at = (gl_FragCoord.xy + vec2(chance(), chance()) - .5 - .5 * size) / size.y;
+    vec3 sharp = eye + (ahead + (at.x * right + at.y * up) / zoom) * focus;
+    float turn = 6.2832 * chance(), open = lens * sqrt(chance());
+    vec3 from = eye + open * (cos(turn) * right + sin(turn) * up);
+    look(from, normalize(sharp - from));
+  }
+  lights.rgb /= max(paints.rgb, .001);
+  paints /= float(shots);
+  faces /= float(shots);
+}

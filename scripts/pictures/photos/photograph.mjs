@@ -1,0 +1,109 @@
+import { readFileSync } from 'node:fs'
+import { around } from './scene.mjs'
+
+const read = (name) => readFileSync(new URL(name, import.meta.url), 'utf8')
+const withNumbers = (source, numbers) =>
+  Object.entries(numbers).reduce((text, [name, number]) => text.replaceAll(name, number), source)
+
+/** Colours as light adds up. */
+const light = (colour) => [1, 3, 5].map((at) => (parseInt(colour.slice(at, at + 2), 16) / 255) ** 2.2)
+
+/** Takes a picture of a scene within a page of the browser, as the address of an image. */
+export function photograph(page, { things, heads, size, eye, aim, zoom, room }, shots = 6) {
+  let at = 0
+  const spans = things.map(({ parts, kind }) => [at, (at += parts.length), kind])
+  const floats = {
+    around: [4, things.flatMap((thing) => around(thing).flat())],
+    looks: [4, things.flatMap(({ colour, gloss }) => [...light(colour), gloss])],
+    parts: [4, things.flatMap(({ parts }) => parts.flat(3))],
+    skulls: [3, heads.flatMap(({ middle }) => middle)],
+    skins: [3, heads.flatMap(({ skin }) => light(skin))],
+    hairs: [3, heads.flatMap(({ hair }) => light(hair))],
+    brows: [3, heads.flatMap(({ brows }) => light(brows))],
+    eye: [3, eye],
+    aim: [3, aim],
+    sunWay: [3, unitOf(room.sunWay)],
+    sunColour: [3, light(room.sun).map((value) => value * room.strength)],
+    sky: [3, light(room.sky).map((value) => value * room.glow)],
+    wallColour: [3, light(room.wall)],
+    floorColour: [3, light(room.floor)],
+    boards: [1, [room.boards ?? 14]],
+    panes: [4, room.panes],
+    size: [2, size],
+    zoom: [1, [zoom]],
+    lens: [1, [1.6]],
+  }
+  return page.evaluate(develop, {
+    camera: withNumbers(read('camera.glsl'), { THINGS: things.length, PARTS: at, HEADS: heads.length }),
+    film: withNumbers(read('develop.glsl'), { REACH: Math.ceil(size[1] / 120) }),
+    floats, spans: spans.flat(), turns: heads.flatMap(({ axes }) => axes.flat()), cuts: heads.map(({ cut }) => cut),
+    size, shots,
+  })
+}
+
+const unitOf = (way) => way.map((value) => value / Math.hypot(...way))
+
+/** Runs in the page, a tile after the other: a whole picture would keep the graphics process too long. */
+async function develop({ camera, film, floats, spans, turns, cuts, size, shots }) {
+  const [width, height] = size
+  const canvas = new OffscreenCanvas(width, height)
+  const gl = canvas.getContext('webgl2', { preserveDrawingBuffer: true })
+  gl.getExtension('EXT_color_buffer_float')
+  const whole = `#version 300 es
+    void main() { gl_Position = vec4(gl_VertexID == 1 ? 3 : -1, gl_VertexID == 2 ? 3 : -1, 0, 1); }`
+
+  const prepare = (source) => {
+    const program = gl.createProgram()
+    for (const [kind, text] of [[gl.VERTEX_SHADER, whole], [gl.FRAGMENT_SHADER, source]]) {
+      const shader = gl.createShader(kind)
+      gl.shaderSource(shader, text)
+      gl.compileShader(shader)
+      gl.attachShader(program, shader)
+      if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS)) throw new Error(gl.getShaderInfoLog(shader))
+    }
+    gl.linkProgram(program)
+    gl.useProgram(program)
+    return (name) => gl.getUniformLocation(program, name)
+  }
+  const take = () => {
+    for (let y = 0; y < height; y += 100) {
+      for (let x = 0; x < width; x += 100) {
+        gl.scissor(x, y, 100, 100)
+        gl.drawArrays(gl.TRIANGLES, 0, 3)
+        gl.finish()
+      }
+    }
+  }
+  gl.enable(gl.SCISSOR_TEST)
+
+  const inCamera = prepare(camera)
+  for (const [name, [size, values]] of Object.entries(floats)) gl[`uniform${size}fv`](inCamera(name), values)
+  gl.uniform3iv(inCamera('spans'), spans)
+  gl.uniformMatrix3fv(inCamera('turns'), false, turns)
+  gl.uniform1iv(inCamera('cuts'), cuts)
+  gl.uniform1i(inCamera('shots'), shots)
+  const layers = ['lights', 'paints', 'faces']
+  gl.bindFramebuffer(gl.FRAMEBUFFER, gl.createFramebuffer())
+  const places = layers.map((_, at) => {
+    gl.activeTexture(gl.TEXTURE0 + at)
+    gl.bindTexture(gl.TEXTURE_2D, gl.createTexture())
+    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA32F, width, height)
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.NEAREST)
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, gl.NEAREST)
+    const texture = gl.getParameter(gl.TEXTURE_BINDING_2D)
+    gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0 + at, gl.TEXTURE_2D, texture, 0)
+    return gl.COLOR_ATTACHMENT0 + at
+  })
+  gl.drawBuffers(places)
+  take()
+
+  gl.bindFramebuffer(gl.FRAMEBUFFER, null)
+  const onFilm = prepare(film)
+  layers.forEach((layer, at) => gl.uniform1i(onFilm(layer), at))
+  take()
+
+  const reader = new FileReader()
+  reader.readAsDataURL(await canvas.convertToBlob())
+  await new Promise((resolve) => reader.addEventListener('load', resolve))
+  return reader.result
+}

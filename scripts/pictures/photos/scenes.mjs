@@ -1,0 +1,119 @@
+// The rooms that photographs are taken in, and who is there.
+import { figures, finals } from '../figures.mjs'
+import { add, middle, minus, unit } from '../people/space.mjs'
+import { box, disc, person, rod, soft } from './scene.mjs'
+
+const morning = {
+  sunWay: [-0.62, 0.62, 0.62], sun: '#ffdfb4', strength: 1.35, sky: '#f3efe7', glow: 0.72, floor: '#dcb083',
+  panes: [0, 85, 130, 92],
+}
+const evening = {
+  sunWay: [0.75, 0.5, 0.5], sun: '#ffc08a', strength: 0.7, sky: '#dcdadb', glow: 0.95, floor: '#9c8270',
+  panes: [10, 150, 70, 60],
+}
+
+/** A ladder on the wall. */
+const wallBars = (x, z = -116) => [
+  ...[-42, 42].map((side) => box('#b9814c', [x + side, 118, z], [6, 236, 9], 1)),
+  ...Array.from({ length: 11 }, (_, at) => rod('#e0b583', [x - 41, 18 + at * 20, z], [x + 41, 18 + at * 20, z], 2)),
+]
+
+const greens = ['#4b8a60', '#63a478', '#39704f']
+const plant = (x, z, pot = '#f3ece2') => [
+  disc(pot, [x, 0, z], [x, 34, z], 16),
+  ...Array.from({ length: 12 }, (_, at) => {
+    const [aside, near] = [Math.cos(at * 2.4), Math.sin(at * 2.4)]
+    const leaf = [x + aside * (13 + at), 56 + at * 6, z + near * (13 + at)]
+    return soft(greens[at % 3], [[x, 30, z], 1], [leaf, 6], [add(leaf, [aside * 13, 3, near * 13]), 1])
+  }),
+]
+
+const iron = '#2b323a'
+const kettlebell = (x, z, colour) => [
+  soft(colour, [[x, 10, z], 10]),
+  ...[-5, 5].map((side) => rod(iron, [x + side * 1.2, 16, z], [x + side, 25, z], 1.7)),
+  rod(iron, [x - 5, 26, z], [x + 5, 26, z], 1.7),
+]
+
+const ball = (x, z, colour) => [soft(colour, [[x, 32, z], 32])]
+
+const rug = (x, z, colour) => [disc(colour, [x, 0, z], [x, 1.2, z], 78)]
+
+const sofa = (x, z, colour) => [
+  box(colour, [x, 24, z], [150, 30, 70], 8),
+  box(colour, [x, 50, z - 28], [150, 62, 22], 9),
+  ...[-74, 74].map((side) => box(colour, [x + side, 34, z], [20, 48, 74], 8)),
+]
+
+const lamp = (x, z) => [
+  rod('#6b5a4c', [x, 2, z], [x, 140, z], 1.5), disc('#6b5a4c', [x, 0, z], [x, 3, z], 15),
+  disc('#f5dcae', [x, 132, z], [x, 164, z], 19),
+]
+
+const picture = (x, y, colour, more) => [
+  box('#f6f1e9', [x, y, -127], [46, 60, 4], 0.5), box(colour, [x, y, -125], [36, 50, 3], 0.5), ...(more ?? []),
+]
+
+function barbell([right, left], half, radius) {
+  const axis = unit(minus(right, left))
+  const centre = middle(right, left)
+  const at = (way) => add(centre, axis, way)
+  return [
+    rod('#b3bcc6', at(-half), at(half), 1.5),
+    ...[-1, 1].flatMap((side) => [
+      disc(iron, at(side * (half - 14)), at(side * (half - 9)), radius),
+      disc('#e8505b', at(side * (half - 8.500)), at(side * (half - 4.500)), radius * 0.72),
+    ]),
+  ]
+}
+
+const scene = (room, view, ...parts) => ({
+  room, ...view,
+  things: parts.flatMap((part) => part.things ?? part),
+  heads: parts.flatMap((part) => part.heads ?? []),
+})
+
+const standing = { size: [300, 600], eye: [0, 108, 480], aim: [0, 90, 0], zoom: 2.5 }
+
+/** A colour that has been washed often. */
+const faded = (colour) => '#' + [1, 3, 5].map((at) =>
+  Math.round(0.35 * parseInt(colour.slice(at, at + 2), 16) + 0.65 * 172).toString(16).padStart(2, '0')).join('')
+
+/** How somebody began: at home, when the day is over. */
+export const before = (looks, wall) => {
+  const tired = { ...looks, top: faded(looks.top), shorts: '#6d737c', shoes: '#e9e4dd', smile: 'none', calm: 'inline' }
+  return scene({ ...evening, wall }, standing, person({ looks: tired, pose: figures.before, turn: 14 }),
+    sofa(64, -78, '#7d8896'), lamp(-68, -92), picture(30, 168, '#b59a86'))
+}
+
+/** What has become of that: a morning in the studio. */
+export const after = (looks, final, wall) =>
+  scene({ ...morning, wall }, standing, person({ looks, pose: { ...finals[final], weight: -0.7 }, turn: -8 }),
+    wallBars(-60), ball(76, -70, '#5ba3cc'), kettlebell(-58, -28, '#e8505b'))
+
+const wide = { size: [1120, 630], eye: [0, 118, 560], aim: [0, 101, 0], zoom: 2.55 }
+const explaining = {
+  hip: [0, 88], feet: [0, 8, 10], trousers: true, leftReach: [32, 4, 14], leftElbow: [0, -1, 0.4], hold: [3, -37, 15],
+  elbows: [-0.6, 0, 1],
+}
+
+/** A trainer with whom he trains. */
+export const training = (trainer, client) => {
+  const lifting = person({ looks: client, pose: figures.lifter, at: [78, 0], turn: -22 })
+  return scene({ ...morning, wall: '#dfe5d8', panes: [0, 80, 230, 98] }, wide,
+    person({ looks: trainer, pose: explaining, at: [-84, 10], turn: 38 }),
+    lifting, barbell(lifting.hands, 74, 20),
+    wallBars(-150), wallBars(-64), ball(6, -84, '#f0a45d'), plant(176, -92), rug(78, 0, '#4f7f73'),
+    kettlebell(-166, -40, '#e8505b'), kettlebell(-140, -56, '#3d6f9c'), picture(60, 175, '#e8a57c'))
+}
+
+const track = {
+  ...morning, wall: '#0d6b52', floor: '#0f7558', strength: 1.9, glow: 0.6, boards: 0,
+  panes: [10, 70, 120, 84],
+}
+const upright = { size: [900, 1600], eye: [0, 330, 620], aim: [0, 310, 0], zoom: 0.9 }
+
+/** Somebody who runs on Korvana's own track, in its green. */
+export const running = (looks) =>
+  scene(track, upright, person({ looks, pose: figures.runner, turn: 70 }),
+    [-92, -31, 30, 91].map((z) => box('#e6ff85', [0, 0, z], [900, 1, 5], 0.4)))
