@@ -18,7 +18,7 @@ import { openFileFolder } from './platform/files/folder'
 import { type Scheduler, startJobs } from './platform/jobs'
 import { Limits } from './platform/limits'
 import { Crowd } from './platform/live/crowd'
-import { watchDoor } from './platform/live/door'
+import { keepRoomForFiles, watchDoor } from './platform/live/door'
 import { watchLine } from './platform/live/wire'
 import { openMailer } from './platform/mail/mailer'
 import { forgetOldCalls } from './platform/once'
@@ -72,6 +72,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
 
   // Load balancers keep a line for a minute; one that ended here first would lose a request.
   const http = createServer({ keepAliveTimeout: 75_000 })
+  await keepRoomForFiles(http)
   const listening = new Promise<void>((resolve, reject) =>
     http.once('error', reject).listen(given.PORT, given.HOST, backlog, resolve))
   await listening.catch(blame('HOST, PORT'))

@@ -91,10 +91,11 @@ export async function joinOthers(database: Database, changes: Changes, processNa
       await letters.close()
     },
   }
-  await database.listen(channel, (payload) => {
-    if (!payload) return changes.reload()
-    const [origin, ...notices] = JSON.parse(payload) as Letter
-    if (origin === processName) return
+  const ownBeginning = JSON.stringify([processName]).slice(0, -1)
+  await database.listen(channel, (letter) => {
+    if (!letter) return changes.reload()
+    if (letter.startsWith(ownBeginning)) return
+    const [origin, ...notices] = JSON.parse(letter) as Letter
     if (!notices.length) processes.ended(origin)
     notices.forEach(hear)
   })

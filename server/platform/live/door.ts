@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Server } from 'node:net'
 import { setImmediate as tick } from 'node:timers/promises'
 
@@ -32,4 +33,11 @@ export function watchDoor(server: Server): () => Promise<void> {
   }
 
   return () => (waiting ??= untilQuiet())
+}
+
+/** However many knock, the database and the files of those who are in can still be opened. Linux tells the limit. */
+export async function keepRoomForFiles(server: Server): Promise<void> {
+  const limits = await readFile('/proc/self/limits', 'utf8').catch(() => '')
+  const [, openFiles] = /^Max open files +(\d+)/m.exec(limits) ?? []
+  if (openFiles) server.maxConnections = Math.floor(Number(openFiles) * 0.8)
 }
