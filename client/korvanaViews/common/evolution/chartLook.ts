@@ -18,13 +18,23 @@ Chart.defaults.color = page.getPropertyValue('--muted')
 
 const day = 24 * 3_600_000
 
+/** The area is strongest under the line and fades towards the axis. */
+function faded({ ctx, chartArea }: Chart, fill: string): CanvasGradient | string {
+  // Until the chart knows its size
+  if (!chartArea) return fill
+  const gradient = ctx.createLinearGradient(0, chartArea.top, 0, chartArea.bottom)
+  gradient.addColorStop(0, fill)
+  gradient.addColorStop(1, fill.replace(/[\d.]+\)$/, '0)'))
+  return gradient
+}
+
 export function dataOf(points: Point[], { line, fill }: ChartColours): ChartData<'line', Point[]> {
   // Many dots would hide the line.
   const pointRadius = points.length > 40 ? 0 : 4
   return {
     datasets: [{
-      data: points, fill: 'start', cubicInterpolationMode: 'monotone', borderWidth: 2, clip: 8,
-      borderColor: line, backgroundColor: fill,
+      data: points, fill: 'start', cubicInterpolationMode: 'monotone', borderWidth: 2.5, clip: 8,
+      borderColor: line, backgroundColor: ({ chart }) => faded(chart, fill),
       pointRadius, pointHoverRadius: 6, pointBorderWidth: 1.5, pointBorderColor: '#fff', pointBackgroundColor: line,
     }],
   }
