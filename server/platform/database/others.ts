@@ -31,8 +31,10 @@ export async function joinOthers(database: Database, changes: Changes, processNa
     const told = notices.filter((notice) => !isToBeRead(notice)).map(([collection, id, version, document]) =>
       ({ collection, id, version: version ?? Infinity, document: document as Document | undefined }))
     for (const { collection, id, version, document } of [...told, ...found]) {
-      if (version <= recent.versionOf(collection, id)) continue
-      changes.publish(new Change(collection, id, version, document, recent.get(collection, id)))
+      const key = keyOf(collection, id)
+      if (version > recent.versionOf(key)) {
+        changes.publish(new Change(collection, id, version, document, recent.get(key, collection, id)))
+      }
     }
   }
 
@@ -71,7 +73,7 @@ export async function joinOthers(database: Database, changes: Changes, processNa
   function hear(notice: Notice): void {
     const [collection, id, version] = notice
     if (!changes.watched(collection)) {
-      if (!isToBeRead(notice)) recent.note(collection, id, version ?? Infinity)
+      if (!isToBeRead(notice)) recent.note(keyOf(collection, id), version ?? Infinity)
       return
     }
     const key = keyOf(collection, id)
@@ -111,29 +113,28 @@ class Recent {
   private olderVersions = new Map<string, number>()
   private since = Date.now()
 
-  get(collection: ServerCollection, id: string): Change | undefined {
-    const known = this.documents.get(keyOf(collection, id))
+  get(key: string, collection: ServerCollection, id: string): Change | undefined {
+    const known = this.documents.get(key)
     return known && new Change(collection, id, known.version, JSON.parse(known.text) as Document)
   }
 
-  versionOf(collection: ServerCollection, id: string): number {
-    const key = keyOf(collection, id)
+  versionOf(key: string): number {
     return this.versions.get(key) ?? this.olderVersions.get(key) ?? 0
   }
 
-  note(collection: ServerCollection, id: string, version: number): void {
+  note(key: string, version: number): void {
     if (Date.now() - this.since > 60_000) {
       this.olderVersions = this.versions
       this.versions = new Map()
       this.since = Date.now()
     }
-    this.versions.set(keyOf(collection, id), Math.max(version, this.versionOf(collection, id)))
+    this.versions.set(key, Math.max(version, this.versionOf(key)))
   }
 
   keep(change: Change, isHeld: boolean): void {
-    const { collection, id, version } = change
-    this.note(collection, id, version)
-    const key = keyOf(collection, id)
+    const { version } = change
+    const key = keyOf(change.collection, change.id)
+    this.note(key, version)
     this.forget(key)
     const text = isHeld && change.text()
     if (!text) return
