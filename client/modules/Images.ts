@@ -21,4 +21,4 @@ export const Images = new Pictures('Images', announce, preparePicture)
 // Every screen shows logos and people: these last as long as the page.
 subscribe('defaultLogo')
 export const { ready: haveFacesCome } = subscribe('allProfileImages')
-subscribe('profLogo')
+export const { ready: haveLogosCome } = subscribe('profLogo')

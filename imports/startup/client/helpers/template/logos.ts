@@ -1,5 +1,5 @@
 import { effectScope, watch } from 'vue'
-import { Images } from '@/client/modules/Images'
+import { haveLogosCome, Images } from '@/client/modules/Images'
 import { account, hasRole, userId } from '@/client/platform/accounts/accounts'
 import { ownClient, ownTrainer, trainerAt } from '@/client/platform/accounts/people'
 import { Guests, Professionals } from '@/client/platform/collections'
@@ -42,11 +42,16 @@ export function brandTrainer(): Professional | undefined {
   return account.value?.roles.length && !isCheckout() ? ownBrand() : publicBrand()
 }
 
-/** The logo of the page, where it has one: Korvana's own stands in only on pages that were built for nobody's brand. */
+/**
+ * The logo of the page, where it has one. Korvana's own stands in only on pages that were built for nobody's brand, and
+ * never for a moment, before the trainer's has come.
+ */
 export function logoTrainer(): { link: string } | '' {
   const trainer = (isInvitation() && ownBrand()) || brandTrainer()
-  const link = Images.link(trainer?.personalData.images?.logoId)
+  const logoId = trainer?.personalData.images?.logoId
+  const link = Images.link(logoId)
   if (link) return { link }
+  if (logoId && !haveLogosCome.value) return ''
   return settings.SUBDOMAIN === 'app' ? { link: '/img/logo-korvana-3.0.png' } : ''
 }
 
