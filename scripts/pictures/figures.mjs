@@ -52,7 +52,7 @@ export function drawFigure([name, { view, above = 6, tools = [], ...pose }]) {
     </symbol>`
 }
 
-export const figureShapes = (own = {}) => `
+export const figureShapes = () => `
   <svg class="shapes" xmlns="http://www.w3.org/2000/svg">
-    ${Object.entries({ ...figures, ...own }).map(drawFigure).join('')}
+    ${Object.entries(figures).map(drawFigure).join('')}
   </svg>`

@@ -1,23 +1,20 @@
 // What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
 import { faces, people } from './faces.mjs'
-import { relaxed } from './figures.mjs'
-import { after, before, running, training } from './photos/scenes.mjs'
+import { pancakes, salmon, soup, yogurt } from './photos/dishes.mjs'
+import { after, before, portrait, progress, running, training } from './photos/scenes.mjs'
 
 const light = { tile: '#fff', mark: '#0b5c46', word: '#fff' }
-const portrait = (number, person) => ({
-  file: `img/user/${number}.jpg`, drawing: 'face', width: 144, height: 144,
-  colours: { ground: '#dbe4ec', ...people[person] },
-})
+const face = (file, looks) =>
+  ({ file, drawing: 'photo', width: 192, height: 192, photos: { photo: portrait(looks) } })
 const ofStudio = (picture) => ({ ...picture, folder: 'server/demo/pictures' })
-const dish = (name, drawing, colours) =>
-  ofStudio({ file: `${name}.jpg`, drawing: `dish-${drawing}`, width: 960, height: 720, quality: 74, colours })
+const dish = (name, photo) =>
+  ofStudio({ file: `${name}.jpg`, drawing: 'photo', width: 960, height: 720, quality: 78, photos: { photo } })
 
 /** Three sets of progress photos of somebody who gets slimmer. */
-const views = { front: 90, side: 0, back: -90 }
-const progress = (name, weights) => weights.flatMap((weight, stage) =>
-  Object.entries(views).map(([side, view]) => ofStudio({
-    file: `progress/${name}-${stage + 1}-${side}.jpg`, drawing: 'progress', width: 480, height: 640, quality: 70,
-    colours: { ...faces[name], smile: 'none', calm: 'inline' }, figures: { photographed: { ...relaxed, view, weight } },
+const progressOf = (name, weights) => weights.flatMap((weight, stage) =>
+  ['front', 'side', 'back'].map((side) => ofStudio({
+    file: `progress/${name}-${stage + 1}-${side}.jpg`, drawing: 'photo', width: 480, height: 640, quality: 80,
+    photos: { photo: progress(faces[name], side, weight) },
   })))
 
 const transformation = (file, looks, final, [home, studio], caption) => ({
@@ -52,7 +49,7 @@ export const pictures = [
   // People
   { file: 'img/user-profile.png', drawing: 'portrait', width: 240, height: 240, colours: people.nobody },
   ...Object.entries({ '02': 'ana', '05': 'leo', '06': 'iris', '07': 'omar', '08': 'ana', '09': 'leo', '10': 'iris' })
-    .map(([number, person]) => portrait(number, person)),
+    .map(([number, person]) => face(`img/user/${number}.jpg`, { ground: '#dbe4ec', ...people[person] })),
   { file: 'img/bodyFront.jpg', drawing: 'body-front', width: 300, height: 400, colours: people.nobody },
   { file: 'img/bodySide.jpg', drawing: 'body-side', width: 300, height: 400, colours: people.nobody },
   { file: 'img/bodyStats.png', drawing: 'body-measures', width: 520, height: 700, colours: people.leo },
@@ -78,8 +75,7 @@ export const pictures = [
   { file: 'img/giphy_sad.gif', drawing: 'sad', width: 400, height: 300, frames: { count: 24, perSecond: 12 } },
 
   // The studio of the demonstration
-  ...Object.entries(faces).map(([name, colours]) =>
-    ofStudio({ file: `${name}.jpg`, drawing: 'face', width: 192, height: 192, colours })),
+  ...Object.entries(faces).map(([name, looks]) => ofStudio(face(`${name}.jpg`, looks))),
   ...[
     ['marta', 'handsOnHips', ['#b5a99b', '#d5e3d8'], 'Marta, 5 meses'],
     ['javier', 'armsCrossed', ['#a8adb0', '#e9dcc6'], 'Javier, 8 meses'],
@@ -87,12 +83,12 @@ export const pictures = [
     ['pablo', 'flexing', ['#a9aca0', '#cfdde3'], 'Pablo, 6 meses'],
   ].map(([name, final, walls, caption], at) =>
     ofStudio(transformation(`landing/${at + 1}.jpg`, faces[name], final, walls, caption))),
-  ...progress('marta', [0.5, 0.1, -0.3]),
-  ...progress('javier', [1, 0.7, 0.4]),
+  ...progressOf('marta', [0.5, 0.1, -0.3]),
+  ...progressOf('javier', [1, 0.7, 0.4]),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),
-  dish('tortitas', 'pancakes'),
-  dish('salmon', 'salmon'),
-  dish('yogur-fresas', 'bowl', { table: '#fbdde0', base: '#f7efe2', large: '#e0475b', small: '#c98f4a' }),
-  dish('yogur-arandanos', 'bowl', { table: '#e1e2f7', base: '#f7efe2', large: '#4b4f9e', small: '#c98f4a' }),
-  dish('crema', 'bowl', { table: '#d9ecdc', base: '#f6a23c', large: '#fbe0a6', small: '#4f7a3a' }),
+  dish('tortitas', pancakes('#f3e3cc')),
+  dish('salmon', salmon('#d5e6ea')),
+  dish('yogur-fresas', yogurt('#fbdde0', '#d63d52', 7)),
+  dish('yogur-arandanos', yogurt('#e1e2f7', '#42498f', 5.5)),
+  dish('crema', soup('#d9ecdc')),
 ]

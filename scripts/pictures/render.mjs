@@ -34,7 +34,7 @@ try {
 
 /** Shows the drawing alone on a page of its size and takes its picture. */
 async function draw(picture) {
-  const { file, drawing, width, height, quality = 82, frames, colours = {}, figures, photos, caption = '' } = picture
+  const { file, drawing, width, height, quality = 82, frames, colours = {}, photos, caption = '' } = picture
   let source = String(await read(`scripts/pictures/sources/${drawing}.svg`)).replace('{caption}', caption)
   for (const [name, scene] of Object.entries(photos ?? {})) {
     source = source.replace(`{${name}}`, await photograph(page, scene))
@@ -47,7 +47,7 @@ async function draw(picture) {
       svg { display: block; font-family: Figtree; height: 100vh; width: 100vw }
       svg.shapes { height: 0; position: absolute; width: 0 }
     </style>
-    ${shapes}${figureShapes(figures)}
+    ${shapes}${figureShapes()}
     <div style="${styleOf(colours)}">${source}</div>`)
   await page.evaluate(() => document.fonts.ready)
 

@@ -4,8 +4,8 @@ import { pointsOf } from './outlines.mjs'
 import { add, dot, hull, round, unit } from './space.mjs'
 
 /**
- * People have the face of their portrait (`sources/face.svg`), from wherever they are seen: what is drawn there lies
- * here on an egg. Hair and glasses are shown by the same names; of hair that falls there is what was needed so far.
+ * People have the face of `sources/face.svg`, from wherever they are seen: what is drawn there lies here on an egg.
+ * Hair and glasses are shown by the same names; of hair that falls there is what was needed so far.
  */
 const portrait = readFileSync(new URL('../sources/face.svg', import.meta.url), 'utf8')
 const drawn = (name) => pointsOf(new RegExp(`id="${name}"[^>]* d="([^"]+)"`).exec(portrait)[1])

@@ -119,7 +119,7 @@ vec2 headAt(vec3 p, int index) {
   }
   if ((cut & BEARD) != 0) {
     float cheek = -5.8 + .05 * p.z * p.z - p.y;
-    float mouth = length(vec2(p.z * .62, p.y + 7.4)) - 1.9;
+    float mouth = length(vec2(p.z * .5, p.y + 7.5)) - 1.8;
     hair = min(hair, max(max(egg(p - vec3(.2, -.6, 0.), skull * 1.06), -cheek), max(-mouth, -p.x - 1.) ));
   }
   vec2 found = skin < hair ? vec2(skin, SKIN) : vec2(hair, HAIR);

@@ -8,8 +8,13 @@ const withNumbers = (source, numbers) =>
 /** Colours as light adds up. */
 const light = (colour) => [1, 3, 5].map((at) => (parseInt(colour.slice(at, at + 2), 16) / 255) ** 2.2)
 
+const level = [[1, 0, 0], [0, 1, 0], [0, 0, 1]]
+/** Stands in for people where there are none, far below the ground. */
+const nobody = { middle: [0, -1e4, 0], axes: level, skin: '#000000', hair: '#000000', cut: 0 }
+
 /** Takes a picture of a scene within a page of the browser, as the address of an image. */
-export function photograph(page, { things, heads, size, eye, aim, zoom, room }, shots = 6) {
+export function photograph(page, { things, heads: people, size, shots = 6, eye, aim, zoom, room }) {
+  const heads = people.length ? people : [nobody]
   let at = 0
   const spans = things.map(({ parts, kind }) => [at, (at += parts.length), kind])
   const floats = {
@@ -19,7 +24,7 @@ export function photograph(page, { things, heads, size, eye, aim, zoom, room }, 
     skulls: [3, heads.flatMap(({ middle }) => middle)],
     skins: [3, heads.flatMap(({ skin }) => light(skin))],
     hairs: [3, heads.flatMap(({ hair }) => light(hair))],
-    brows: [3, heads.flatMap(({ brows }) => light(brows))],
+    brows: [3, heads.flatMap(({ hair, brows = hair }) => light(brows))],
     eye: [3, eye],
     aim: [3, aim],
     sunWay: [3, unitOf(room.sunWay)],

@@ -12,6 +12,9 @@ export const soft = (colour, ...balls) => thing('round', colour, pairsOf(balls),
 export const rod = (colour, from, to, radius, thinner = radius) =>
   thing('round', colour, [[[from, radius], [to, thinner]]], 0.5)
 export const disc = (colour, from, to, radius) => thing('disc', colour, [[[from, radius], [to, radius]]], 0.4)
+/** Flat and of any outline: discs of the same height that grow together, each as [x, z, radius]. */
+export const slab = (colour, low, high, ...discs) =>
+  thing('disc', colour, discs.map(([x, z, radius]) => [[[x, low, z], radius], [[x, high, z], radius]]))
 /** By its middle and its whole measures. */
 export const box = (colour, middle, measures, rounding = 1) =>
   thing('box', colour, [[[middle, rounding], [measures.map((value) => value / 2), 0]]])

@@ -1,9 +1,9 @@
 // The rooms that photographs are taken in, and who is there.
-import { figures, finals } from '../figures.mjs'
+import { figures, finals, relaxed } from '../figures.mjs'
 import { add, middle, minus, unit } from '../people/space.mjs'
 import { box, disc, person, rod, soft } from './scene.mjs'
 
-const morning = {
+export const morning = {
   sunWay: [-0.62, 0.62, 0.62], sun: '#ffdfb4', strength: 1.35, sky: '#f3efe7', glow: 0.72, floor: '#dcb083',
   panes: [0, 85, 130, 92],
 }
@@ -67,9 +67,9 @@ function barbell([right, left], half, radius) {
   ]
 }
 
-const scene = (room, view, ...parts) => ({
+export const scene = (room, view, ...parts) => ({
   room, ...view,
-  things: parts.flatMap((part) => part.things ?? part),
+  things: parts.flat(2).flatMap((part) => part.things ?? part),
   heads: parts.flatMap((part) => part.heads ?? []),
 })
 
@@ -85,6 +85,15 @@ export const before = (looks, wall) => {
   return scene({ ...evening, wall }, standing, person({ looks: tired, pose: figures.before, turn: 14 }),
     sofa(64, -78, '#7d8896'), lamp(-68, -92), picture(30, 168, '#b59a86'))
 }
+
+const sides = { front: 0, side: 90, back: 180 }
+const mirror = { size: [360, 480], shots: 4, eye: [0, 100, 500], aim: [0, 88, 0], zoom: 2.45 }
+
+/** A photo for comparing, as people take them at home: always in the same place, seen from a side. */
+export const progress = (looks, side, weight) =>
+  scene({ ...morning, wall: '#e4ddd2', panes: [-20, 60, 150, 110] }, mirror,
+    person({ looks: { ...looks, smile: 'none', calm: 'inline' }, pose: { ...relaxed, weight }, turn: sides[side] }),
+    plant(-92, -96), picture(62, 150, '#c98f6b'), rug(0, 0, '#cbb9a4'))
 
 /** What has become of that: a morning in the studio. */
 export const after = (looks, final, wall) =>
@@ -117,3 +126,8 @@ const upright = { size: [900, 1600], eye: [0, 330, 620], aim: [0, 310, 0], zoom:
 export const running = (looks) =>
   scene(track, upright, person({ looks, pose: figures.runner, turn: 70 }),
     [-92, -31, 30, 91].map((z) => box('#e6ff85', [0, 0, z], [900, 1, 5], 0.4)))
+
+/** Somebody's face, before the colour of his own. */
+export const portrait = (looks) =>
+  scene({ ...morning, wall: looks.ground, strength: 1.1, panes: [0, 150, 400, 300] },
+    { size: [192, 192], eye: [0, 160, 330], aim: [0, 153, 0], zoom: 7.2 }, person({ looks, pose: relaxed, turn: 12 }))
