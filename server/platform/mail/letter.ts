@@ -37,11 +37,11 @@ const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Co
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0"
   style="background:#f8f5f0"><tr><td align="center" style="padding:32px 16px">
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0"
-  style="max-width:520px;background:#ffffff;border-radius:16px;
+  style="max-width:520px;background:#ffffff;border-top:8px solid ${brand.background};border-radius:16px;
   font:16px/1.5 system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif;color:#171c21"><tr><td style="padding:32px">
 <img src="${brand.logo}" alt="${brand.name}" height="40"
   style="display:block;height:40px;max-width:200px;font-size:20px;font-weight:700">
-<h1 style="margin:32px 0 12px;font-size:24px;line-height:1.25">${greeting}</h1>
+<h1 style="margin:32px 0 12px;font-size:26px;line-height:1.2">${greeting}</h1>
 ${paragraphs.map((paragraph) => html`<p style="margin:0 0 12px">${paragraph}</p>`)}
 <table role="presentation" cellpadding="0" cellspacing="0" style="margin-top:24px"><tr><td
   style="background:${brand.background};border-radius:12px">
