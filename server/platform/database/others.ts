@@ -26,13 +26,15 @@ export async function joinOthers(database: Database, changes: Changes, processNa
   let isTelling = false
 
   async function tell(notices: Notice[]): Promise<void> {
-    const unread = notices.filter(isToBeRead)
+    // A call whose commit has failed is sent again, and its documents come under the ids that were looked for in vain.
+    const mayBeBack = ([collection, id, version]: Notice) => !!version && recent.isGone(keyOf(collection, id))
+    const unread = notices.filter((notice) => isToBeRead(notice) || mayBeBack(notice))
     const found = unread.length ? await read(unread) : []
-    const told = notices.filter((notice) => !isToBeRead(notice)).map(([collection, id, version, document]) =>
+    const told = notices.filter((notice) => !unread.includes(notice)).map(([collection, id, version, document]) =>
       ({ collection, id, version: version ?? Infinity, document: document as Document | undefined }))
     for (const { collection, id, version, document } of [...told, ...found]) {
       const key = keyOf(collection, id)
-      if (version > recent.versionOf(key)) {
+      if (version > recent.versionOf(key) || (document && recent.isGone(key))) {
         changes.publish(new Change(collection, id, version, document, recent.get(key, collection, id)))
       }
     }
@@ -122,6 +124,10 @@ class Recent {
     return this.versions.get(key) ?? this.olderVersions.get(key) ?? 0
   }
 
+  isGone(key: string): boolean {
+    return this.versionOf(key) === Infinity
+  }
+
   note(key: string, version: number): void {
     if (Date.now() - this.since > 60_000) {
       this.olderVersions = this.versions
@@ -134,7 +140,8 @@ class Recent {
   keep(change: Change, isHeld: boolean): void {
     const { version } = change
     const key = keyOf(change.collection, change.id)
-    this.note(key, version)
+    if (change.document && this.isGone(key)) this.versions.set(key, version)
+    else this.note(key, version)
     this.forget(key)
     const text = isHeld && change.text()
     if (!text) return

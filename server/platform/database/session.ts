@@ -3,7 +3,7 @@ import { Refusal } from '@/both/platform/caller'
 import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
 import { Change, type Changes } from './changes'
-import { type Database, type HeldConnection, NoConnection, type Queue, type Row } from './database'
+import { type Database, DatabaseLost, type HeldConnection, NoConnection, type Queue, type Row } from './database'
 import { type Insertion, outrunCode, Planned, type PlannedWrite } from './planned'
 import type { ServerCollection } from './schema'
 import { mark } from './size'
@@ -128,8 +128,11 @@ export class Session {
 
   /** Has a document written at the commit at the latest. To be called within a write. */
   async plan(write: PlannedWrite): Promise<void> {
-    this.count(write.text)
+    const { change: { collection, id, version }, text } = write
+    this.count(text)
     this.planned.set(write)
+    // A read may have it written out before the commit.
+    if (text !== undefined) this.known.set(`${collection} ${id}`, { version, text })
     if (this.planned.isFull) await this.open()
   }
 
@@ -171,7 +174,7 @@ export class Session {
       } catch (error) {
         void turn.then((end) => end())
         // The database may have committed before its answer was lost.
-        if (!isOutrun(error) && !isDeadlock(error) && !(error instanceof NoConnection)) {
+        if (error instanceof DatabaseLost && !(error instanceof NoConnection)) {
           this.changes.reload()
           this.changes.others?.tell(made, false)
         }

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { Change } from '@/server/platform/database/changes'
 import { Letters } from '@/server/platform/database/letters'
 import { limit } from '@/server/platform/limits'
 import { LiveQuery, query } from '@/server/platform/live/liveQuery'
@@ -78,6 +79,22 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await live.open()
     await leads.update(_id, (stored) => void (stored.name = 'Eva'))
     await expect.poll(() => heard).toEqual([JSON.stringify({ _id, name: 'Eva' })])
+    live.close()
+  })
+
+  it('hear of a document whose first commit had failed', async () => {
+    const { services: { db, changes } } = servers[0]!
+    const there = servers[1]!.services
+    const lead = { _id: unique('lead'), name: 'Ana', email: '', surname: '', professionalId: '', createdAt: '' }
+    const heard: string[] = []
+    const audience = { send: (text: string) => void heard.push(text), drop() {}, settling() {} }
+    const live = new LiveQuery(query('leads', { _id: lead._id }, ['name']), there.database, there.changes, audience)
+    await live.open()
+    changes.others!.tell([new Change('leads', lead._id, 1, lead)], false)
+    await pause(200)
+    await db.leads.insert(lead)
+    await db.leads.update(lead._id, (stored) => void (stored.name = 'Eva'))
+    await expect.poll(() => heard.at(-1)).toEqual(JSON.stringify({ _id: lead._id, name: 'Eva' }))
     live.close()
   })
 

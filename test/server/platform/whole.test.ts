@@ -200,6 +200,19 @@ it('A method that has read what somebody else then changes runs again', async ()
   expect([count, await countOf(id), runs]).toEqual([2, 2, 2])
 })
 
+it('A method that has read a document finds what it has made of it, whatever it reads in between', async () => {
+  const id = await counter()
+  const found: (string | undefined)[] = []
+  await call(async (context) => {
+    const { leads } = context.db
+    await leads.get(id)
+    await countUp(context, id)
+    await leads.count({ _id: id })
+    await leads.update(id, (stored) => void found.push(stored.name))
+  })
+  expect(found).toEqual(['1'])
+})
+
 it('A write that changes nothing is not made', async () => {
   const id = await counter()
   const heard = told(id)
