@@ -114,3 +114,27 @@ test('the columns lead to the checkout of their plan or product', async () => {
   await page.goto('/nadie/landing')
   await page.getByText('Esta página no existe').waitFor()
 })
+
+test('the picture of a video stays until its player answers', async () => {
+  const page = await openPage({ path: '/vidal/landing' })
+  const still = page.getByRole('button', { name: 'Reproducir: Vídeo de presentación' })
+  await still.waitFor()
+  await page.clock.install()
+
+  // The service is out of reach here.
+  const refusal = page.getByText('El vídeo no responde')
+  await still.click()
+  await page.locator('[aria-busy=true] .spinner-border').waitFor()
+  await expect.poll(async () => {
+    await page.clock.runFor(1000)
+    return refusal.isVisible()
+  }).toBe(true)
+  expect(await page.locator('iframe').count()).toBe(0)
+
+  const player = '<script>onmessage = ({ source }) => source.postMessage("{}", "*")</script>'
+  await page.route(/youtube-nocookie/, (route) => route.fulfill({ contentType: 'text/html', body: player }))
+  await still.click()
+  await still.waitFor({ state: 'detached' })
+  expect(await page.locator('iframe').boundingBox()).toMatchObject({ width: 350 })
+  expect(await refusal.count()).toBe(0)
+})

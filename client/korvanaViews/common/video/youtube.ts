@@ -29,5 +29,9 @@ export function videoStill(link: string | false | null | undefined, size: StillS
   return id ? `https://img.youtube.com/vi/${encodeURIComponent(id)}/${size}default.jpg` : undefined
 }
 
+/** What is to play at once also tells the page around it when it is ready (see `VideoFrame`). */
 export const playerAddress = (id: string, autoplay: boolean): string =>
-  `https://www.youtube-nocookie.com/embed/${encodeURIComponent(id)}?${autoplay ? 'rel=0&autoplay=1' : 'autoplay=0'}`
+  `https://www.youtube-nocookie.com/embed/${encodeURIComponent(id)}?${
+    autoplay ? `rel=0&autoplay=1&enablejsapi=1&origin=${encodeURIComponent(location.origin)}` : 'autoplay=0'}`
+
+export const watchAddress = (id: string): string => `https://www.youtube.com/watch?v=${encodeURIComponent(id)}`
