@@ -10,5 +10,5 @@ export const knownClients = (ids: readonly string[]): Client[] => ids.flatMap((i
 export const stringCountClients = ({ participants }: LiveSession): string =>
   (participants.length > 1 ? `${participants.length} invitados` : knownClients(participants).map(fullName).join())
 
-export const placesOf = ({ limit }: LiveSession): string =>
+export const placesOf = ({ limit }: Pick<LiveSession, 'limit'>): string =>
   (Number(limit) > 0 ? `Límite ${limit} plazas` : 'Sin límite de plazas')
