@@ -60,6 +60,8 @@ test('a result shows in the open dialog as the client saves it, and month and sc
   expect(await dialog.locator('.done :is(li, .badge)').allTextContents())
     .toEqual(['Completado', '10 x 20kg', '8 x 22.5kg', 'No completado'])
   expect(await dialog.locator('.modal-body :is(button, input)').count()).toBe(0)
+  const { y, height } = (await dialog.locator('.modal-content').boundingBox())!
+  expect(y + height, 'it scrolls within the window').toBeLessThan(520)
   await page.locator('.calendar-entry:has(.gr-color-compliance):has(.fa-comment-dots)').waitFor()
   expect(await place()).toEqual(before)
   expect(await flawsOf(page)).toEqual([])
