@@ -32,6 +32,10 @@ export const faces = {
 
 const coloured = (skin, shade, hair, top, shorts, shoes) => ({ skin, shade, hair, top, shorts, shoes })
 
+const silhouette = (skin, shade, top, shorts) => ({
+  ...coloured(skin, shade, skin, top, shorts, shorts), features: 'none', smile: 'none', sole: shorts, socks: shorts,
+})
+
 /** Those of Korvana's own pictures. */
 export const people = {
   ana: { ...coloured('#eab08a', '#cf9068', '#4a2c20', '#e6ff85', '#0b5c46', '#fb9220'), ...shown('tail', 'parted') },
@@ -39,10 +43,8 @@ export const people = {
   iris: { ...coloured('#f3c6a5', '#d9a683', '#c0713a', '#fb9220', '#2b323a', '#6369d1'), ...shown('bob', 'fringe') },
   omar: { ...coloured('#8a5638', '#6e422a', '#171210', '#6369d1', '#2b323a', '#e6ff85'), ...shown('cropped') },
   hugo: { ...coloured('#f3c6a5', '#d9a683', '#c0713a', '#6369d1', '#2b323a', '#e8505b'), ...shown('short') },
-  nobody: {
-    ...coloured('#cdc1b2', '#b8aa98', '#cdc1b2', '#cdc1b2', '#b8aa98', '#b8aa98'),
-    features: 'none', smile: 'none', sole: '#b8aa98', socks: '#b8aa98',
-  },
+  nobody: silhouette('#cdc1b2', '#b8aa98', '#cdc1b2', '#b8aa98'),
+  anybody: silhouette('#b5d3c5', '#98bfae', '#84b19e', '#5f9480'),
 }
 
 /** As a drawing has them. */

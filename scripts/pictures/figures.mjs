@@ -4,6 +4,7 @@ import { barbell } from './exercises/tools.mjs'
 import { joints } from './people/body.mjs'
 import { drawScene, sceneMarkup } from './people/draw.mjs'
 import { camera } from './people/space.mjs'
+import { tapes } from './people/tapes.mjs'
 
 export const relaxed = { hip: [0, 88.8], feet: [0, 8, 11], reach: [2, -54, 8] }
 const onHips = { hold: [3, -37, 15], elbows: [-0.6, 0, 1] }
@@ -17,7 +18,16 @@ export const finals = {
   armsCrossed: { ...proud, hold: [17, -17, -7], elbows: [-0.3, -0.8, 1], view: 76 },
 }
 
+/** Whoever is measured holds the arms away from the body. */
+const measured = {
+  view: 90, above: 9, hip: [0, 88.2], feet: [0, 8, 14], reach: [2, -53.5, 18.5], elbows: [-0.3, 0, 1], weight: -0.4,
+  drawnOver: tapes,
+}
+
 export const figures = {
+  measured,
+  measuredWoman: { ...measured, build: { shoulders: 14, chest: 7.6, waist: 4.4, hips: 7.4 } },
+  measuredMan: { ...measured, build: { shoulders: 17, chest: 10.5 } },
   runner: {
     view: 14, hip: [0, 93], lean: 17, nod: -12, rightFoot: [-46, 30, 8], rightToes: [0.3, -1, 0], leftFoot: [32, 42, 8],
     leftToes: [1, -0.2, 0], rightHold: [30, -4, 5], rightElbow: [-0.4, -1, 0], leftReach: [-22, -34, 8],
@@ -40,14 +50,15 @@ export const figures = {
 }
 
 /** A symbol of 400 × 440, with the feet at the bottom. */
-export function drawFigure([name, { view, above = 6, tools = [], ...pose }]) {
+export function drawFigure([name, { view, above = 6, tools = [], drawnOver, ...pose }]) {
   const body = joints(pose)
   if (body.missed.length) console.warn(`${name}: ${body.missed.join(', ')}`)
-  const scene = drawScene(body, tools.flatMap((tool) => tool(body)), camera(view, above))
+  const from = camera(view, above)
+  const scene = drawScene(body, tools.flatMap((tool) => tool(body)), from)
   return `
     <symbol id="${name}" viewBox="0 0 400 440" overflow="visible">
       <g transform="translate(200 412) scale(2.3)">
-        ${sceneMarkup(scene)}
+        ${sceneMarkup(scene)}${drawnOver?.(body, from) ?? ''}
       </g>
     </symbol>`
 }

@@ -22,6 +22,9 @@ const transformation = (file, looks, final, [home, studio], caption) => ({
   photos: { before: before(looks, home), after: after(looks, final, studio) },
 })
 
+const measured = (name, figure, colours) =>
+  ({ file: `img/${name}.png`, drawing: 'body-measures', width: 520, height: 700, figure, colours })
+
 export const pictures = [
   // The product
   { file: 'img/logo-korvana-3.0.png', drawing: 'logo', width: 400, height: 114 },
@@ -52,7 +55,9 @@ export const pictures = [
     .map(([number, person]) => face(`img/user/${number}.jpg`, { ground: '#dbe4ec', ...people[person] })),
   { file: 'img/bodyFront.jpg', drawing: 'body-front', width: 300, height: 400, colours: people.nobody },
   { file: 'img/bodySide.jpg', drawing: 'body-side', width: 300, height: 400, colours: people.nobody },
-  { file: 'img/bodyStats.png', drawing: 'body-measures', width: 520, height: 700, colours: people.leo },
+  measured('bodyStats', 'measured', people.anybody),
+  measured('bodyStats-woman', 'measuredWoman', people.ana),
+  measured('bodyStats-man', 'measuredMan', people.leo),
   transformation('img/tansformation1_2.jpg', people.leo, 'armsCrossed', ['#b3aba2', '#e9dcc6']),
   transformation('img/tansformation5_2.jpg', people.iris, 'handsOnHips', ['#b5a99b', '#d5e3d8']),
   transformation('img/tansformation6_2.jpg', people.omar, 'flexing', ['#a8adb0', '#e8cfc0']),

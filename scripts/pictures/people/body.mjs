@@ -6,7 +6,7 @@ import { add, cross, dot, middle, reaching, turned, unit } from './space.mjs'
  * Ankles are at `feet`. Hands are at `hands`, or at a way from the shoulder (`reach`) or from the chest, as that is
  * turned (`hold`). Joints bend towards `elbows` and `knees`, and shoes point to `toes`. All of it goes for both sides,
  * with the third number outwards; what begins with `right` or `left`, as `rightHand`, goes before it. A `weight` of 1
- * is some fifteen kilos, and `trousers` reach down to the shoes.
+ * is some fifteen kilos, `build` says how far the trunk reaches to the sides, and `trousers` reach down to the shoes.
  */
 export function joints(pose) {
   const { hip: [x, y, z = 0], lean = 0, tilt = 0, curl = 0, side = 0, twist = 0, nod = 0, look = 0 } = pose
@@ -19,8 +19,10 @@ export function joints(pose) {
   const trunk = { seat, waist, top, pelvis, chest, head, skull: within(add(top, chest[1], 12), head, [1.5, 14, 0]) }
   const [right, left] = [limbs('right', 1, pose, trunk), limbs('left', -1, pose, trunk)]
   const { weight = 0, trousers = false } = pose
-  return { ...trunk, right, left, weight, trousers, missed: [...right.missed, ...left.missed] }
+  return { ...trunk, right, left, weight, trousers, build: buildOf(pose), missed: [...right.missed, ...left.missed] }
 }
+
+const buildOf = ({ build }) => ({ shoulders: 16, chest: 9.5, waist: 6, hips: 6.5, ...build })
 
 /** The ways forward, up and right of a part of the body. */
 function posture([forward, up, right], { turn = 0, lean = 0, tilt = 0 }) {
@@ -37,7 +39,7 @@ function limbs(name, sign, pose, { seat, top, pelvis, chest }) {
   const own = (one, both) => pose[name + one] ?? pose[both]
   const turnedWay = (axes, way) => within([0, 0, 0], axes, outwards(way))
 
-  const shoulder = within(top, chest, [0, pose.shrug ?? 0, sign * 16])
+  const shoulder = within(top, chest, [0, pose.shrug ?? 0, sign * buildOf(pose).shoulders])
   const places = {
     Hold: (way) => add(top, turnedWay(chest, way)),
     Hand: outwards,
@@ -81,21 +83,22 @@ export const soleOf = ({ shin, foot }) => unit(add(shin, foot, -dot(shin, foot))
  * others says `at`, or else its middle, and then `order`; it is drawn after what it lies `over`.
  */
 export function bodyParts(body) {
-  const { seat, waist, top, skull, pelvis, chest, weight, right, left } = body
+  const { seat, waist, top, skull, pelvis, chest, weight, build, right, left } = body
   const pair = (from, axes, [x, y, z], radius) => [z, -z].map((aside) => [within(from, axes, [x, y, aside]), radius])
   const at = middle(seat, top)
   const trunk = { at, along: [seat, top] }
-  const hips = pair(seat, pelvis, [0, 6, 6.5 + 2 * weight], 10.8 + weight)
-  const belly = pair(waist, chest, [0, 2, 6 + 3 * weight], 10 + 2 * weight)
+  const seated = pair(seat, pelvis, [0, 1, build.hips + 1 + 2 * weight], 11.6 + weight)
+  const hips = pair(seat, pelvis, [0, 6, build.hips + 2 * weight], 10.8 + weight)
+  const belly = pair(waist, chest, [0, 2, build.waist + 3 * weight], 10 + 2 * weight)
   if (weight > 0) belly.push([within(waist, chest, [7 * weight, -3, 0]), 12 + 2 * weight])
-  const ribs = pair(top, chest, [0.5, -3, 9.5], 11.8 + weight)
+  const ribs = pair(top, chest, [0.5, -3, build.chest], 11.8 + weight)
   // The shirt hangs over the shorts of whoever stands, and lies behind the thighs of whoever sits.
   const over = [right, left].flatMap(({ joint, knee }) =>
     dot(unit(add(joint, knee, -1)), pelvis[1]) > 0.75 ? [middle(joint, knee)] : [])
   const neck = (forward) => [[within(top, chest, [forward, 4.4, 0]), 5.4], [middle(top, skull, 0.6), 5]]
   return [
     { tone: 'neck', at, order: -4, balls: neck(0) },
-    { tone: 'shorts', ...trunk, order: -3, balls: pair(seat, pelvis, [0, 1, 7.5 + 2 * weight], 11.6 + weight) },
+    { tone: 'shorts', ...trunk, order: -3, balls: seated },
     { tone: 'top', ...trunk, order: -2, over, balls: [...hips, ...belly] },
     { tone: 'top', ...trunk, order: -2, over, balls: [...belly, ...ribs] },
     // The shirt is open in front, which is not seen of whoever lies.

@@ -1,3 +1,4 @@
+import { sexes } from '@/both/clients/sexes'
 import { isHeight } from '@/both/rules'
 import type { Client } from '@/collections/clients'
 
@@ -21,7 +22,6 @@ export const activityLevels = [
   { value: '4', name: 'Muy activo', meaning: 'ejercicio intenso 6-7 días/semana', woman: 1.525, man: 1.725 },
 ]
 
-const sexes = { female: 'woman', woman: 'woman', male: 'man', man: 'man' } as const
 const year = 31_557_600_000
 
 /** A height typed in metres would give an estimate that looks right and is not. */
