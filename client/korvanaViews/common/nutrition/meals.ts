@@ -1,0 +1,20 @@
+/** The drawings of meals, and the soft ground that each stands on. */
+export const mealGrounds = {
+  breakfast: '#fdeecb',
+  snack: '#fde3dd',
+  dinner: '#e3e5fb',
+  shake: '#dceefb',
+  plate: '#ddf1e0',
+}
+
+export type MealKind = keyof typeof mealGrounds
+
+const words: [RegExp, MealKind][] = [
+  [/desayun/i, 'breakfast'],
+  [/merienda|almuerzo|media mañana|media tarde|tentempié|snack/i, 'snack'],
+  [/cena|noche|dormir/i, 'dinner'],
+  [/entren|batido/i, 'shake'],
+]
+
+/** Trainers name meals as they like: those without a known word are a plate. */
+export const mealKind = (name = ''): MealKind => words.find(([word]) => word.test(name))?.[1] ?? 'plate'
