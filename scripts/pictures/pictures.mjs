@@ -17,8 +17,10 @@ const progressOf = (name, weights) => weights.flatMap((weight, stage) =>
     photos: { photo: progress(faces[name], side, weight) },
   })))
 
+/** With a caption, all words stand below the photos. */
 const transformation = (file, looks, final, [home, studio], caption) => ({
-  file, caption, drawing: 'transformation', width: 600, height: 600, quality: 78,
+  file, caption, width: 600, quality: 78,
+  ...(caption ? { drawing: 'transformation', height: 750 } : { drawing: 'transformation-example', height: 600 }),
   photos: { before: before(looks, home), after: after(looks, final, studio) },
 })
 
