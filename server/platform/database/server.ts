@@ -29,10 +29,11 @@ export async function openServer(connectionString: string, processName: string):
   await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
   const server = watchServer(options)
   const { failed } = server
-  pool.on('error', server.noted)
-  writers.on('error', server.noted)
-  // A connection that breaks while it is held fails its next statement.
-  writers.on('connect', (client) => client.on('error', server.noted))
+  for (const each of [pool, writers]) {
+    each.on('error', server.noted)
+    // A connection that breaks while it is held fails its next statement. Unheard, it would end this process.
+    each.on('connect', (client) => client.on('error', server.noted))
+  }
   let closed = false
   /** Every notice wakes each connection that listens, so all channels share one. */
   const channels = new Map<string, (notice: string) => void>()

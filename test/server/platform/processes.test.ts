@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { Change } from '@/server/platform/database/changes'
+import { DatabaseLost } from '@/server/platform/database/database'
 import { Letters } from '@/server/platform/database/letters'
 import { limit } from '@/server/platform/limits'
 import { LiveQuery, query } from '@/server/platform/live/liveQuery'
@@ -132,7 +133,15 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     const health = async () => (await fetch(`${servers[0]!.address}/api/health`)).status
 
     expect(await health()).toBe(200)
+    // A line that breaks while somebody holds it says so to its holder. Unheard, that would end the process.
+    const connecting = vi.spyOn(pg.Pool.prototype, 'connect')
+    const reading = servers[0]!.services.database.query('SELECT pg_sleep(60) LIMIT 1')
+    const broken = expect(reading).rejects.toBeInstanceOf(DatabaseLost)
+    const line = await (connecting.mock.results.at(-1)!.value as unknown as Promise<pg.PoolClient>)
+    connecting.mockRestore()
+    line.emit('error', new Error('Connection terminated'))
     const outage = await stopDatabase()
+    await broken
     page.sockets().at(-1)!.terminate()
     const opened = page.subscribe('account')
     await pause(2500)
