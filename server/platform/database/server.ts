@@ -26,7 +26,6 @@ export async function openServer(connectionString: string, processName: string):
   const pool = new Pool({ ...options, max: 10 })
   // Transactions that wait for each other must not use up the connections of those who read.
   const writers = new Pool({ ...options, max: 10 })
-  await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
   const server = watchServer(options)
   const { failed } = server
   for (const each of [pool, writers]) {
@@ -34,6 +33,7 @@ export async function openServer(connectionString: string, processName: string):
     // A connection that breaks while it is held fails its next statement. Unheard, it would end this process.
     each.on('connect', (client) => client.on('error', server.noted))
   }
+  await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
   let closed = false
   /** Every notice wakes each connection that listens, so all channels share one. */
   const channels = new Map<string, (notice: string) => void>()
