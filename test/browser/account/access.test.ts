@@ -242,7 +242,7 @@ it('Two tabs of a browser may be of different people, and each gets its pictures
 
   await client.waitForFunction(() => document.querySelector('img[src^="/files/Images/"]'))
   await trainer.getByRole('link', { name: 'Clientes', exact: true }).click()
-  const photo = trainer.getByRole('row', { name: 'Javier' }).locator('img')
+  const photo = trainer.getByRole('row', { name: 'Javier' }).locator('img').first()
   await photo.waitFor()
   const fetchAnew = async (image: HTMLImageElement) => (await fetch(image.src, { cache: 'reload' })).status
   expect(await photo.evaluate(fetchAnew)).toBe(200)

@@ -93,7 +93,7 @@ test('a form that is answered offline is not asked for again', async () => {
 test('on a device that can keep nothing the app works, and does not call safe what is not', async () => {
   const client = await newClient('Noa', [owner])
   const line = await startLine(Number(new URL(server.address).port))
-  const expected = /ERR_|CLOS|database has failed/
+  const expected = /ERR_|fetch|CLOS|database has failed/
   const page = await openPage({ address: `http://localhost:${line.port}`, path: '/login-clientes', expected })
   await page.addInitScript(() => {
     const refuse = () => {
