@@ -198,6 +198,8 @@ async function attempt(trial: Trial, page: TestPage, args: readonly unknown[]): 
   }
   try {
     const answer = await page.connection.call(trial.name, args)
+    // What follows the answer is this call's doing, too.
+    await trial.server.services.background.finish()
     // The call may have made him somebody else.
     return { isServed: true, told: JSON.stringify([answer, await received(page, 'account', [])]), deeds: trial.deeds() }
   } catch (error) {
