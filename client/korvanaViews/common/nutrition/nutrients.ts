@@ -18,12 +18,15 @@ export const mealColumns = [
   { nutrient: 'fiber', header: 'Fibra (g)' },
 ] as const
 
+/** A figure as it is read: "120.00 g (48%)". Fibre has no share of the energy. */
+export function figureOf(nutrient: keyof typeof nutrients, amount: number | string, energy: number | string) {
+  const percentage = nutrient === 'fiber' ? undefined : macroShare(nutrient, amount, energy)
+  return { nutrient, grams: `${amount} g`, percentage, share: percentage === undefined ? '' : `(${percentage}%)` }
+}
+
 const summarised = [['carbs', 'Carbs'], ['protein', 'Proteinas'], ['fat', 'Grasas'], ['fiber', 'Fibra']] as const
 
-/** The totals of a plan as they are read: "120.00 g (48%)". Fibre has no share. */
+/** The totals of a plan. */
 export const summaryOf = (totals: ValuesPlan) =>
-  summarised.map(([nutrient, label]) => {
-    const grams = totals[totalNames[nutrient]]
-    const share = nutrient === 'fiber' ? '' : `(${macroShare(nutrient, grams, totals.currentEnergy)}%)`
-    return { nutrient, label, grams: `${grams} g`, share }
-  })
+  summarised.map(([nutrient, label]) =>
+    ({ label, ...figureOf(nutrient, totals[totalNames[nutrient]], totals.currentEnergy) }))
