@@ -1,7 +1,9 @@
 import { computed, getCurrentScope, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import type { Publications } from '@/server/declarations'
 import type { Publication } from '@/server/platform/declare'
+import { until } from '../until'
 import { onDevice } from './feeds'
+import { online } from './online'
 import { applyAgain } from './optimistic'
 import { connection } from './page'
 
@@ -19,11 +21,15 @@ interface Answers {
 }
 
 interface Shared extends Answers {
+  isCurrent: Ref<boolean>
   users: number
   close(): void
 }
 
-/** Screens that want the same share one subscription, and the next screen finds it still there. */
+/**
+ * Screens that want the same share one subscription, and the next screen finds it still there: without a connection
+ * nothing else could bring what a screen has shown.
+ */
 const shared = new Map<string, Shared>()
 const linger = 3000
 
@@ -49,13 +55,15 @@ function use(name: string, args: readonly unknown[]): Used {
     shared.set(key, (subscription = { ready, isCurrent, users: 0, close }))
   }
   const { ready, isCurrent } = subscription
+  if (!subscription.users && !online.value) isCurrent.value = false
   subscription.users++
 
   function release(): void {
     const held = shared.get(key)
     if (!held) return
     held.users--
-    setTimeout(() => {
+    setTimeout(async () => {
+      await until(() => online.value)
       if (held.users || shared.get(key) !== held) return
       shared.delete(key)
       held.close()

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
+import { online } from '@/client/platform/connection/online'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 
 /** What the page has open at its server, each with the word that it is ready. */
@@ -14,7 +15,10 @@ vi.mock('@/client/platform/connection/page', () => ({
   },
 }))
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  online.value = true
+})
 afterEach(() => void vi.useRealTimers())
 
 /** Screens that come soon find what the last one had, so it is given up a while later. */
@@ -46,5 +50,18 @@ test('a subscription whose arguments change keeps its documents until the next a
   other.stop()
   expect(await later()).toEqual(['leo'])
   screen.stop()
+  expect(await later()).toEqual([])
+})
+
+test('without a connection the next screen still finds what the last one has shown, if not as present', async () => {
+  const list = subscribe('clientProfileByID', ['ana'])
+  opened.get('ana')!()
+  online.value = false
+  list.stop()
+  expect(await later()).toEqual(['ana'])
+  const again = subscribe('clientProfileByID', ['ana'])
+  expect([again.ready.value, again.isCurrent.value]).toEqual([true, false])
+  again.stop()
+  online.value = true
   expect(await later()).toEqual([])
 })
