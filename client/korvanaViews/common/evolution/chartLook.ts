@@ -29,13 +29,14 @@ function faded({ ctx, chartArea }: Chart, fill: string): CanvasGradient | string
 }
 
 export function dataOf(points: Point[], { line, fill }: ChartColours): ChartData<'line', Point[]> {
-  // Many dots would hide the line.
-  const pointRadius = points.length > 40 ? 0 : 4
+  // Many dots would hide the line. Where it stands now is the largest.
+  const others = points.length > 40 ? 0 : 3.5
+  const pointRadius = points.map((_, index) => (index === points.length - 1 ? 6 : others))
   return {
     datasets: [{
       data: points, fill: 'start', cubicInterpolationMode: 'monotone', borderWidth: 2.5, clip: 8,
       borderColor: line, backgroundColor: ({ chart }) => faded(chart, fill),
-      pointRadius, pointHoverRadius: 6, pointBorderWidth: 1.5, pointBorderColor: '#fff', pointBackgroundColor: line,
+      pointRadius, pointHoverRadius: 7, pointBorderWidth: 1.5, pointBorderColor: '#fff', pointBackgroundColor: line,
     }],
   }
 }
