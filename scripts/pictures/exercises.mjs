@@ -10,11 +10,12 @@ import { glutes, legs } from './exercises/lowerBody.mjs'
 import { studio } from './exercises/studio.mjs'
 import { arms, back, chest, shoulders } from './exercises/upperBody.mjs'
 import { cardio, core, mobility } from './exercises/wholeBody.mjs'
+import { photograph } from './photos/photograph.mjs'
 
 const grounds = [
-  [legs, '#dff0e8'], [glutes, '#fbe1e6'], [chest, '#dcebfa'], [back, '#e4e2fa'], [shoulders, '#dcecf4'],
-  [arms, '#fdeccf'], [core, '#fdf3cf'], [cardio, '#ffe4d6'], [mobility, '#dff0e8'],
-  [studio, '#e4e2fa'],
+  [legs, '#c4dfd6'], [glutes, '#f5d0d7'], [chest, '#c3daf1'], [back, '#d3d0f2'], [shoulders, '#c0dfe8'],
+  [arms, '#f7dcb2'], [core, '#f4e4b0'], [cardio, '#fad0bc'], [mobility, '#cfe2cd'],
+  [studio, '#d3d0f2'],
 ]
 const drawn = Object.fromEntries(grounds.flatMap(([movements, ground]) =>
   Object.entries(movements).map(([name, movement], at) => [name, { ...movement, ground, person: at % 3 }])))
@@ -31,41 +32,55 @@ const exercises = [
     ({ name, files: filesOf('server/demo/pictures/exercises', [`${name}-start`, `${name}-end`]) })),
 ]
 
-const browser = await launchBrowser()
+const wanted = exercises.filter(({ name }) => name.includes(process.argv[2] ?? ''))
+const sheet = wanted.map(() => '')
+const browsers = []
+while (browsers.length < Math.min(6, wanted.length)) browsers.push(await launchBrowser())
 try {
-  const page = await browser.newPage({ viewport: { width: 1560, height: 900 } })
-  const sheet = []
-  for (const { name, files } of exercises.filter((exercise) => exercise.name.includes(process.argv[2] ?? ''))) {
-    const { pictures, missed } = drawExercise(drawn[name])
-    if (missed.length) console.warn(`${name}: ${missed.join(', ')}`)
-    for (const [at, picture] of pictures.entries()) {
-      const bytes = Buffer.from(await page.evaluate(asWebp, picture), 'base64')
-      await writeFile(files[at], bytes)
-      sheet.push(`<figure>${picture}${name}</figure>`)
+  // Each takes the next exercise as soon as it is free
+  const waiting = [...wanted.entries()]
+  const viewport = { width: 1560, height: 900 }
+  const pages = await Promise.all(browsers.map((browser) => browser.newPage({ viewport })))
+  await Promise.all(pages.map(async (page) => {
+    while (waiting.length) {
+      const [at, exercise] = waiting.shift()
+      sheet[at] = await take(page, exercise)
     }
-  }
-  for (let at = 0; at < sheet.length; at += 20) {
-    await page.setContent(`
+  }))
+  for (let at = 0; at < sheet.length; at += 10) {
+    await pages[0].setContent(`
       <style>
         body { display: grid; font: 13px sans-serif; gap: 4px; grid-template-columns: repeat(4, 1fr); margin: 4px }
         figure { margin: 0 }
+        img { display: block; width: 100% }
       </style>
-      ${sheet.slice(at, at + 20).join('')}`)
-    await page.screenshot({ path: `build/exercises-${at / 20 + 1}.png`, fullPage: true })
+      ${sheet.slice(at, at + 10).join('')}`)
+    await pages[0].screenshot({ path: `build/exercises-${at / 10 + 1}.png`, fullPage: true })
   }
 } finally {
-  await browser.close()
+  await Promise.all(browsers.map((browser) => browser.close()))
+}
+
+/** Writes both pictures of an exercise, and gives them for the sheet. */
+async function take(page, { name, files }) {
+  const { pictures, missed } = drawExercise(drawn[name])
+  if (missed.length) console.warn(`${name}: ${missed.join(', ')}`)
+  const figures = []
+  for (const [at, picture] of pictures.entries()) {
+    const webp = await page.evaluate(asWebp, await photograph(page, picture))
+    await writeFile(files[at], Buffer.from(webp, 'base64'))
+    figures.push(`<figure><img src="data:image/webp;base64,${webp}">${name}</figure>`)
+  }
+  return figures.join('')
 }
 
 /** Sharp on a phone, and some 7 kB. */
-async function asWebp(drawing) {
-  const [width, height] = [960, 540]
+async function asWebp(address) {
   const image = new Image()
-  const sized = drawing.replace('<svg', `<svg width="${width}" height="${height}"`)
-  image.src = `data:image/svg+xml,${encodeURIComponent(sized)}`
+  image.src = address
   await image.decode()
-  const canvas = new OffscreenCanvas(width, height)
+  const canvas = new OffscreenCanvas(image.width, image.height)
   canvas.getContext('2d').drawImage(image, 0, 0)
-  const blob = await canvas.convertToBlob({ type: 'image/webp', quality: 0.8 })
+  const blob = await canvas.convertToBlob({ type: 'image/webp', quality: 0.88 })
   return btoa(String.fromCharCode(...new Uint8Array(await blob.arrayBuffer())))
 }

@@ -1,8 +1,11 @@
 // What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
-import { faces, people } from './faces.mjs'
+import { faces, people, slender } from './faces.mjs'
 import { pancakes, salmon, soup, yogurt } from './photos/dishes.mjs'
-import { after, before, portrait, progress, running, training } from './photos/scenes.mjs'
+import {
+  after, before, example, measured, portrait, progress, recording, running, training, trainingAlone,
+} from './photos/scenes.mjs'
 
+const lifter = { ...people.leo, top: '#e6ff85' }
 const light = { tile: '#fff', mark: '#0b5c46', word: '#fff' }
 const face = (file, looks) =>
   ({ file, drawing: 'photo', width: 192, height: 192, photos: { photo: portrait(looks) } })
@@ -24,8 +27,10 @@ const transformation = (file, looks, final, [home, studio], caption) => ({
   photos: { before: before(looks, home), after: after(looks, final, studio) },
 })
 
-const measured = (name, figure, colours) =>
-  ({ file: `img/${name}.png`, drawing: 'body-measures', width: 520, height: 700, figure, colours })
+const tailored = (name, looks) =>
+  ({ file: `img/${name}.png`, drawing: 'body-measures', width: 520, height: 700, photos: { photo: measured(looks) } })
+const view = (name, from) =>
+  ({ file: `img/${name}.jpg`, drawing: 'body-view', width: 300, height: 400, photos: { photo: example(from) } })
 
 export const pictures = [
   // The product
@@ -43,23 +48,23 @@ export const pictures = [
   { file: 'img/fondo_login_low.jpg', drawing: 'ground', width: 1600, height: 1000, quality: 74 },
   {
     file: 'img/undraw_personal_trainer.png', drawing: 'training', width: 560, height: 360,
-    colours: { ...people.leo, top: '#e6ff85' },
+    photos: { photo: trainingAlone(faces.laura, lifter) },
   },
   {
     file: 'img/studio.jpg', drawing: 'photo', width: 1120, height: 630, quality: 78,
-    photos: { photo: training(faces.laura, { ...people.leo, top: '#e6ff85' }) },
+    photos: { photo: training(faces.laura, lifter) },
   },
   { file: 'img/img_secure.png', drawing: 'secure', width: 700, height: 140 },
 
   // People
-  { file: 'img/user-profile.png', drawing: 'portrait', width: 240, height: 240, colours: people.nobody },
+  { file: 'img/user-profile.png', drawing: 'portrait', width: 240, height: 240 },
   ...Object.entries({ '02': 'ana', '05': 'leo', '06': 'iris', '07': 'omar', '08': 'ana', '09': 'leo', '10': 'iris' })
     .map(([number, person]) => face(`img/user/${number}.jpg`, { ground: '#dbe4ec', ...people[person] })),
-  { file: 'img/bodyFront.jpg', drawing: 'body-front', width: 300, height: 400, colours: people.nobody },
-  { file: 'img/bodySide.jpg', drawing: 'body-side', width: 300, height: 400, colours: people.nobody },
-  measured('bodyStats', 'measured', people.anybody),
-  measured('bodyStats-woman', 'measuredWoman', people.ana),
-  measured('bodyStats-man', 'measuredMan', people.leo),
+  view('bodyFront', [1, 0.05, 0]),
+  view('bodySide', [0, 0.05, 1]),
+  tailored('bodyStats', {}),
+  tailored('bodyStats-woman', { ...slender, has: ['tail', 'calm'] }),
+  tailored('bodyStats-man', { build: { shoulders: 17, chest: 10.5 } }),
   transformation('img/tansformation1_2.jpg', people.leo, 'armsCrossed', ['#b3aba2', '#e9dcc6']),
   transformation('img/tansformation5_2.jpg', people.iris, 'handsOnHips', ['#b5a99b', '#d5e3d8']),
   transformation('img/tansformation6_2.jpg', people.omar, 'flexing', ['#a8adb0', '#e8cfc0']),
@@ -68,7 +73,10 @@ export const pictures = [
   { file: 'img/no_video.jpg', drawing: 'no-video', width: 640, height: 360 },
   { file: 'img/no_video_exercise.jpg', drawing: 'no-exercise', width: 480, height: 360 },
   { file: 'img/no_video_recipe.jpg', drawing: 'no-recipe', width: 480, height: 360 },
-  { file: 'img/no-youtube.jpg', drawing: 'recording', width: 720, height: 405, colours: people.leo },
+  {
+    file: 'img/no-youtube.jpg', drawing: 'photo', width: 720, height: 405, quality: 78,
+    photos: { photo: recording(people.leo) },
+  },
   { file: 'img/canvasAlt.jpg', drawing: 'no-chart', width: 1600, height: 710 },
   { file: 'img/empty-box.jpeg', drawing: 'empty-box', width: 560, height: 420, quality: 88 },
   { file: 'img/empty_chat.png', drawing: 'empty-chat', width: 500, height: 360 },

@@ -3,8 +3,6 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { launchBrowser } from './browser.mjs'
-import { styleOf } from './faces.mjs'
-import { figureShapes } from './figures.mjs'
 import { encodeGif } from './gif.mjs'
 import { photograph } from './photos/photograph.mjs'
 import { pictures } from './pictures.mjs'
@@ -34,12 +32,13 @@ try {
 
 /** Shows the drawing alone on a page of its size and takes its picture. */
 async function draw(picture) {
-  const { file, drawing, width, height, quality = 82, frames, colours = {}, photos, caption = '', figure } = picture
+  const { file, drawing, width, height, quality = 82, frames, colours = {}, photos, caption = '' } = picture
   let source = String(await read(`scripts/pictures/sources/${drawing}.svg`))
-    .replace('{caption}', caption).replace('{figure}', figure)
+    .replace('{caption}', caption)
   for (const [name, scene] of Object.entries(photos ?? {})) {
     source = source.replace(`{${name}}`, await photograph(page, scene))
   }
+  const style = Object.entries(colours).map(([name, colour]) => `--${name}: ${colour}`).join('; ')
   await page.setViewportSize({ width, height })
   await page.setContent(`
     <style>
@@ -48,8 +47,8 @@ async function draw(picture) {
       svg { display: block; font-family: Figtree; height: 100vh; width: 100vw }
       svg.shapes { height: 0; position: absolute; width: 0 }
     </style>
-    ${shapes}${figureShapes()}
-    <div style="${styleOf(colours)}">${source}</div>`)
+    ${shapes}
+    <div style="${style}">${source}</div>`)
   await page.evaluate(() => document.fonts.ready)
 
   if (file.endsWith('.gif')) return encodeGif(await film(frames, width, height), width, height, 1000 / frames.perSecond)

@@ -1,9 +1,10 @@
 import { add } from '../people/space.mjs'
+import { rod, soft } from '../photos/scene.mjs'
 import {
   bench, block, crossBench, footBoard, kneePads, pad, pulley, rods, roller, seat, walls, wooden,
 } from './equipment.mjs'
 import { allFours, hinge, kneeling, lying, sitting, squat, stand } from './poses.mjs'
-import { ball, tones } from './shapes.mjs'
+import { tones } from './shapes.mjs'
 import { barbell, dumbbells, kettlebell, loop, oneDumbbell } from './tools.mjs'
 
 const onBack = { hold: [-9, 4, 27], elbows: [-0.6, -1, 0.2] }
@@ -16,6 +17,10 @@ const wide = { feet: [0, 8, 38], toes: [0.6, 0, 0.6], knees: [0.5, 0, 1] }
 const hanging = { reach: [3, -55, 8] }
 const asideOpen = { feet: [30, 14, 46], knees: [0.4, 0.6, 1], toes: [1, 0, 0.5] }
 const asideClosed = { feet: [41, 13, 9], knees: [0.4, 1, 0.1], toes: [1, 0, 0] }
+const onFloor = { hands: [2, 5, 26], elbows: [0, 0.1, 1] }
+const braced = { hold: [29, -12, 3], elbows: [0, -0.5, 1] }
+const propped = { hands: [-14, 46, 27], elbows: [-1, 0, 0.3] }
+const fitball = (middle) => () => [soft('#5ba3cc', [middle, 28])]
 const handles = { hands: [4, 47, 21] }
 
 export const legs = {
@@ -42,8 +47,8 @@ export const legs = {
   },
   'Zancada lateral': {
     view: 78,
-    start: { hip: [0, 88, -36], rightFoot: [0, 8, -27], leftFoot: [0, 8, 45], hold: [18, -8, 3] },
-    end: { hip: [-20, 50, 22], lean: 34, nod: -20, rightFoot: [0, 8, 36], leftFoot: [0, 8, 45], hold: [22, -8, 3] },
+    start: { hip: [0, 88, -36], rightFoot: [0, 8, -27], leftFoot: [0, 8, 45], ...braced },
+    end: { hip: [-20, 50, 22], lean: 34, nod: -20, rightFoot: [0, 8, 36], leftFoot: [0, 8, 45], ...braced },
   },
   'Subida al cajón': {
     view: 22, tools: [block([18, 0, -26], [66, 40, 26], wooden)],
@@ -87,7 +92,7 @@ export const legs = {
   },
   'Sentadilla sumo': {
     view: 62, tools: [oneDumbbell({ away: [0, -9, 0] })],
-    start: { hip: [0, 80], ...wide, reach: [8, -53, -13] },
+    start: { hip: [0, 80], ...wide, reach: [25, -48, -13] },
     end: { hip: [-12, 52], lean: 16, nod: -10, ...wide, reach: [12, -54, -13] },
   },
   'Sentadilla en multipower': {
@@ -122,13 +127,13 @@ export const legs = {
   'Sentadilla a la silla': {
     view: 24,
     tools: [
-      pad([-12, 38], [20, 38], { fill: '#d9a05f' }), pad([-18, 48], [-24, 84], { fill: '#d9a05f' }),
+      pad([-12, 38], [20, 38], { colour: wooden }), pad([-18, 48], [-24, 84], { colour: wooden }),
       rods(
         [
           [[-14, 2, -12], [-14, 36, -12]], [[20, 2, -12], [20, 36, -12]], [[-14, 2, 12], [-24, 84, 12]],
           [[20, 2, 12], [20, 36, 12]], [[-14, 36, -12], [-24, 84, -12]],
         ],
-        { fill: '#a8763a' },
+        { colour: '#b9814c' },
       ),
     ],
     start: { ...stand, hip: [38, 88], feet: [40, 8, 11], ...ahead },
@@ -152,18 +157,18 @@ export const legs = {
   'Curl femoral con fitball': {
     view: 14,
     start: {
-      hip: [0, 29], lean: -114, nod: 24, feet: [74, 62, 8], toes: [0.1, 1, 0], hands: [2, 5, 26],
-      tools: [() => [ball([76, 28, 0], 28, '#6ea8dc', -200), ball([70, 38, 6], 9, '#93c1ea', -199)]],
+      hip: [0, 29], lean: -114, nod: 24, feet: [74, 62, 8], toes: [0.1, 1, 0], ...onFloor,
+      tools: [fitball([76, 28, 0])],
     },
     end: {
-      hip: [-9, 42], lean: -135, nod: 45, feet: [38, 61, 8], toes: [0.5, 1, 0], knees: [0, 1, 0.1], hands: [2, 5, 26],
-      tools: [() => [ball([42, 28, 0], 28, '#6ea8dc', -200), ball([36, 38, 6], 9, '#93c1ea', -199)]],
+      hip: [-9, 42], lean: -135, nod: 45, feet: [38, 61, 8], toes: [0.5, 1, 0], knees: [0, 1, 0.1], ...onFloor,
+      tools: [fitball([42, 28, 0])],
     },
   },
   'Curl nórdico': {
     view: 18,
     tools: [
-      () => [{ fill: tones.pad, balls: [[[-35, 16, -18], 5], [[-35, 16, 18], 5]], order: 9 }],
+      () => [rod(tones.pad, [-35, 16, -18], [-35, 16, 18], 5)],
       rods([[[-35, 2, -20], [-35, 16, -20]], [[-35, 2, 20], [-35, 16, 20]]]),
     ],
     start: { ...kneeling, hold: [20, -16, 12], elbows: [-0.3, -1, 0.3] },
@@ -199,8 +204,8 @@ export const glutes = {
   },
   'Abducción con banda': {
     view: 66, tools: [crossBench(-20, { half: 34, depth: 34, height: 41 }), loop()],
-    start: { ...sitting, feet: [40, 8, 12], ...onHips },
-    end: { ...sitting, feet: [38, 8, 22], knees: [0.4, 0.6, 1.2], ...onHips },
+    start: { ...sitting, feet: [40, 8, 12], ...propped },
+    end: { ...sitting, feet: [38, 8, 22], knees: [0.4, 0.6, 1.2], ...propped },
   },
   'Kettlebell swing': {
     view: 56,
@@ -213,7 +218,7 @@ export const glutes = {
   'Peso muerto sumo': {
     view: 52, tools: [barbell({ radius: 20 })],
     start: { hip: [-16, 47], lean: 46, nod: -24, ...wide, hands: [8, 20, 13] },
-    end: { hip: [0, 80], ...wide, reach: [10, -53, -3] },
+    end: { hip: [0, 80], ...wide, reach: [19, -50, 0] },
   },
   'Peso muerto a una pierna': {
     view: 18, tools: [dumbbells({ along: [0, 0, 1] })],
@@ -240,18 +245,20 @@ export const glutes = {
   },
   'Paso lateral con banda': {
     view: 74, tools: [loop(0.95)],
-    start: { hip: [-16, 66, -14], lean: 26, nod: -14, rightFoot: [0, 8, 0], leftFoot: [0, 8, 28], hold: [20, -10, 3] },
-    end: { hip: [-16, 64, 8], lean: 26, nod: -14, rightFoot: [0, 8, 44], leftFoot: [0, 8, 28], hold: [20, -10, 3] },
+    start: { hip: [-16, 66, -14], lean: 26, nod: -14, rightFoot: [0, 8, 0], leftFoot: [0, 8, 28], ...braced },
+    end: { hip: [-16, 64, 8], lean: 26, nod: -14, rightFoot: [0, 8, 44], leftFoot: [0, 8, 28], ...braced },
   },
   'Almeja': {
     view: 90, above: 24, tools: [loop()],
     start: {
-      hip: [0, 14, 0], tilt: -84, side: 14, rightFoot: [4, 22, 58], leftFoot: [4, 8, -58], knees: [1, 0, 0],
-      leftHand: [16, 6, 68], rightHand: [26, 6, -30],
+      hip: [0, 17, 0], tilt: -84, side: 14, rightFoot: [4, 22, 58], leftFoot: [4, 8, -58], knees: [1, 0, 0],
+      leftHand: [16, 6, 68], leftElbow: [1, 0.6, 0],
+      rightHand: [28, 6, -30], rightElbow: [0.6, 1, 0],
     },
     end: {
-      hip: [0, 14, 0], tilt: -84, side: 14, rightFoot: [4, 22, 58], leftFoot: [4, 8, -58], leftKnee: [1, 0, 0],
-      rightKnee: [0.6, 1, 0], leftHand: [16, 6, 68], rightHand: [26, 6, -30],
+      hip: [0, 17, 0], tilt: -84, side: 14, rightFoot: [4, 22, 58], leftFoot: [4, 8, -58], leftKnee: [1, 0, 0],
+      rightKnee: [0.6, 1, 0], leftHand: [16, 6, 68], leftElbow: [1, 0.6, 0],
+      rightHand: [28, 6, -30], rightElbow: [0.6, 1, 0],
     },
   },
 }

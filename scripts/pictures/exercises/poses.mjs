@@ -4,7 +4,7 @@ export const stand = { hip: [0, 88], feet: [0, 8, 12], reach: [2, -55, 7] }
 export const squat = { hip: [-25, 47], lean: 36, nod: -22, feet: [0, 8, 14], knees: [1, 0, 0.25] }
 export const hinge = { hip: [-20, 83], lean: 72, nod: -28, feet: [0, 8, 11] }
 
-export const lying = { hip: [0, 12], lean: -90, feet: [40, 8, 10], reach: [50, -7, 9] }
+export const lying = { hip: [0, 12], lean: -90, feet: [40, 8, 10], reach: [50, -7, 9], elbows: [0, 0.1, 1] }
 export const onBench = { hip: [0, 53.5], lean: -90, feet: [42, 8, 17] }
 export const sitting = { hip: [0, 52], feet: [42, 8, 13], reach: [10, -50, 6] }
 

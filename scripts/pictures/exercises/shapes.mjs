@@ -1,29 +1,23 @@
-import { add, disc, middle } from '../people/space.mjs'
+import { add, middle } from '../people/space.mjs'
+import { box, disc, thing } from '../photos/scene.mjs'
 
-/** The parts that all tools are made of. */
+/** The parts that all tools are made of. Points are [forward, up, right], as in a pose. */
 
 export const tones = {
-  iron: '#2b323a', steel: '#a3adb8', frame: '#5a6572', pad: '#66717f', light: '#8d98a5', band: '#e8505b',
+  iron: '#2b323a', steel: '#b3bcc6', frame: '#e9e4da', pad: '#3c4a52', wood: '#dba974', accent: '#e8505b',
 }
 
-export const ball = (centre, radius, fill, order = 0) => ({ fill, balls: [[centre, radius]], order })
-export const rod = (from, to, radius = 1.6, fill = tones.frame, order = 0) =>
-  ({ fill, balls: [[from, radius], [to, radius]], order })
-export const corners = (fill, points, order = 0) => ({ fill, balls: points.map((corner) => [corner, 0]), order })
+/** Rods of one colour through pairs of points, welded together where they meet. */
+export const welded = (colour, radius, ...pairs) =>
+  thing('round', colour, pairs.map((ends) => ends.map((end) => [end, radius])))
 
-/** A rod in pieces, each of which may pass before or behind a part of the body. */
-export const pieces = (from, to, radius, fill, order, count = 8) => Array.from({ length: count }, (_, at) =>
-  rod(middle(from, to, at / count), middle(from, to, (at + 1) / count), radius, fill, order))
+/** A block between two of its corners. */
+export const between = (colour, low, high, rounding = 1.2) =>
+  box(colour, middle(low, high), high.map((value, axis) => value - low[axis]), rounding)
 
-/** A disc with its thickness, and whichever of its faces is seen. */
-export function plate(centre, axis, radius, thickness) {
-  const faces = [-1, 1].map((side) =>
-    ({ looks: add([0, 0, 0], axis, side), end: add(centre, axis, side * thickness / 2) }))
-  return [
-    { ...corners(tones.iron, faces.flatMap(({ end }) => disc(end, axis, radius)), 0.5), edge: true },
-    ...faces.flatMap(({ looks, end }) => [
-      { ...corners('#56616d', disc(end, axis, radius * 0.8), 0.6), looks },
-      { ...corners(tones.steel, disc(end, axis, radius * 0.2), 0.7), looks },
-    ]),
-  ]
-}
+/** A weight with a coloured face on both of its sides. */
+export const plate = (centre, axis, radius, thickness) => [[1, 1, tones.iron], [0.62, 1.25, tones.accent]]
+  .map(([share, thicker, colour]) => {
+    const half = thickness * thicker / 2
+    return disc(colour, add(centre, axis, -half), add(centre, axis, half), radius * share)
+  })

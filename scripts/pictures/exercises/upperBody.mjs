@@ -14,8 +14,8 @@ const beside = { hold: [6, -53, 21] }
 const curled = { hold: [24, -6, 18], elbows: [-0.4, -1, 0] }
 const overhead = { reach: [0, 56, 4] }
 const atEars = { hold: [2, 4, 34], elbows: [0.2, -1, 0.3] }
-const dipBar = (z, order) =>
-  rods([[[-34, 2, z], [-34, 100, z]], [[34, 2, z], [34, 100, z]], [[-34, 100, z], [34, 100, z]]], { order })
+const dipBar = (z) =>
+  rods([[[-34, 2, z], [-34, 100, z]], [[34, 2, z], [34, 100, z]], [[-34, 100, z], [34, 100, z]]])
 const machineFrame = (post, axle, height) => rods([
   [[post, 2, 0], [post, height, 0]], [[post, height, 0], [axle, height, 0]], [[axle, height, -27], [axle, height, 27]],
 ])
@@ -37,7 +37,7 @@ export const chest = {
     end: { ...onBench, hands: [-40, 62, 66], elbows: [0, -1, 0.3] },
   },
   'Fondos en paralelas': {
-    view: 26, tools: [dipBar(-25, -400), dipBar(25, 0)],
+    view: 26, tools: [dipBar(-25), dipBar(25)],
     start: { hip: [-6, 114], lean: 8, feet: [-30, 44, 7], hands: [2, 102, 25], elbows: [-1, 0, 0] },
     end: { hip: [-16, 90], lean: 28, feet: [-44, 22, 7], hands: [2, 102, 25], elbows: [-1, 0.5, 0.2] },
   },
@@ -174,7 +174,7 @@ export const back = {
     view: 12,
     tools: [seat({ back: false }), roller(13, 'knee'), pulley([16, 174], { arm: 56, height: 178, grip: 'short' })],
     start: { ...sitting, hip: [0, 54], lean: -2, hands: [14, 150, 5] },
-    end: { ...sitting, hip: [0, 54], lean: -16, nod: 6, hands: [12, 90, 5], elbows: [-0.5, -1, 0.3] },
+    end: { ...sitting, hip: [0, 54], lean: -16, nod: 6, hands: [16, 90, 5], elbows: [-0.3, -1, 0.9] },
   },
   'Pullover en polea': {
     view: 16, tools: [pulley([74, 190], { height: 196 })],
@@ -268,7 +268,7 @@ export const shoulders = {
   },
   'Elevación lateral en polea': {
     view: 80, tools: [pulley([4, 18, -74], { to: rightHand, grip: 'one', aside: true, height: 150 })],
-    start: { ...stand, rightReach: [12, -52, -14], leftHold: [3, -37, 16], leftElbow: [-0.6, 0, 1] },
+    start: { ...stand, rightReach: [26, -47, -14], leftHold: [3, -37, 16], leftElbow: [-0.6, 0, 1] },
     end: { ...stand, rightReach: [12, 0, 54], leftHold: [3, -37, 16], leftElbow: [-0.6, 0, 1] },
   },
   'Pájaros': {
@@ -308,7 +308,7 @@ export const arms = {
   'Curl en banco Scott': {
     view: 22,
     tools: [
-      seat({ back: false }), pad([12, 88], [42, 58], { width: 24 }),
+      seat({ back: false }), pad([12, 79], [36, 55], { width: 24 }),
       rods([[[26, 72, 0], [26, 3, 0]], [[0, 3, 0], [50, 3, 0]]]), barbell({ radius: 12, length: 48 }),
     ],
     start: { ...sitting, hip: [-4, 54], lean: 16, hands: [52, 62, 15], elbows: [0, -1, 0] },

@@ -5,7 +5,7 @@ import { band, cable, dumbbells, hands, kettlebell, leftHand, rightHand, rope, w
 
 const atHead = { hold: [6, 27, 15], elbows: [0.2, 0.4, 1] }
 const onHips = { hold: [3, -37, 16], elbows: [-0.6, 0, 1] }
-const clasped = { hold: [32, -22, 3], elbows: [-0.4, -1, 0.8] }
+const clasped = { hold: [42, -16, 3], elbows: [0, -1, 0] }
 const onForearms = { hands: [76, 5, 13], elbows: [-1, -1, 0.1], nod: -12 }
 const overhead = { reach: [0, 56, 4] }
 const airborne = { toes: [0.5, -1, 0] }
@@ -24,8 +24,8 @@ export const core = {
   'Plancha lateral': {
     view: 84,
     start: {
-      hip: [0, 14, -12], tilt: -56, rightFoot: [4, 17, 66], leftFoot: [-4, 8, -66], leftHand: [30, 5, 46],
-      leftElbow: [-1, -1, 0], rightHold: [3, -36, 15], rightElbow: [-0.6, 0, 1],
+      hip: [0, 18, -12], tilt: -56, rightFoot: [4, 17, 66], leftFoot: [-4, 8, -64], leftHand: [30, 5, 46],
+      leftElbow: [-1, -0.4, 0], rightHold: [3, -36, 15], rightElbow: [-0.6, 0, 1],
     },
     end: {
       hip: [0, 37, -8], tilt: -73, rightFoot: [4, 19, 70], leftFoot: [-4, 8, -68], leftHand: [30, 5, 48],
@@ -58,7 +58,7 @@ export const core = {
     },
   },
   'Crunch en polea': {
-    view: 14, tools: [pulley([64, 160], { grip: 'rope', height: 166 })],
+    view: 14, tools: [pulley([80, 160], { grip: 'rope', height: 166 })],
     start: { ...kneeling, hip: [-4, 50], lean: 12, hold: [16, 20, 9], elbows: [0.6, -1, 0.4] },
     end: { ...kneeling, hip: [-10, 49], lean: 40, curl: 56, nod: 20, hold: [16, 20, 9], elbows: [0.6, -1, 0.4] },
   },
@@ -106,7 +106,8 @@ export const core = {
   'Levantamiento turco': {
     view: 30, tools: [kettlebell({ hand: 'right', hangs: [-0.5, -0.5, 0.8] })],
     start: {
-      ...lying, rightReach: [0, 57, 0], leftHand: [-30, 5, 60], leftFoot: [80, 9, 16], leftToes: [0.2, 1, 0],
+      ...lying, rightReach: [0, 57, 0], leftHand: [-30, 5, 60], leftElbow: [0, 1, 0.2],
+      leftFoot: [80, 9, 16], leftToes: [0.2, 1, 0],
       rightFoot: [38, 8, 12],
     },
     end: { ...stand, hip: [36, 88], feet: [36, 8, 12], rightReach: [0, 57, 2] },
@@ -235,6 +236,6 @@ export const mobility = {
   'Postura del niño': {
     view: 16,
     start: allFours,
-    end: { ...kneeling, hip: [-30, 27], lean: 99, nod: 8, hands: [66, 5, 16], elbows: [0, -0.2, 1] },
+    end: { ...kneeling, hip: [-31, 28], feet: [-37, 6, 9], lean: 99, nod: 8, hands: [66, 5, 16], elbows: [0, 0.5, 1] },
   },
 }

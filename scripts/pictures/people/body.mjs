@@ -79,70 +79,54 @@ function restingFoot(shin, { bend, end }, joint, [forward], sign) {
 export const soleOf = ({ shin, foot }) => unit(add(shin, foot, -dot(shin, foot)))
 
 /**
- * What is seen of a body. Each part has a tone and balls that its outline is drawn around. Where it lies between the
- * others says `at`, or else its middle, and then `order`; it is drawn after what it lies `over`.
+ * What is seen of a body: parts with a tone, and balls that grow together. What an arm or a leg has, has its `limb`.
  */
-export function bodyParts(body) {
-  const { seat, waist, top, skull, pelvis, chest, weight, build, right, left } = body
+export function bodyParts({ seat, waist, top, skull, pelvis, chest, weight, trousers, build, right, left }) {
   const pair = (from, axes, [x, y, z], radius) => [z, -z].map((aside) => [within(from, axes, [x, y, aside]), radius])
-  const at = middle(seat, top)
-  const trunk = { at, along: [seat, top] }
   const seated = pair(seat, pelvis, [0, 1, build.hips + 1 + 2 * weight], 11.6 + weight)
   const hips = pair(seat, pelvis, [0, 6, build.hips + 2 * weight], 10.8 + weight)
   const belly = pair(waist, chest, [0, 2, build.waist + 3 * weight], 10 + 2 * weight)
   if (weight > 0) belly.push([within(waist, chest, [7 * weight, -3, 0]), 12 + 2 * weight])
   const ribs = pair(top, chest, [0.5, -3, build.chest], 11.8 + weight)
-  // The shirt hangs over the shorts of whoever stands, and lies behind the thighs of whoever sits.
-  const over = [right, left].flatMap(({ joint, knee }) =>
-    dot(unit(add(joint, knee, -1)), pelvis[1]) > 0.75 ? [middle(joint, knee)] : [])
-  const neck = (forward) => [[within(top, chest, [forward, 4.4, 0]), 5.4], [middle(top, skull, 0.6), 5]]
   return [
-    { tone: 'neck', at, order: -4, balls: neck(0) },
-    { tone: 'shorts', ...trunk, order: -3, balls: seated },
-    { tone: 'top', ...trunk, order: -2, over, balls: [...hips, ...belly] },
-    { tone: 'top', ...trunk, order: -2, over, balls: [...belly, ...ribs] },
-    // The shirt is open in front, which is not seen of whoever lies.
-    { tone: 'neck', at, order: -1.9, over, looks: [chest[0][0], -0.4, chest[0][2]], balls: neck(1.2) },
-    { head: body, at: skull },
-    ...[right, left].flatMap((side) => [...legParts(side, body), ...armParts(side, body)]),
+    { tone: 'neck', balls: [[within(top, chest, [1, 4.4, 0]), 5.4], [middle(top, skull, 0.6), 5]] },
+    { tone: 'shorts', balls: seated },
+    { tone: 'top', balls: [...hips, ...belly] },
+    { tone: 'top', balls: [...belly, ...ribs] },
+    ...[right, left].flatMap((side, at) => [
+      ...legParts(side, weight, trousers).map((part) => ({ ...part, limb: `leg ${at}` })),
+      ...armParts(side, chest, weight).map((part) => ({ ...part, limb: `arm ${at}` })),
+    ]),
   ]
 }
 
-function legParts({ joint, knee, ankle, shin, foot }, { seat, weight, trousers }) {
+function legParts({ joint, knee, ankle, shin, foot }, weight, trousers) {
   const sole = soleOf({ shin, foot })
   const shoe = (down, wider) => [[-2, 3, 4.3], [6, 3.2, 4.1], [14, 5, 2.8]].map(([forward, below, radius]) =>
     [within(ankle, [foot, sole], [forward, below + down]), radius + wider])
-  const thigh = middle(joint, knee)
   const calf = middle(knee, ankle, 0.3)
   const leg = trousers ? 'shorts' : 'skin'
   return [
-    { tone: leg, at: thigh, balls: [[joint, 10.4 + weight], [knee, 7.8 + weight]] },
-    {
-      tone: leg, at: middle(knee, ankle),
-      balls: [[knee, 7.6 + weight], [calf, 7 + weight], [ankle, trousers ? 6 : 4.4]],
-    },
-    {
-      tone: trousers ? 'shorts' : 'socks', at: ankle, order: 0.05,
-      balls: [[middle(ankle, knee, 0.1), 4.9], [ankle, 4.7]],
-    },
-    { tone: 'sole', at: ankle, order: 0.1, balls: shoe(1.3, -0.1) },
-    { tone: 'shoes', at: ankle, order: 0.2, balls: shoe(0, 0) },
-    { tone: 'shorts', at: thigh, order: 0.2, balls: [[joint, 12 + weight], [thigh, 10.6 + weight]] },
-  ].map((part) => ({ ...part, side: [joint, seat] }))
+    { tone: leg, balls: [[joint, 10.4 + weight], [knee, 7.8 + weight]] },
+    { tone: leg, balls: [[knee, 7.6 + weight], [calf, 7 + weight], [ankle, trousers ? 6 : 4.4]] },
+    { tone: trousers ? 'shorts' : 'socks', balls: [[middle(ankle, knee, 0.1), 4.9], [ankle, 4.7]] },
+    { tone: 'sole', balls: shoe(1.3, -0.1) },
+    { tone: 'shoes', balls: shoe(0, 0) },
+    { tone: 'shorts', balls: [[joint, 12 + weight], [middle(joint, knee), 10.6 + weight]] },
+  ]
 }
 
-function armParts({ shoulder, elbow, hand }, { top, chest, weight }) {
+function armParts({ shoulder, elbow, hand }, chest, weight) {
   const wrist = middle(hand, elbow, 0.17)
-  const upper = middle(shoulder, elbow)
   const along = unit(add(hand, elbow, -1))
   // Forwards, or upwards where the arm itself leads forwards.
   const aside = chest.map((axis) => add(axis, along, -dot(axis, along))).find((way) => Math.hypot(...way) > 0.4)
   const thumb = unit(aside)
   return [
-    { tone: 'skin', at: upper, order: 1, balls: [[shoulder, 7.4], [elbow, 5.7 + weight]] },
-    { tone: 'top', at: upper, order: 1.2, balls: [[shoulder, 8.3], [middle(shoulder, elbow, 0.45), 7.3 + weight]] },
-    { tone: 'skin', at: middle(elbow, hand), order: 1.3, balls: [[elbow, 5.7 + weight], [wrist, 3.6]] },
-    { tone: 'skin', at: hand, order: 1.5, balls: [[add(wrist, thumb, 1), 2], [add(hand, thumb, 4.6), 1.7]] },
-    { tone: 'skin', at: hand, order: 1.6, balls: [[wrist, 3.6], [hand, 4.3], [add(hand, along, 2.4), 3.2]] },
-  ].map((part) => ({ ...part, side: [shoulder, top] }))
+    { tone: 'skin', balls: [[shoulder, 7.4], [elbow, 5.7 + weight]] },
+    { tone: 'top', balls: [[shoulder, 8.3], [middle(shoulder, elbow, 0.45), 7.3 + weight]] },
+    { tone: 'skin', balls: [[elbow, 5.7 + weight], [wrist, 3.6]] },
+    { tone: 'skin', balls: [[add(wrist, thumb, 1), 2], [add(hand, thumb, 4.6), 1.7]] },
+    { tone: 'skin', balls: [[wrist, 3.6], [hand, 4.3], [add(hand, along, 2.4), 3.2]] },
+  ]
 }

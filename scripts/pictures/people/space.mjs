@@ -31,55 +31,7 @@ export function camera(degrees, above = 11) {
   const [sink, rise] = [Math.sin(above * Math.PI / 180), Math.cos(above * Math.PI / 180)]
   const nearness = ([x, , z]) => x * forward + z * aside
   return {
-    nearness: (point) => nearness(point) * rise + point[1] * sink,
     flat: (point) => [point[0] * aside - point[2] * forward, nearness(point) * sink - point[1] * rise],
-    level: nearness,
     viewer: [forward * rise, sink, aside * rise],
-    sink,
   }
-}
-
-/** The outline around points of a plane. */
-export function hull(points) {
-  const sorted = [...points].sort(([a, b], [x, y]) => a - x || b - y)
-  const half = (list) => {
-    const kept = []
-    for (const [x, y] of list) {
-      while (kept.length > 1) {
-        const [[ax, ay], [bx, by]] = kept.slice(-2)
-        if ((bx - ax) * (y - ay) - (by - ay) * (x - ax) > 0) break
-        kept.pop()
-      }
-      kept.push([x, y])
-    }
-    return kept.slice(0, -1)
-  }
-  return [...half(sorted), ...half(sorted.toReversed())]
-}
-
-/** What two convex outlines have in common; both go round the same way. */
-export function overlap(outline, other) {
-  return other.reduce((kept, [ax, ay], at) => {
-    const [bx, by] = other[(at + 1) % other.length]
-    const inside = ([x, y]) => (bx - ax) * (y - ay) - (by - ay) * (x - ax)
-    return kept.flatMap((point, index) => {
-      const before = kept.at(index - 1)
-      const [here, there] = [inside(point), inside(before)]
-      const crossing = here * there < 0 ? [middle(before, point, there / (there - here))] : []
-      return here >= 0 ? [...crossing, point] : crossing
-    })
-  }, outline)
-}
-
-const steps = Array.from({ length: 40 }, (_, at) => at * Math.PI / 20)
-
-/** The outline of a ball. */
-export const round = ([x, y], radius, height = radius) =>
-  steps.map((angle) => [x + radius * Math.cos(angle), y + height * Math.sin(angle)])
-
-/** The points of a disc that stands across an axis. */
-export function disc(centre, axis, radius) {
-  const one = unit(cross(axis, Math.abs(axis[1]) > 0.9 ? [1, 0, 0] : [0, 1, 0]))
-  const other = unit(cross(axis, one))
-  return steps.map((angle) => add(add(centre, one, radius * Math.cos(angle)), other, radius * Math.sin(angle)))
 }

@@ -1,33 +1,47 @@
-import { path } from './draw.mjs'
-import { add, cross, middle, minus, unit } from './space.mjs'
+import { soft, thing } from '../photos/scene.mjs'
+import { bodyParts } from './body.mjs'
+import { add, cross, distance, dot, middle, minus, unit } from './space.mjs'
 
-const angles = Array.from({ length: 15 }, (_, at) => (at - 7) * 11.5 * Math.PI / 180)
+const angles = Array.from({ length: 41 }, (_, at) => at * Math.PI / 20)
 
-/** What a tape shows in front, as it goes round the way from one joint to the next. */
-function tape({ from, to, at = 0.5, wide, forward }, view) {
+/** How far a point is outside of what lies between pairs of balls. */
+const outside = (pairs, point) => Math.min(...pairs.map(([[from, wide], [to, narrow]]) => {
+  const way = minus(to, from)
+  const share = Math.min(1, Math.max(0, dot(minus(point, from), way) / (dot(way, way) || 1)))
+  return distance(point, add(from, way, share)) - wide - share * (narrow - wide)
+}))
+
+/** A tape that goes round the way from one joint to the next, where the body ends. */
+function tape(pairs, { from, to, at = 0.5, forward }) {
   const along = unit(minus(to, from))
   const aside = unit(cross(along, forward))
   const ahead = cross(aside, along)
   const centre = middle(from, to, at)
-  return path(angles.map((angle) =>
-    view.flat(add(add(centre, aside, wide * Math.sin(angle)), ahead, 1.3 * wide * Math.cos(angle)))), '')
+  const points = angles.map((angle) => {
+    const way = add(add([0, 0, 0], aside, Math.sin(angle)), ahead, Math.cos(angle))
+    let far = 0
+    while (outside(pairs, add(centre, way, far)) < 0) far += 0.1
+    return add(centre, way, far)
+  })
+  return thing('round', '#fb9220', points.slice(1).map((point, index) => [[points[index], 0.8], [point, 0.8]]))
 }
 
 /** Where the girths of somebody are taken who stands: those of the arm and the leg on the left. */
-export function tapes(body, view) {
-  const { seat, waist, top, skull, chest: [forward], build, weight, left } = body
+export function tapes(body) {
+  const { seat, waist, top, skull, chest: [forward], left } = body
   const { shoulder, elbow, hand, joint, knee, ankle } = left
-  const lines = [
-    { from: top, to: skull, at: 0.42, wide: 5.6 },
-    { from: top, to: waist, at: 0.12, wide: build.shoulders + 7.4 },
-    { from: top, to: waist, at: 0.46, wide: build.chest + 6.2 },
-    { from: waist, to: seat, at: 0, wide: build.waist + 10 + 2 * weight },
-    { from: waist, to: seat, at: 1, wide: build.hips + 12 + weight },
-    { from: shoulder, to: elbow, at: 0.7, wide: 6.2 + weight },
-    { from: elbow, to: hand, at: 0.22, wide: 5.4 + weight },
-    { from: joint, to: knee, at: 0.72, wide: 8.4 + weight },
-    { from: knee, to: ankle, at: 0.32, wide: 7 + weight },
-  ]
-  const drawn = lines.map((line) => tape({ ...line, forward }, view)).join('')
-  return `<path d="${drawn}" fill="none" stroke="#fb9220" stroke-width="1.9" stroke-linecap="round"/>`
+  return [
+    { from: top, to: skull, at: 0.42 },
+    { from: top, to: waist, at: 0.12, limbs: ['arm 0', 'arm 1'] },
+    { from: top, to: waist, at: 0.46 },
+    { from: waist, to: seat, at: 0 },
+    { from: waist, to: seat, at: 1, limbs: ['leg 0', 'leg 1'] },
+    { from: shoulder, to: elbow, at: 0.7, limbs: ['arm 1'] },
+    { from: elbow, to: hand, at: 0.22, limbs: ['arm 1'] },
+    { from: joint, to: knee, at: 0.72, limbs: ['leg 1'] },
+    { from: knee, to: ankle, at: 0.32, limbs: ['leg 1'] },
+  ].map(({ limbs = [], ...line }) => {
+    const parts = bodyParts(body).filter(({ limb }) => limb ? limbs.includes(limb) : line.from !== shoulder)
+    return tape(parts.flatMap(({ balls }) => soft('', ...balls).parts), { ...line, forward })
+  })
 }

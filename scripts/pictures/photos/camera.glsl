@@ -8,6 +8,8 @@ uniform vec3 aim;
 uniform float zoom;
 uniform float lens;
 uniform int shots;
+uniform int things;
+uniform int heads;
 
 uniform vec3 sunWay;
 uniform vec3 sunColour;
@@ -16,6 +18,10 @@ uniform vec3 wallColour;
 uniform vec3 floorColour;
 uniform float boards;
 uniform vec4 panes;
+// Which way the wall faces, how far behind the middle it stands, and from where on the floor bends up to it.
+uniform vec3 front;
+uniform float behind;
+uniform float bend;
 
 // What is there: each thing has one colour, a ball around it, and parts that melt into each other.
 uniform vec4 around[THINGS];
@@ -35,7 +41,7 @@ layout(location = 0) out vec4 lights;
 layout(location = 1) out vec4 paints;
 layout(location = 2) out vec4 faces;
 
-const int ROUND = 0, BOX = 1, DISC = 2;
+const int ROUND = 0, BOX = 1, DISC = 2, BOARD = 3;
 const int TAIL = 1, BOB = 2, SHORT = 4, BEARD = 8, GLASSES = 16, CURLS = 32, STUBBLE = 64, CALM = 128, LONG = 256,
   FRINGE = 512, BARE = 1024;
 const float NOTHING = -1., GROUND = -2., WALL = -3.;
@@ -60,19 +66,26 @@ float melt(float a, float b, float reach) {
 
 float partAt(vec3 p, int index, int kind) {
   vec4 a = parts[2 * index], b = parts[2 * index + 1];
-  if (kind == BOX) {
-    vec3 out3 = abs(p - a.xyz) - b.xyz + a.w;
-    return length(max(out3, 0.)) + min(max(out3.x, max(out3.y, out3.z)), 0.) - a.w;
-  }
   vec3 way = b.xyz - a.xyz, from = p - a.xyz;
-  float along = dot(from, way) / max(dot(way, way), .0001);
-  if (kind == DISC) {
-    float tall = length(way), edge = .25 * min(a.w, tall);
-    vec2 out2 = vec2(length(from - way * along) - a.w, abs(along - .5) * tall - .5 * tall) + edge;
-    return length(max(out2, 0.)) + min(max(out2.x, out2.y), 0.) - edge;
+  float along = dot(from, way) / max(dot(way, way), .0001), held = clamp(along, 0., 1.);
+  if (kind == ROUND) return length(from - way * held) - mix(a.w, b.w, held);
+  float tall = length(way), ends = abs(along - .5) * tall - .5 * tall, edge = kind == DISC ? .25 * min(a.w, tall) : a.w;
+  vec3 out3 = abs(from) - b.xyz + edge;
+  if (kind == DISC) out3 = vec3(length(from - way * along) - a.w, ends, -1e3) + edge;
+  if (kind == BOARD) {
+    out3 = vec3(ends, abs(from.x * way.y - from.y * way.x) / tall, abs(from.z) - a.w);
+    edge = b.w;
   }
-  along = clamp(along, 0., 1.);
-  return length(from - way * along) - mix(a.w, b.w, along);
+  return length(max(out3, 0.)) + min(max(out3.x, max(out3.y, out3.z)), 0.) - edge;
+}
+
+float thingAt(vec3 p, ivec3 span) {
+  float near = 1e3;
+  for (int part = span.x; part < span.y; part++) {
+    float reach = span.z == ROUND ? min(2., parts[2 * part].w) : .1;
+    near = melt(near, partAt(p, part, span.z), reach);
+  }
+  return near;
 }
 
 float egg(vec3 p, vec3 half3) {
@@ -131,90 +144,102 @@ vec2 headAt(vec3 p, int index) {
   return found;
 }
 
+// Where there is no graphics card, whatever stands in a loop is computed for everybody: so heads, which take longest,
+// have loops of their own.
+
 // What a ray passes closely, and between which lengths: nothing else is measured along it.
-int passed[THINGS + HEADS];
+int passed[THINGS];
 int passes;
 vec2 within;
+
+// Between which lengths a ray is within a ball.
+vec2 through(vec4 ball, vec3 from, vec3 way) {
+  vec3 to = ball.xyz - from;
+  float along = dot(to, way), reach = ball.w * ball.w - dot(to, to) + along * along;
+  return reach < 0. ? vec2(1e4, -1e4) : along + vec2(-1., 1.) * sqrt(reach);
+}
 
 void gather(vec3 from, vec3 way, float limit) {
   passes = 0;
   within = vec2(limit, 0.);
-  for (int index = 0; index < THINGS + HEADS; index++) {
-    vec4 ball = index < THINGS ? around[index] : vec4(skulls[index - THINGS], 26.);
-    vec3 to = ball.xyz - from;
-    float along = dot(to, way), reach = ball.w * ball.w - dot(to, to) + along * along;
-    if (reach < 0.) continue;
-    float half1 = sqrt(reach);
-    if (along + half1 < 0. || along - half1 > limit) continue;
-    within = vec2(min(within.x, along - half1), max(within.y, along + half1));
-    passed[passes++] = index;
+  for (int thing = 0; thing < things; thing++) {
+    vec2 own = through(around[thing], from, way);
+    if (own.y < 0. || own.x > limit) continue;
+    within = vec2(min(within.x, own.x), max(within.y, own.y));
+    passed[passes++] = thing;
   }
   within = clamp(within, 0., limit);
 }
 
-// How far away the nearest of them is, and which.
+// How far away the nearest thing is, and which.
 vec2 nearest(vec3 p) {
   vec2 found = vec2(1e3, NOTHING);
   for (int pass = 0; pass < passes; pass++) {
     int thing = passed[pass];
-    if (thing >= THINGS) {
-      int head = thing - THINGS;
-      vec3 from = p - skulls[head];
-      float near = length(from) - 24.;
-      if (near > found.x) continue;
-      if (near > 3.) { found = vec2(near, NOTHING); continue; }
-      vec2 own = headAt(from * turns[head], head);
-      if (own.x < found.x) found = vec2(own.x, 1000. + 10. * float(head) + own.y);
-      continue;
-    }
     float near = length(p - around[thing].xyz) - around[thing].w;
     if (near > found.x) continue;
     if (near > 3.) { found = vec2(near, NOTHING); continue; }
-    ivec3 span = spans[thing];
-    float own = 1e3;
-    for (int part = span.x; part < span.y; part++) own = melt(own, partAt(p, part, span.z), span.z == ROUND ? 2. : .1);
+    float own = thingAt(p, spans[thing]);
     if (own < found.x) found = vec2(own, float(thing));
   }
   return found;
 }
 
-// What a ray meets, where, and which way that faces.
-bool meets(vec3 from, vec3 way, float limit, out vec3 p, out vec3 normal, out float whose) {
-  float ground = way.y < 0. ? -from.y / way.y : 1e4, wall = way.z < 0. ? -(from.z + 130.) / way.z : 1e4;
-  float end = min(limit, min(ground, wall));
+// Follows a ray to the first thing or head before its end, and says how far that is.
+float follow(vec3 from, vec3 way, float end, int steps, inout float whose) {
   gather(from, way, end);
-  float far = within.x;
-  for (int step1 = 0; step1 < 90 && far < within.y; step1++) {
-    p = from + way * far;
-    vec2 found = nearest(p);
+  float far = within.x, last = within.y;
+  for (int step1 = 0; step1 < steps && far < last; step1++) {
+    vec2 found = nearest(from + way * far);
     if (found.x < .03 + .0002 * far) {
       whose = found.y;
-      normal = vec3(0.);
-      for (int corner = 0; corner < 4; corner++) {
-        vec3 side = vec3(((corner + 3) >> 1) & 1, (corner >> 1) & 1, corner & 1) * 2. - 1.;
-        normal += side * nearest(p + .06 * side).x;
-      }
-      normal = normalize(normal);
-      return true;
+      end = last = far;
     }
     far += found.x * .94;
   }
-  if (end == limit) return false;
-  p = from + way * end;
-  whose = ground < wall ? GROUND : WALL;
-  normal = ground < wall ? vec3(0., 1., 0.) : vec3(0., 0., 1.);
-  return true;
+  for (int head = 0; head < heads; head++) {
+    vec2 own = through(vec4(skulls[head], 26.), from, way);
+    far = max(own.x, 0.);
+    last = min(own.y, end);
+    if (far < last) passes++;
+    for (int step1 = 0; step1 < steps && far < last; step1++) {
+      vec2 found = headAt((from + way * far - skulls[head]) * turns[head], head);
+      if (found.x < .03 + .0002 * far) {
+        whose = 1000. + 10. * float(head) + found.y;
+        end = last = far;
+      }
+      far += found.x * .94;
+    }
+  }
+  return end;
+}
+
+// What a ray meets, where, and which way that faces.
+bool meets(vec3 from, vec3 way, float limit, out vec3 p, out vec3 normal, out float whose) {
+  float down = -way.y, back = -dot(way, front);
+  float ground = down > 0. ? from.y / down : 1e4, wall = back > 0. ? (dot(from, front) + behind) / back : 1e4;
+  whose = min(ground, wall) > limit ? NOTHING : ground < wall ? GROUND : WALL;
+  p = from + way * follow(from, way, min(limit, min(ground, wall)), 90, whose);
+  float rising = .5 * smoothstep(bend, 0., whose == GROUND ? dot(p, front) + behind : p.y);
+  normal = mix(vec3(0., 1., 0.), front, whose == GROUND ? rising : 1. - rising);
+  if (whose >= 0.) {
+    normal = vec3(0.);
+    ivec3 span = whose < 1000. ? spans[int(whose)] : ivec3(0);
+    int head = max(0, int(whose - 1000.) / 10);
+    for (int corner = 0; corner < 4; corner++) {
+      vec3 side = vec3(((corner + 3) >> 1) & 1, (corner >> 1) & 1, corner & 1) * 2. - 1.;
+      vec3 beside = p + .06 * side;
+      normal += side * (whose < 1000. ? thingAt(beside, span) : headAt((beside - skulls[head]) * turns[head], head).x);
+    }
+  }
+  normal = normalize(normal);
+  return whose != NOTHING;
 }
 
 bool isFree(vec3 from, vec3 way, float limit) {
-  gather(from, way, limit);
-  float far = within.x;
-  for (int step1 = 0; step1 < 50 && far < within.y; step1++) {
-    float near = nearest(from + way * far).x;
-    if (near < .03) return false;
-    far += near;
-  }
-  return true;
+  float whose = NOTHING;
+  follow(from, way, limit, 50, whose);
+  return whose == NOTHING;
 }
 
 float stroke(vec2 p, vec2 middle, float half1, float bend, float width) {
@@ -243,20 +268,23 @@ vec3 faceAt(vec3 p, int head) {
 }
 
 vec3 paintAt(vec3 p, float whose) {
+  vec3 paint = whose == GROUND ? floorColour : wallColour;
   if (whose == GROUND && boards > 0.) {
     float plank = floor(p.z / boards);
     float seam = min(abs(fract(p.z / boards) - .5), .49);
     float joint = abs(fract((p.x + 67. * plank) / 110.) - .5) * 110.;
     float tone = fract(sin(plank * 12.9 + floor((p.x + 67. * plank) / 110. + .5) * 78.2) * 43758.5);
-    return floorColour * (.88 + .2 * tone) * (seam > .475 || joint < .35 ? .72 : 1.);
+    paint *= (.88 + .2 * tone) * (seam > .475 || joint < .35 ? .72 : 1.);
   }
-  if (whose == GROUND) return floorColour;
-  if (whose == WALL) return boards > 0. && p.y < 9. ? vec3(.86, .83, .78) : wallColour;
-  if (whose < 1000.) return looks[int(whose)].rgb;
-  int head = int(whose - 1000.) / 10, piece = int(whose) % 10;
-  if (piece == HAIR) return hairs[head];
-  if (piece == FRAME) return vec3(.03, .035, .045);
-  return faceAt((p - skulls[head]) * turns[head], head);
+  if (whose == WALL && boards > 0. && p.y < 9.) paint = vec3(.86, .83, .78);
+  if (whose >= 0. && whose < 1000.) paint = looks[int(whose)].rgb;
+  if (whose >= 1000.) {
+    int head = int(whose - 1000.) / 10, piece = int(whose) % 10;
+    if (piece == HAIR) paint = hairs[head];
+    else if (piece == FRAME) paint = vec3(.03, .035, .045);
+    else paint = faceAt((p - skulls[head]) * turns[head], head);
+  }
+  return paint;
 }
 
 // The sun comes through panes, whose bars throw soft shadows.
@@ -272,18 +300,27 @@ vec3 sunAt(vec3 p, vec3 normal) {
   vec3 way = normalize(sunWay + .045 * ballPoint());
   float facing = dot(normal, way);
   float open = facing > 0. ? windowAt(p) : 0.;
-  if (open < .01) return vec3(0.);
-  return isFree(p + normal * .15, way, 300.) ? sunColour * facing * open : vec3(0.);
+  vec3 light = vec3(0.);
+  if (open > .01 && isFree(p + normal * .15, way, 300.)) light = sunColour * facing * open;
+  return light;
 }
 
 vec3 skyAt(vec3 way) {
-  return sky * (.72 + .4 * way.y + .3 * way.z);
+  return sky * (.72 + .4 * way.y + .3 * dot(way, front));
 }
+
+// What the last look met, whether anything else was near it, and which way it faces.
+float met;
+bool isAlone;
+vec3 metFacing;
 
 void look(vec3 from, vec3 way) {
   vec3 p, normal;
   float whose;
-  if (!meets(from, way, 2000., p, normal, whose)) return;
+  if (!meets(from, way, 4000., p, normal, whose)) return;
+  met = whose;
+  metFacing = normal;
+  isAlone = passes == 0;
   vec3 light = sunAt(p, normal), thrown = normalize(normal + ballPoint() * .999), next, facing;
   float other;
   if (meets(p + normal * .15, thrown, 200., next, facing, other)) {
@@ -294,7 +331,7 @@ void look(vec3 from, vec3 way) {
   if (whose >= 0.) light += .3 * pow(1. - max(dot(normal, -way), 0.), 3.) * skyAt(reflect(way, normal));
   vec3 paint = paintAt(p, whose);
   lights += vec4(paint * light, 1.);
-  paints += vec4(paint, 1.);
+  paints += vec4(paint, whose >= 0. ? 1. : 0.);
   faces += vec4(normal, length(p - from));
 }
 
@@ -303,14 +340,22 @@ void main() {
   vec3 ahead = normalize(aim - eye), right = normalize(cross(ahead, vec3(0., 1., 0.))), up = cross(right, ahead);
   float focus = length(aim - eye);
   lights = paints = faces = vec4(0.);
-  for (int shot = 0; shot < shots; shot++) {
-    vec2 at = (gl_FragCoord.xy + vec2(chance(), chance()) - .5 - .5 * size) / size.y;
+  int taken = 0;
+  bool isPlain = false;
+  while (taken < shots && !isPlain) {
+    vec2 within2 = taken == 0 ? vec2(.2, .3) : taken == 1 ? vec2(.8, .7) : vec2(chance(), chance());
+    vec2 at = (gl_FragCoord.xy + within2 - .5 - .5 * size) / size.y;
     vec3 sharp = eye + (ahead + (at.x * right + at.y * up) / zoom) * focus;
     float turn = 6.2832 * chance(), open = lens * sqrt(chance());
     vec3 from = eye + open * (cos(turn) * right + sin(turn) * up);
+    float before = taken == 0 ? NOTHING : met;
+    vec3 facing = metFacing;
     look(from, normalize(sharp - from));
+    taken++;
+    // One look is enough where nothing is near, and two within a surface that has nothing painted on it
+    isPlain = boards == 0. && (isAlone || (met == before && met < 1000. && dot(facing, metFacing) > .9));
   }
   lights.rgb /= max(paints.rgb, .001);
-  paints /= float(shots);
-  faces /= float(shots);
+  paints /= float(taken);
+  faces /= float(taken);
 }

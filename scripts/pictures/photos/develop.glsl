@@ -5,6 +5,7 @@ precision highp float;
 uniform sampler2D lights;
 uniform sampler2D paints;
 uniform sampler2D faces;
+uniform bool isCutOut;
 
 out vec4 colour;
 
@@ -29,5 +30,6 @@ void main() {
     sum += share * texelFetch(lights, there, 0).rgb;
     all += share;
   }
-  colour = vec4(developed(sum / all * texelFetch(paints, here, 0).rgb), 1.);
+  vec4 paint = texelFetch(paints, here, 0);
+  colour = vec4(developed(sum / all * paint.rgb), 1.) * (isCutOut ? paint.a : 1.);
 }

@@ -12,8 +12,11 @@ const level = [[1, 0, 0], [0, 1, 0], [0, 0, 1]]
 /** Stands in for people where there are none, far below the ground. */
 const nobody = { middle: [0, -1e4, 0], axes: level, skin: '#000000', hair: '#000000', cut: 0 }
 
-/** Takes a picture of a scene within a page of the browser, as the address of an image. */
-export function photograph(page, { things, heads: people, size, shots = 6, eye, aim, zoom, room }) {
+/**
+ * Takes a picture of a scene within a page of the browser, as the address of an image. What is cut out has no room
+ * around it.
+ */
+export function photograph(page, { things, heads: people, size, shots = 6, eye, aim, zoom, room, isCutOut = false }) {
   const heads = people.length ? people : [nobody]
   let at = 0
   const spans = things.map(({ parts, kind }) => [at, (at += parts.length), kind])
@@ -34,30 +37,88 @@ export function photograph(page, { things, heads: people, size, shots = 6, eye, 
     floorColour: [3, light(room.floor)],
     boards: [1, [room.boards ?? 14]],
     panes: [4, room.panes],
+    front: [3, room.front ?? [0, 0, 1]],
+    behind: [1, [room.behind ?? 130]],
+    bend: [1, [room.bend ?? 0.01]],
     size: [2, size],
     zoom: [1, [zoom]],
-    lens: [1, [1.6]],
+    lens: [1, [room.lens ?? 1.6]],
   }
   return page.evaluate(develop, {
-    camera: withNumbers(read('camera.glsl'), { THINGS: things.length, PARTS: at, HEADS: heads.length }),
-    film: withNumbers(read('develop.glsl'), { REACH: Math.ceil(size[1] / 120) }),
+    camera: withNumbers(read('camera.glsl'), capacity(things.length, at, heads.length)),
+    film: withNumbers(read('develop.glsl'), { REACH: Math.ceil(size[1] / 80) }),
     floats, spans: spans.flat(), turns: heads.flatMap(({ axes }) => axes.flat()), cuts: heads.map(({ cut }) => cut),
-    size, shots,
+    size, isCutOut, counts: { shots, things: things.length, heads: heads.length },
   })
 }
 
+/** In steps, so that many scenes can be taken with the same camera. */
+const capacity = (things, parts, heads) =>
+  ({ THINGS: Math.ceil(things / 40) * 40, PARTS: Math.ceil(parts / 160) * 160, HEADS: heads })
+
 const unitOf = (way) => way.map((value) => value / Math.hypot(...way))
 
-/** Runs in the page, a tile after the other: a whole picture would keep the graphics process too long. */
-async function develop({ camera, film, floats, spans, turns, cuts, size, shots }) {
+/**
+ * Runs in the page, a strip after the other: a whole picture would keep the graphics process too long. The camera is
+ * built once for all scenes that it can take.
+ */
+async function develop({ camera, film, floats, spans, turns, cuts, size, isCutOut, counts }) {
   const [width, height] = size
-  const canvas = new OffscreenCanvas(width, height)
-  const gl = canvas.getContext('webgl2', { preserveDrawingBuffer: true })
-  gl.getExtension('EXT_color_buffer_float')
-  const whole = `#version 300 es
-    void main() { gl_Position = vec4(gl_VertexID == 1 ? 3 : -1, gl_VertexID == 2 ? 3 : -1, 0, 1); }`
+  const kept = `${size} ${camera}`
+  const { canvas, gl, inCamera, onFilm, buffer } = window[kept] ??= build()
 
-  const prepare = (source) => {
+  gl.bindFramebuffer(gl.FRAMEBUFFER, buffer)
+  gl.useProgram(inCamera.program)
+  for (const [name, [size, values]] of Object.entries(floats)) gl[`uniform${size}fv`](inCamera.place(name), values)
+  gl.uniform3iv(inCamera.place('spans'), spans)
+  gl.uniformMatrix3fv(inCamera.place('turns'), false, turns)
+  gl.uniform1iv(inCamera.place('cuts'), cuts)
+  for (const [name, count] of Object.entries(counts)) gl.uniform1i(inCamera.place(name), count)
+  take()
+  gl.bindFramebuffer(gl.FRAMEBUFFER, null)
+  gl.useProgram(onFilm.program)
+  gl.uniform1i(onFilm.place('isCutOut'), isCutOut)
+  take()
+
+  const reader = new FileReader()
+  reader.readAsDataURL(await canvas.convertToBlob())
+  await new Promise((resolve) => reader.addEventListener('load', resolve))
+  return reader.result
+
+  function take() {
+    for (let y = 0; y < height; y += 100) {
+      gl.scissor(0, y, width, 100)
+      gl.drawArrays(gl.TRIANGLES, 0, 3)
+      gl.finish()
+    }
+  }
+
+  function build() {
+    const canvas = new OffscreenCanvas(width, height)
+    const gl = canvas.getContext('webgl2', { preserveDrawingBuffer: true })
+    gl.getExtension('EXT_color_buffer_float')
+    gl.enable(gl.SCISSOR_TEST)
+    const [inCamera, onFilm] = [camera, film].map((source) => prepare(gl, source))
+    const buffer = gl.createFramebuffer()
+    gl.bindFramebuffer(gl.FRAMEBUFFER, buffer)
+    const layers = ['lights', 'paints', 'faces']
+    gl.drawBuffers(layers.map((layer, at) => {
+      gl.activeTexture(gl.TEXTURE0 + at)
+      const texture = gl.createTexture()
+      gl.bindTexture(gl.TEXTURE_2D, texture)
+      gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA32F, width, height)
+      gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.NEAREST)
+      gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, gl.NEAREST)
+      gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0 + at, gl.TEXTURE_2D, texture, 0)
+      gl.uniform1i(onFilm.place(layer), at)
+      return gl.COLOR_ATTACHMENT0 + at
+    }))
+    return { canvas, gl, inCamera, onFilm, buffer }
+  }
+
+  function prepare(gl, source) {
+    const whole = `#version 300 es
+      void main() { gl_Position = vec4(gl_VertexID == 1 ? 3 : -1, gl_VertexID == 2 ? 3 : -1, 0, 1); }`
     const program = gl.createProgram()
     for (const [kind, text] of [[gl.VERTEX_SHADER, whole], [gl.FRAGMENT_SHADER, source]]) {
       const shader = gl.createShader(kind)
@@ -68,47 +129,6 @@ async function develop({ camera, film, floats, spans, turns, cuts, size, shots }
     }
     gl.linkProgram(program)
     gl.useProgram(program)
-    return (name) => gl.getUniformLocation(program, name)
+    return { program, place: (name) => gl.getUniformLocation(program, name) }
   }
-  const take = () => {
-    for (let y = 0; y < height; y += 100) {
-      for (let x = 0; x < width; x += 100) {
-        gl.scissor(x, y, 100, 100)
-        gl.drawArrays(gl.TRIANGLES, 0, 3)
-        gl.finish()
-      }
-    }
-  }
-  gl.enable(gl.SCISSOR_TEST)
-
-  const inCamera = prepare(camera)
-  for (const [name, [size, values]] of Object.entries(floats)) gl[`uniform${size}fv`](inCamera(name), values)
-  gl.uniform3iv(inCamera('spans'), spans)
-  gl.uniformMatrix3fv(inCamera('turns'), false, turns)
-  gl.uniform1iv(inCamera('cuts'), cuts)
-  gl.uniform1i(inCamera('shots'), shots)
-  const layers = ['lights', 'paints', 'faces']
-  gl.bindFramebuffer(gl.FRAMEBUFFER, gl.createFramebuffer())
-  const places = layers.map((_, at) => {
-    gl.activeTexture(gl.TEXTURE0 + at)
-    gl.bindTexture(gl.TEXTURE_2D, gl.createTexture())
-    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA32F, width, height)
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.NEAREST)
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, gl.NEAREST)
-    const texture = gl.getParameter(gl.TEXTURE_BINDING_2D)
-    gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0 + at, gl.TEXTURE_2D, texture, 0)
-    return gl.COLOR_ATTACHMENT0 + at
-  })
-  gl.drawBuffers(places)
-  take()
-
-  gl.bindFramebuffer(gl.FRAMEBUFFER, null)
-  const onFilm = prepare(film)
-  layers.forEach((layer, at) => gl.uniform1i(onFilm(layer), at))
-  take()
-
-  const reader = new FileReader()
-  reader.readAsDataURL(await canvas.convertToBlob())
-  await new Promise((resolve) => reader.addEventListener('load', resolve))
-  return reader.result
 }

@@ -1,11 +1,11 @@
 // What photographs show, in centimetres: to the right, up, and towards whoever looks.
 import { bodyParts, joints } from '../people/body.mjs'
-import { add, distance } from '../people/space.mjs'
+import { add, distance, middle } from '../people/space.mjs'
 
-const kinds = { round: 0, box: 1, disc: 2 }
+const kinds = { round: 0, box: 1, disc: 2, board: 3 }
 
 /** One colour, and parts that melt into each other: pairs of balls, as [[x, y, z], radius]. */
-const thing = (kind, colour, parts, gloss = 0) => ({ kind: kinds[kind], colour, parts, gloss })
+export const thing = (kind, colour, parts, gloss = 0) => ({ kind: kinds[kind], colour, parts, gloss })
 
 export const soft = (colour, ...balls) => thing('round', colour, pairsOf(balls), 0.2)
 /** From one end to the other. */
@@ -19,6 +19,9 @@ export const slab = (colour, low, high, ...discs) =>
 export const box = (colour, middle, measures, rounding = 1) =>
   thing('box', colour, [[[middle, rounding], [measures.map((value) => value / 2), 0]]])
 
+/** A padded board from one end to the other, which reaches to both sides, backwards and forwards. */
+export const board = (colour, from, to, width, thick) => thing('board', colour, [[[from, width], [to, thick]]])
+
 const pairsOf = (balls) => balls.length === 1
   ? [[balls[0], balls[0]]]
   : balls.flatMap((ball, at) => balls.slice(at + 1).map((other) => [ball, other]))
@@ -26,21 +29,24 @@ const pairsOf = (balls) => balls.length === 1
 /** The ball around a thing. */
 export function around({ kind, parts }) {
   if (kind === kinds.box) {
-    const [[middle], [half]] = parts[0]
-    return [middle, Math.hypot(...half)]
+    const [[centre], [half]] = parts[0]
+    return [centre, Math.hypot(...half)]
+  }
+  if (kind === kinds.board) {
+    const [[from, width], [to, thick]] = parts[0]
+    return [middle(from, to), Math.hypot(distance(from, to) / 2, width) + thick]
   }
   const balls = parts.flat()
-  const middle = [0, 1, 2].map((axis) => {
+  const centre = [0, 1, 2].map((axis) => {
     const values = balls.map(([point]) => point[axis])
     return (Math.min(...values) + Math.max(...values)) / 2
   })
-  return [middle, Math.max(...balls.map(([point, radius]) => distance(point, middle) + radius * 1.2))]
+  return [centre, Math.max(...balls.map(([point, radius]) => distance(point, centre) + radius * 1.2))]
 }
 
 const usual = { shorts: '#2b323a', shoes: '#fb9220', socks: '#ffffff', sole: '#ffffff' }
 const cuts = {
-  tail: 1, bob: 2, short: 4, cropped: 4, sides: 4, beard: 8, glasses: 16, curls: 32, stubble: 64, calm: 128, long: 256,
-  fringe: 512,
+  tail: 1, bob: 2, short: 4, beard: 8, glasses: 16, curls: 32, stubble: 64, calm: 128, long: 256, fringe: 512,
 }
 
 /**
@@ -48,22 +54,21 @@ const cuts = {
  * together gets fuller than what is drawn, hence slimmer parts. `hands` tells where things can be held.
  */
 export function person({ looks, pose, at: [x, z] = [0, 0], turn = 0 }) {
-  const body = joints(pose)
+  const body = joints({ build: looks.build, ...pose })
   const angle = turn * Math.PI / 180
   const forward = [Math.sin(angle), 0, Math.cos(angle)]
   const right = [-forward[2], 0, forward[0]]
   const placed = ([ahead, up, aside]) => add(add([0, up, 0], forward, ahead), right, aside)
   const colours = { ...usual, ...looks, neck: looks.skin }
 
-  const limbs = new Map()
-  for (const { head, tone, balls, side } of bodyParts(body)) {
-    if (head) continue
+  const worn = new Map()
+  for (const { tone, balls, limb } of bodyParts(body)) {
     // A shirt and trousers are whole; arms and legs do not melt into what they touch.
-    const key = ['top', 'shorts', 'neck'].includes(tone) ? tone : `${tone} ${side[0]}`
-    const limb = limbs.get(key) ?? thing('round', colours[tone], [])
-    const slim = side ? 0.88 : 0.92
-    limb.parts.push(...pairsOf(balls.map(([point, radius]) => [add(placed(point), [x, 0, z]), radius * slim])))
-    limbs.set(key, limb)
+    const key = ['top', 'shorts', 'neck'].includes(tone) ? tone : `${tone} ${limb}`
+    const whole = worn.get(key) ?? thing('round', colours[tone], [])
+    const slim = limb ? 0.88 : 0.92
+    whole.parts.push(...pairsOf(balls.map(([point, radius]) => [add(placed(point), [x, 0, z]), radius * slim])))
+    worn.set(key, whole)
   }
   const head = {
     middle: add(placed(body.skull), [x, 0, z]),
@@ -71,8 +76,8 @@ export function person({ looks, pose, at: [x, z] = [0, 0], turn = 0 }) {
     skin: looks.skin,
     hair: looks.hair,
     brows: looks.brows ?? looks.hair,
-    cut: Object.keys(cuts).reduce((sum, name) => sum | (looks[name] === 'inline' ? cuts[name] : 0), 0),
+    cut: looks.has.reduce((sum, name) => sum | cuts[name], 0),
   }
   const hands = [body.right, body.left].map(({ hand }) => add(placed(hand), [x, 0, z]))
-  return { things: [...limbs.values()], heads: [head], hands }
+  return { things: [...worn.values()], heads: [head], hands }
 }

@@ -1,6 +1,9 @@
 // The rooms that photographs are taken in, and who is there.
+import { people } from '../faces.mjs'
 import { figures, finals, relaxed } from '../figures.mjs'
+import { joints } from '../people/body.mjs'
 import { add, middle, minus, unit } from '../people/space.mjs'
+import { tapes } from '../people/tapes.mjs'
 import { box, disc, person, rod, soft } from './scene.mjs'
 
 export const morning = {
@@ -10,6 +13,16 @@ export const morning = {
 const evening = {
   sunWay: [0.75, 0.5, 0.5], sun: '#ffc08a', strength: 0.7, sky: '#dcdadb', glow: 0.95, floor: '#9c8270',
   panes: [10, 150, 70, 60],
+}
+
+/** A backdrop of one colour, whose floor bends up to the wall, for whoever looks from there. */
+export function backdrop([x, , z], colour) {
+  const front = unit([x, 0, z])
+  return {
+    sunWay: add(add([0, 0.8, 0], [front[2], 0, -front[0]], -0.5), front, 0.5), sun: '#ffeedd', strength: 0.78,
+    sky: '#f4f2f3', glow: 0.74, floor: colour, wall: colour, boards: 0, panes: [0, 0, 1e4, 1e4], front, behind: 260,
+    bend: 120, lens: 0,
+  }
 }
 
 /** A ladder on the wall. */
@@ -70,7 +83,7 @@ function barbell([right, left], half, radius) {
 export const scene = (room, view, ...parts) => ({
   room, ...view,
   things: parts.flat(2).flatMap((part) => part.things ?? part),
-  heads: parts.flatMap((part) => part.heads ?? []),
+  heads: parts.flat(2).flatMap((part) => part.heads ?? []),
 })
 
 const standing = { size: [300, 600], eye: [0, 108, 480], aim: [0, 90, 0], zoom: 2.5 }
@@ -79,9 +92,12 @@ const standing = { size: [300, 600], eye: [0, 108, 480], aim: [0, 90, 0], zoom: 
 const faded = (colour) => '#' + [1, 3, 5].map((at) =>
   Math.round(0.35 * parseInt(colour.slice(at, at + 2), 16) + 0.65 * 172).toString(16).padStart(2, '0')).join('')
 
+/** Who does not smile. */
+const calm = (looks) => ({ ...looks, has: [...looks.has, 'calm'] })
+
 /** How somebody began: at home, when the day is over. */
 export const before = (looks, wall) => {
-  const tired = { ...looks, top: faded(looks.top), shorts: '#6d737c', shoes: '#e9e4dd', smile: 'none', calm: 'inline' }
+  const tired = { ...calm(looks), top: faded(looks.top), shorts: '#6d737c', shoes: '#e9e4dd' }
   return scene({ ...evening, wall }, standing, person({ looks: tired, pose: figures.before, turn: 14 }),
     sofa(64, -78, '#7d8896'), lamp(-68, -92), picture(30, 168, '#b59a86'))
 }
@@ -92,7 +108,7 @@ const mirror = { size: [360, 480], shots: 4, eye: [0, 100, 500], aim: [0, 88, 0]
 /** A photo for comparing, as people take them at home: always in the same place, seen from a side. */
 export const progress = (looks, side, weight) =>
   scene({ ...morning, wall: '#e4ddd2', panes: [-20, 60, 150, 110] }, mirror,
-    person({ looks: { ...looks, smile: 'none', calm: 'inline' }, pose: { ...relaxed, weight }, turn: sides[side] }),
+    person({ looks: calm(looks), pose: { ...relaxed, weight }, turn: sides[side] }),
     plant(-92, -96), picture(62, 150, '#c98f6b'), rug(0, 0, '#cbb9a4'))
 
 /** What has become of that: a morning in the studio. */
@@ -101,20 +117,23 @@ export const after = (looks, final, wall) =>
     wallBars(-60), ball(76, -70, '#5ba3cc'), kettlebell(-58, -28, '#e8505b'))
 
 const wide = { size: [1120, 630], eye: [0, 118, 560], aim: [0, 101, 0], zoom: 2.55 }
-const explaining = {
-  hip: [0, 88], feet: [0, 8, 10], trousers: true, leftReach: [32, 4, 14], leftElbow: [0, -1, 0.4], hold: [3, -37, 15],
-  elbows: [-0.6, 0, 1],
-}
 
 /** A trainer with whom he trains. */
-export const training = (trainer, client) => {
+function pair(trainer, client) {
   const lifting = person({ looks: client, pose: figures.lifter, at: [78, 0], turn: -22 })
-  return scene({ ...morning, wall: '#dfe5d8', panes: [0, 80, 230, 98] }, wide,
-    person({ looks: trainer, pose: explaining, at: [-84, 10], turn: 38 }),
-    lifting, barbell(lifting.hands, 74, 20),
+  return [person({ looks: trainer, pose: figures.explaining, at: [-84, 10], turn: 38 }), lifting,
+    barbell(lifting.hands, 74, 20)]
+}
+
+export const training = (trainer, client) =>
+  scene({ ...morning, wall: '#dfe5d8', panes: [0, 80, 230, 98] }, wide, pair(trainer, client),
     wallBars(-150), wallBars(-64), ball(6, -84, '#f0a45d'), plant(176, -92), rug(78, 0, '#4f7f73'),
     kettlebell(-166, -40, '#e8505b'), kettlebell(-140, -56, '#3d6f9c'), picture(60, 175, '#e8a57c'))
-}
+
+/** The same two, without the studio. */
+export const trainingAlone = (trainer, client) =>
+  scene(backdrop([0, 0, 1], '#e8f2ec'), { ...wide, size: [560, 360], aim: [0, 102, 0], zoom: 2.35, isCutOut: true },
+    pair(trainer, client))
 
 const track = {
   ...morning, wall: '#0d6b52', floor: '#0f7558', strength: 1.9, glow: 0.6, boards: 0,
@@ -131,3 +150,27 @@ export const running = (looks) =>
 export const portrait = (looks) =>
   scene({ ...morning, wall: looks.ground, strength: 1.1, panes: [0, 150, 400, 300] },
     { size: [192, 192], eye: [0, 160, 330], aim: [0, 153, 0], zoom: 7.2 }, person({ looks, pose: relaxed, turn: 12 }))
+
+/** Somebody of clay, who is nobody's likeness. */
+const clay = (view, looks, pose, ground, more) => scene(backdrop(view, ground),
+  { eye: add([0, 90, 0], unit(view), 900), aim: [0, 89, 0], zoom: 4.4, ...more },
+  person({ looks: { ...people.anybody, ...looks }, pose, turn: 90 }))
+
+/** With a tape wherever somebody is measured. */
+export function measured(looks) {
+  const pose = { ...figures.measured, build: looks.build }
+  const body = clay([1, 0.1, 0], looks, pose, '#e8f2ec', { size: [520, 700], isCutOut: true })
+  return { ...body, things: [...body.things, ...tapes(joints(pose))] }
+}
+
+/** How to stand for a photo from a side. */
+export const example = (view) => clay(view, {}, relaxed, '#eadfd0', { size: [300, 400] })
+
+/** A trainer before the phone that films him. */
+export const recording = (trainer) =>
+  scene({ ...morning, wall: '#dfe5d8', panes: [0, 80, 230, 98] }, { ...wide, size: [720, 405] },
+    person({ looks: trainer, pose: figures.explaining, at: [62, 0], turn: -24 }),
+    box(iron, [-70, 122, 40], [62, 36, 3], 2), box('#f6f8f7', [-70, 122, 41.2], [56, 30, 2], 0.6),
+    [[-96, 62], [-70, 14], [-44, 62]].map(([x, z]) => rod(iron, [-70, 92, 39], [x, 1, z], 1.6)),
+    rod(iron, [-70, 104, 39], [-70, 90, 39], 2), wallBars(100), plant(-150, -92), rug(62, 0, '#4f7f73'),
+    kettlebell(8, -28, '#e8505b'))
