@@ -1,4 +1,4 @@
-import { type Component, markRaw, shallowReactive } from 'vue'
+import { type Component, markRaw, shallowReactive, shallowRef } from 'vue'
 
 /**
  * Layouts, screens and bundles of dialogs by their name; each is loaded when it is first shown. Whoever adds some
@@ -25,4 +25,17 @@ export const template = (name: TemplateName): Component | undefined => loaded.ge
 
 export async function loadTemplate(name: TemplateName): Promise<void> {
   if (!loaded.has(name)) loaded.set(name, markRaw((await loaders.get(name)!()).default))
+}
+
+/** What a person who goes to another screen is waiting for; `AppComing` shows it. */
+export const awaited = shallowRef<Promise<unknown>>()
+
+export async function awaitScreen(files: Promise<unknown>): Promise<void> {
+  awaited.value = files
+  try {
+    await files
+  } finally {
+    // Who has gone elsewhere meanwhile no longer waits for this one.
+    if (awaited.value === files) awaited.value = undefined
+  }
 }

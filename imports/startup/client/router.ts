@@ -9,7 +9,7 @@ import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/
 import { draftsReady } from '@/client/platform/drafts/kept'
 import { rememberScrolling, scrollBehavior } from '@/client/platform/scroll'
 import { settings } from '@/client/platform/settings'
-import { loadTemplate } from '@/client/platform/templates'
+import { awaitScreen, loadTemplate } from '@/client/platform/templates'
 import { linkTo, paths, type RouteGroup, type RouteName, routeTable } from './routes'
 import type { Drawn } from './routes.helper'
 import { shellState } from './state'
@@ -92,6 +92,6 @@ router.beforeEach(async (to, from) => {
     if (instead) return { ...linkTo(instead), query: userId.value ? {} : { to: to.fullPath }, replace: true }
   }
   // The screen shown stays until the next one is there.
-  await loadScreen(to.meta)
+  await awaitScreen(loadScreen(to.meta))
   return true
 })

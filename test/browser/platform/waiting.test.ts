@@ -10,7 +10,7 @@ import { memberPassword } from '../../server/support'
 import { crash, onDevice } from '../gestures'
 import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
-const { server, db, owner, newClient, insert } = await browserTeam()
+const { server, db, owner, newClient, insert, open } = await browserTeam()
 
 /** A client's page on a line of its own. */
 async function onLine(name: string, path: string) {
@@ -318,4 +318,19 @@ test('offline signing out forgets at once, and what waited still goes out, with 
     .toMatchObject([{ content: 'Me voy' }])
   await expect.poll(logins, { timeout: 10_000 }).toBe(before - 1)
   await again.getByLabel('Contraseña', { exact: true }).waitFor()
+})
+
+test('on a slow line a sign tells that the next screen is on its way', async () => {
+  const page = await open(owner, '/clientes', { width: 1280 })
+  let arrive = () => {}
+  const arrival = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route('**/*.js', async (route) => {
+    await arrival
+    await route.continue()
+  })
+  await page.getByRole('link', { name: 'Equipo' }).click()
+  await page.getByRole('progressbar', { name: 'Cargando' }).waitFor()
+  arrive()
+  await page.waitForURL('**/equipo')
+  await page.getByRole('progressbar', { name: 'Cargando' }).waitFor({ state: 'detached' })
 })
