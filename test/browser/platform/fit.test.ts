@@ -88,7 +88,7 @@ it.each([
 
 it('A list of the home page ends with a whole row, and its arrow leads on', async () => {
   const slow = { subscriptionData: { compliance: { day: 0, week: 10, month: 10 } } }
-  for (let count = 0; count < 9; count++) await absentClient(`Ana${count}`, [collaborator], slow)
+  for (let count = 0; count < 16; count++) await absentClient(`Ana${count}`, [collaborator], slow)
   const page = await open(owner, '/home-profesional', { width: 1280 })
   const list = page.getByRole('group', { name: 'Clientes con tareas sin completar' })
   const hiddenOfRows = () => list.getByRole('listitem').evaluateAll((rows) => rows.map((row) => {
