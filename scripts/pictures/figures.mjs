@@ -2,15 +2,6 @@
 
 export const relaxed = { hip: [0, 88.8], feet: [0, 8, 11], reach: [2, -54, 8] }
 const onHips = { hold: [3, -37, 15], elbows: [-0.6, 0, 1] }
-const proud = { hip: [0, 88.4], lean: -2, nod: -3, feet: [0, 8, 15] }
-
-/** How people stand for the photo that shows what they have reached. */
-export const finals = {
-  handsOnHips: { ...proud, ...onHips },
-  flexing: { ...proud, ...onHips, rightHold: [8, 15, 31], rightElbow: [0, -0.5, 1] },
-  cheering: { ...proud, hold: [6, 30, 42], elbows: [0, -0.6, 1] },
-  armsCrossed: { ...proud, hold: [17, -17, -7], elbows: [-0.3, -0.8, 1] },
-}
 
 export const figures = {
   /** Whoever is measured holds the arms away from the body. */
@@ -23,8 +14,5 @@ export const figures = {
   lifter: { hip: [0, 80], feet: [0, 8, 22], toes: [0.7, 0, 0.6], knees: [0.6, 0, 1], reach: [2, 53, 17] },
   explaining: {
     hip: [0, 88], feet: [0, 8, 10], trousers: true, leftReach: [32, 4, 14], leftElbow: [0, -1, 0.4], ...onHips,
-  },
-  before: {
-    weight: 1.6, trousers: true, hip: [0, 87], lean: -3, curl: 15, nod: -9, feet: [0, 8, 11], reach: [5, -54, 7],
   },
 }

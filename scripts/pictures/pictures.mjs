@@ -2,8 +2,9 @@
 import { faces, people, slender } from './faces.mjs'
 import { pancakes, salmon, soup, yogurt } from './photos/dishes.mjs'
 import {
-  after, before, example, measured, portrait, progress, recording, running, training, trainingAlone,
+  example, measured, portrait, progress, recording, running, training, trainingAlone,
 } from './photos/scenes.mjs'
+import { photosOf } from './photos/transformations.mjs'
 
 const lifter = { ...people.leo, top: '#e6ff85' }
 const light = { tile: '#fff', mark: '#0b5c46', word: '#fff' }
@@ -20,11 +21,8 @@ const progressOf = (name, weights) => weights.flatMap((weight, stage) =>
     photos: { photo: progress(faces[name], side, weight) },
   })))
 
-/** With a caption, all words stand below the photos. */
-const transformation = (file, looks, final, [home, studio], caption) => ({
-  file, caption, width: 600, quality: 78,
-  ...(caption ? { drawing: 'transformation', height: 750 } : { drawing: 'transformation-example', height: 600 }),
-  photos: { before: before(looks, home), after: after(looks, final, studio) },
+const transformation = (file, looks, story, caption = 'Antes y después') => ({
+  file, caption, drawing: 'transformation', width: 600, height: 750, quality: 78, photos: photosOf(looks, story),
 })
 
 const tailored = (name, looks) =>
@@ -65,9 +63,9 @@ export const pictures = [
   tailored('bodyStats', {}),
   tailored('bodyStats-woman', { ...slender, has: ['tail', 'calm'] }),
   tailored('bodyStats-man', { build: { shoulders: 17, chest: 10.5 } }),
-  transformation('img/tansformation1_2.jpg', people.leo, 'armsCrossed', ['#b3aba2', '#e9dcc6']),
-  transformation('img/tansformation5_2.jpg', people.iris, 'handsOnHips', ['#b5a99b', '#d5e3d8']),
-  transformation('img/tansformation6_2.jpg', people.omar, 'flexing', ['#a8adb0', '#e8cfc0']),
+  transformation('img/tansformation1_2.jpg', faces.javier, 'strong'),
+  transformation('img/tansformation5_2.jpg', faces.marta, 'energetic'),
+  transformation('img/tansformation6_2.jpg', faces.pablo, 'muscular'),
 
   // In the place of what is not there yet
   { file: 'img/no_video.jpg', drawing: 'no-video', width: 640, height: 360 },
@@ -92,12 +90,12 @@ export const pictures = [
   // The studio of the demonstration
   ...Object.entries(faces).map(([name, looks]) => ofStudio(face(`${name}.jpg`, looks))),
   ...[
-    ['marta', 'handsOnHips', ['#b5a99b', '#d5e3d8'], 'Marta, 5 meses'],
-    ['javier', 'armsCrossed', ['#a8adb0', '#e9dcc6'], 'Javier, 8 meses'],
-    ['carmen', 'cheering', ['#b3a6a3', '#e8cfc0'], 'Carmen, un año'],
-    ['pablo', 'flexing', ['#a9aca0', '#cfdde3'], 'Pablo, 6 meses'],
-  ].map(([name, final, walls, caption], at) =>
-    ofStudio(transformation(`landing/${at + 1}.jpg`, faces[name], final, walls, caption))),
+    ['marta', 'energetic', 'Marta, 5 meses después'],
+    ['javier', 'strong', 'Javier, 8 meses después'],
+    ['carmen', 'upright', 'Carmen, un año después'],
+    ['pablo', 'muscular', 'Pablo, 6 meses después'],
+  ].map(([name, story, caption], at) =>
+    ofStudio(transformation(`landing/${at + 1}.jpg`, faces[name], story, caption))),
   ...progressOf('marta', [0.5, 0.1, -0.3]),
   ...progressOf('javier', [1, 0.7, 0.4]),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),

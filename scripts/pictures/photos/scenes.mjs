@@ -1,6 +1,6 @@
 // The rooms that photographs are taken in, and who is there.
 import { people } from '../faces.mjs'
-import { figures, finals, relaxed } from '../figures.mjs'
+import { figures, relaxed } from '../figures.mjs'
 import { joints } from '../people/body.mjs'
 import { add, middle, minus, unit } from '../people/space.mjs'
 import { tapes } from '../people/tapes.mjs'
@@ -11,9 +11,10 @@ export const morning = {
   panes: [0, 85, 130, 92],
 }
 const evening = {
-  sunWay: [0.75, 0.5, 0.5], sun: '#ffc08a', strength: 0.7, sky: '#dcdadb', glow: 0.95, floor: '#9c8270',
-  panes: [10, 150, 70, 60],
+  sunWay: [0.75, 0.5, 0.5], sun: '#ffc793', strength: 0.8, sky: '#f1e6da', glow: 0.9, floor: '#a98a72',
+  panes: [10, 120, 70, 80],
 }
+const studioWall = '#dfe5d8'
 
 /** A backdrop of one colour, whose floor bends up to the wall, for whoever looks from there. */
 export function backdrop([x, , z], colour) {
@@ -58,11 +59,6 @@ const sofa = (x, z, colour) => [
   ...[-74, 74].map((side) => box(colour, [x + side, 34, z], [20, 48, 74], 8)),
 ]
 
-const lamp = (x, z) => [
-  rod('#6b5a4c', [x, 2, z], [x, 140, z], 1.5), disc('#6b5a4c', [x, 0, z], [x, 3, z], 15),
-  disc('#f5dcae', [x, 132, z], [x, 164, z], 19),
-]
-
 const picture = (x, y, colour, more) => [
   box('#f6f1e9', [x, y, -127], [46, 60, 4], 0.5), box(colour, [x, y, -125], [36, 50, 3], 0.5), ...(more ?? []),
 ]
@@ -86,21 +82,16 @@ export const scene = (room, view, ...parts) => ({
   heads: parts.flat(2).flatMap((part) => part.heads ?? []),
 })
 
-const standing = { size: [300, 600], eye: [0, 108, 480], aim: [0, 90, 0], zoom: 2.5 }
-
-/** A colour that has been washed often. */
-const faded = (colour) => '#' + [1, 3, 5].map((at) =>
-  Math.round(0.35 * parseInt(colour.slice(at, at + 2), 16) + 0.65 * 172).toString(16).padStart(2, '0')).join('')
+const standing = { size: [300, 640], eye: [0, 112, 480], aim: [0, 101, 0], zoom: 2.75 }
 
 /** Who does not smile. */
 const calm = (looks) => ({ ...looks, has: [...looks.has, 'calm'] })
 
-/** How somebody began: at home, when the day is over. */
-export const before = (looks, wall) => {
-  const tired = { ...calm(looks), top: faded(looks.top), shorts: '#6d737c', shoes: '#e9e4dd' }
-  return scene({ ...evening, wall }, standing, person({ looks: tired, pose: figures.before, turn: 14 }),
-    sofa(64, -78, '#7d8896'), lamp(-68, -92), picture(30, 168, '#b59a86'))
-}
+/** How somebody began: at home, in an old shirt. */
+export const before = (looks, pose, { wall, sofa: cushions, worn }) =>
+  scene({ ...evening, wall }, standing,
+    person({ looks: { ...calm(looks), ...worn, shoes: '#e9e4dd' }, pose, turn: 12 }),
+    sofa(62, -78, cushions), plant(-50, -96, '#b98a66'), picture(28, 168, '#d8a583'))
 
 const sides = { front: 0, side: 90, back: 180 }
 const mirror = { size: [360, 480], shots: 4, eye: [0, 100, 500], aim: [0, 88, 0], zoom: 2.45 }
@@ -112,9 +103,9 @@ export const progress = (looks, side, weight) =>
     plant(-92, -96), picture(62, 150, '#c98f6b'), rug(0, 0, '#cbb9a4'))
 
 /** What has become of that: a morning in the studio. */
-export const after = (looks, final, wall) =>
-  scene({ ...morning, wall }, standing, person({ looks, pose: { ...finals[final], weight: -0.7 }, turn: -8 }),
-    wallBars(-60), ball(76, -70, '#5ba3cc'), kettlebell(-58, -28, '#e8505b'))
+export const after = (looks, pose) =>
+  scene({ ...morning, wall: studioWall }, standing, person({ looks, pose, turn: -8 }),
+    wallBars(-46), ball(66, -70, '#f0a45d'), kettlebell(-40, -34, '#3d6f9c'))
 
 const wide = { size: [1120, 630], eye: [0, 118, 560], aim: [0, 101, 0], zoom: 2.55 }
 
@@ -126,7 +117,7 @@ function pair(trainer, client) {
 }
 
 export const training = (trainer, client) =>
-  scene({ ...morning, wall: '#dfe5d8', panes: [0, 80, 230, 98] }, wide, pair(trainer, client),
+  scene({ ...morning, wall: studioWall, panes: [0, 80, 230, 98] }, wide, pair(trainer, client),
     wallBars(-150), wallBars(-64), ball(6, -84, '#f0a45d'), plant(176, -92), rug(78, 0, '#4f7f73'),
     kettlebell(-166, -40, '#e8505b'), kettlebell(-140, -56, '#3d6f9c'), picture(60, 175, '#e8a57c'))
 
@@ -137,9 +128,9 @@ export const trainingAlone = (trainer, client) =>
 
 const track = {
   ...morning, wall: '#0d6b52', floor: '#0f7558', strength: 1.9, glow: 0.6, boards: 0,
-  panes: [10, 70, 120, 84],
+  panes: [0, 78, 128, 96],
 }
-const upright = { size: [900, 1600], eye: [0, 330, 620], aim: [0, 310, 0], zoom: 0.9 }
+const upright = { size: [900, 1600], eye: [0, 248, 620], aim: [0, 232, 0], zoom: 1.15 }
 
 /** Somebody who runs on Korvana's own track, in its green. */
 export const running = (looks) =>
@@ -168,7 +159,7 @@ export const example = (view) => clay(view, {}, relaxed, '#eadfd0', { size: [300
 
 /** A trainer before the phone that films him. */
 export const recording = (trainer) =>
-  scene({ ...morning, wall: '#dfe5d8', panes: [0, 80, 230, 98] }, { ...wide, size: [720, 405] },
+  scene({ ...morning, wall: studioWall, panes: [0, 80, 230, 98] }, { ...wide, size: [720, 405] },
     person({ looks: trainer, pose: figures.explaining, at: [62, 0], turn: -24 }),
     box(iron, [-70, 122, 40], [62, 36, 3], 2), box('#f6f8f7', [-70, 122, 41.2], [56, 30, 2], 0.6),
     [[-96, 62], [-70, 14], [-44, 62]].map(([x, z]) => rod(iron, [-70, 92, 39], [x, 1, z], 1.6)),
