@@ -74,7 +74,7 @@ async function take(page, { name, files }) {
   return figures.join('')
 }
 
-/** Sharp on a phone, and some 7 kB. */
+/** Sharp on a phone, and some 12 kB. */
 async function asWebp(address) {
   const image = new Image()
   image.src = address

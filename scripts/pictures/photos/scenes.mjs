@@ -94,7 +94,7 @@ export const before = (looks, pose, { wall, sofa: cushions, worn }) =>
     sofa(62, -78, cushions), plant(-50, -96, '#b98a66'), picture(28, 168, '#d8a583'))
 
 const sides = { front: 0, side: 90, back: 180 }
-const mirror = { size: [360, 480], shots: 4, eye: [0, 100, 500], aim: [0, 88, 0], zoom: 2.45 }
+const mirror = { size: [480, 640], shots: 4, eye: [0, 100, 500], aim: [0, 88, 0], zoom: 2.45 }
 
 /** A photo for comparing, as people take them at home: always in the same place, seen from a side. */
 export const progress = (looks, side, weight) =>
