@@ -1,3 +1,4 @@
+import { coverOf } from '@/both/training/media'
 import type { Update } from './platform/updates'
 
 /** In the order in which they came about. A new one goes to the end; none is changed or removed afterwards. */
@@ -16,5 +17,13 @@ export const updates: Update[] = [
     run: ({ database }) => database.query(`UPDATE "calEvents" SET version = version + 1,
       doc = doc #- '{payload,participants}'
       WHERE doc #> '{payload,_id}' IS NOT NULL AND doc #> '{payload,participants}' IS NOT NULL`),
+  },
+  {
+    name: 'workouts have a cover',
+    async run({ db }) {
+      for (const { _id } of await db.workouts.find({}, ['name'])) {
+        await db.workouts.update(_id, (workout) => void (workout.cover = coverOf(workout.exercises)))
+      }
+    },
   },
 ]

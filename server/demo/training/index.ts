@@ -1,4 +1,5 @@
 import { fullName } from '@/both/people'
+import { coverOf } from '@/both/training/media'
 import type { Professional } from '@/collections/professionals'
 import type { WorkoutCopy } from '@/collections/workouts'
 import { completeCatalogue } from '@/server/training/catalogue'
@@ -20,7 +21,7 @@ export default records(async (studio) => {
     await db.exercises.insert({ ...exercise, url: false, images, ...written })
   }
   const store = (workout: WorkoutCopy, author: Professional, daysAgo: number) =>
-    db.workouts.insert({ ...workout, ...writtenBy(studio, author, daysAgo) })
+    db.workouts.insert({ ...workout, cover: coverOf(workout.exercises), ...writtenBy(studio, author, daysAgo) })
   return {
     legs: await store(legs, laura, 120),
     torso: await store(torso, laura, 118),

@@ -28,6 +28,7 @@ const exercises: Workout['exercises'] = [
   { type: 'block', blockId: 'block1', titleBlock: 'Fin', status: 'pending' },
 ]
 const workout = { name: 'Nuevo', description: 'Pierna', exercises }
+const cover = [{ url: 'https://youtu.be/x', images: false }]
 const program = {
   name: 'Nuevo', description: '', weeksCounter: 1,
   program: { weeks: [{ weekNumber: 1, weekDays: [{ dayNumber: 1, dayTasks: [
@@ -48,7 +49,7 @@ describe('documents of a team', () => {
 
   /** Who may do it, and what the document then holds. */
   const changes: [name: string, ServerCollection, args: (id: string) => unknown[], Who[], after: object][] = [
-    ['updateWorkout', 'workouts', (id) => [{ ...workout, ...foreign }, id], author, workout],
+    ['updateWorkout', 'workouts', (id) => [{ ...workout, ...foreign }, id], author, { ...workout, cover }],
     ['removeWorkout', 'workouts', (id) => [id], author, { removed: true }],
     ['updateProgram', 'programs', (id) => [{ ...program, ...foreign }, id], author, program],
     ['removeProgram', 'programs', (id) => [id], author, { removed: true }],

@@ -36,6 +36,15 @@ it('Sessions that were stored in calendars with all who take part keep the rest'
   expect(await db.calEvents.get(activity)).toHaveProperty('payload.details')
 })
 
+it('Workouts that were stored before they had a cover get one', async () => {
+  const exercises = ['korvana-plancha', 'korvana-plancha', 'gone'].map((exerciseId) =>
+    ({ type: 'simple', exerciseId, name_provisional: '', url_provisional: false, images_provisional: false }))
+  const workout = await insert('workouts', { exercises })
+  await update(services, updates.filter(({ name }) => name.startsWith('workouts')))
+  const images = ['korvana-plancha-start', 'korvana-plancha-end']
+  expect(await db.workouts.get(workout)).toMatchObject({ cover: [{ url: false, images }] })
+})
+
 it('Chats that were stored before messages knew their pair open whole', async () => {
   const said = { from: { _id: collaborator.id }, to: { _id: client.id }, seen: true, createdAt: longAgo }
   const older = await insert('messages', { ...said, content: '¡Hola!' })

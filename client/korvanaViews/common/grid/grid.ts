@@ -30,6 +30,8 @@ export interface GridColumn<Row> {
   phone?: 'title' | 'text' | 'picture' | 'end' | 'none'
   /** On a phone the line begins with the header, which says what the text is. */
   labelled?: boolean
+  /** The rows that do without the line there, as it goes without saying. */
+  isSpare?(row: Row): boolean
 }
 
 export interface GridSort {

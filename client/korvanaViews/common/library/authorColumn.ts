@@ -1,5 +1,6 @@
 import type { LibraryItem } from '@/collections/library'
 import type { GridColumn } from '../grid/grid'
+import { isOwn } from './mayEdit'
 
 /** Who has made the item of a library. */
 export const authorColumn = (header = 'Creador'): GridColumn<Partial<Pick<LibraryItem, 'owner' | 'ownerName'>>> => ({
@@ -8,4 +9,5 @@ export const authorColumn = (header = 'Creador'): GridColumn<Partial<Pick<Librar
   value: ({ ownerName }) => ownerName,
   trainers: ({ owner }) => (owner ? [owner] : []),
   labelled: true,
+  isSpare: isOwn,
 })
