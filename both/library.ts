@@ -30,6 +30,8 @@ export const usable = ({ teamId }: Trainer, withCatalogue = true) =>
 interface Illustrated<T extends Item> {
   use: LibraryUse
   picturesOf(item: T | Partial<Content<T>>): string[] | false | undefined
+  /** Nothing for a change that leaves alone what it shows. */
+  coverOf?(content: Partial<Content<T>>): LibraryItem['cover']
 }
 
 type Items<T extends Item> = Pick<Stored<T>, 'get'> & Omit<Stored<Item>, 'get'>
@@ -54,6 +56,11 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
     await expectPictures(context, illustrated.use, named, { kept: stored && illustrated.picturesOf(stored) })
   }
 
+  function covered<Given extends Partial<Content<T>>>(content: Given): Given {
+    const cover = illustrated?.coverOf?.(content)
+    return cover ? { ...content, cover } : content
+  }
+
   async function change(
     { db, caller }: MutationContext,
     id: string,
@@ -74,13 +81,13 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
     /** Gives the id of the new item. */
     async add(context: MutationContext, content: Content<T>): Promise<string> {
       await checkPictures(context, content)
-      return (await itemsOf(context.db).insert({ ...content, ...(await makeOwn(context)) }))._id
+      return (await itemsOf(context.db).insert({ ...covered(content), ...(await makeOwn(context)) }))._id
     },
 
     /** The date of change of the version that was `opened` keeps a later one from being replaced. */
     async update(context: MutationContext, content: Partial<Content<T>>, id: string, opened?: string): Promise<void> {
       await checkPictures(context, content, id)
-      await change(context, id, content, { opened })
+      await change(context, id, covered(content), { opened })
     },
 
     remove: (context: MutationContext, id: string) => change(context, id, { removed: true }),

@@ -13,6 +13,8 @@ export interface LibraryItem extends Document {
   removed: boolean
   createdAt: Instant
   updatedAt: Instant
+  /** What lists show of an item whose content they leave out: made of that whenever it is stored. */
+  cover?: Partial<Media>[]
 }
 
 /** An item shows a video, up to three pictures (`Images` ids), or nothing. */

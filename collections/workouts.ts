@@ -8,8 +8,6 @@ export interface Exercise extends LibraryItem, Media {
 export interface Workout extends LibraryItem {
   description: string
   exercises: WorkoutItem[]
-  /** What its first exercises show (`both/training/media.ts`), made of them whenever they are stored. */
-  cover?: Partial<Media>[]
 }
 
 /** A workout inside a calendar event or a program task; one that was made there has no library fields. */

@@ -1,3 +1,4 @@
+import { programCover } from '@/both/programs/tasks'
 import { coverOf } from '@/both/training/media'
 import type { Update } from './platform/updates'
 
@@ -23,6 +24,14 @@ export const updates: Update[] = [
     async run({ db }) {
       for (const { _id } of await db.workouts.find({}, ['name'])) {
         await db.workouts.update(_id, (workout) => void (workout.cover = coverOf(workout.exercises)))
+      }
+    },
+  },
+  {
+    name: 'programs have a cover',
+    async run({ db }) {
+      for (const { _id } of await db.programs.find({}, ['name'])) {
+        await db.programs.update(_id, (stored) => void (stored.cover = programCover(stored.program)))
       }
     },
   },

@@ -1,23 +1,23 @@
-import type { Program, ProgramTask } from '@/collections/programs'
+import type { Program } from '@/collections/programs'
 import { type Content, library } from '../library'
 import type { MutationContext } from '../platform/mutation'
 import { expectWebLink } from '../rules'
 import { picturesOf } from '../training/items'
+import { programCover, tasksOf, workoutsOf } from './tasks'
 
 type Written = Content<Program>
 
-const tasksOf = ({ program }: Partial<Written>): ProgramTask[] =>
-  program?.weeks.flatMap(({ weekDays }) => weekDays.flatMap(({ dayTasks }) => dayTasks)) ?? []
-
 const programs = library<Program>((db) => db.programs, {
   use: 'exercisePhoto',
-  picturesOf: (program) =>
-    tasksOf(program).flatMap((task) => (task.type === 'workout' ? picturesOf(task.workout.exercises) : [])),
+  picturesOf: ({ program }) => program && workoutsOf(program).flatMap(({ exercises }) => picturesOf(exercises)),
+  coverOf: ({ program }) => program && programCover(program),
 })
 
-function checked<Given extends Partial<Written>>(program: Given): Given {
-  for (const task of tasksOf(program)) if (task.type === 'liveSession') expectWebLink(task.session.joinURL)
-  return program
+function checked<Given extends Partial<Written>>(written: Given): Given {
+  for (const task of written.program ? tasksOf(written.program) : []) {
+    if (task.type === 'liveSession') expectWebLink(task.session.joinURL)
+  }
+  return written
 }
 
 export const mutations = {

@@ -57,7 +57,7 @@ export const programMethods = {
 export const programPublications = {
   /** Without their weeks. */
   allPrograms: publication('trainer', [], ({ caller }) => [
-    query('programs', usable(caller), [...listed, 'description', 'weeksCounter']),
+    query('programs', usable(caller), [...listed, 'description', 'weeksCounter', 'cover']),
   ]),
 
   programById: publication('trainer', [id], ({ caller }, _id) => [query('programs', { ...usable(caller), _id })]),

@@ -1,4 +1,5 @@
-import type { ProgramTask, ProgramWeek } from '@/collections/programs'
+import { programCover } from '@/both/programs/tasks'
+import type { ProgramTask } from '@/collections/programs'
 import type { Workout } from '@/collections/workouts'
 import { newId } from '@/server/platform/database/store'
 import { opened } from '../days'
@@ -31,24 +32,24 @@ export default records(async (studio) => {
   await studio.db.programs.insert({
     name: 'En forma desde casa',
     description: 'Dos semanas de circuitos cortos y core, para vacaciones o temporadas sin gimnasio.',
-    weeksCounter: 2,
-    program: { weeks: weeksOf(2, atHome) },
+    ...plannedFor(2, atHome),
     ...writtenBy(studio, studio.diego, 40),
   })
   return studio.db.programs.insert({
     name: 'Iniciación a la fuerza',
     description: 'Tres días de gimnasio, un paseo y algo de movilidad cada semana, para quien empieza de cero.',
-    weeksCounter,
-    program: { weeks: weeksOf(weeksCounter, days) },
+    ...plannedFor(weeksCounter, days),
     ...writtenBy(studio, studio.laura, 25),
   })
 })
 
-const weeksOf = (length: number, days: (week: number) => ProgramTask[][]): ProgramWeek[] =>
-  Array.from({ length }, (_, index) => ({
+function plannedFor(weeksCounter: number, days: (week: number) => ProgramTask[][]) {
+  const weeks = Array.from({ length: weeksCounter }, (_, index) => ({
     weekNumber: index + 1,
     weekDays: days(index + 1).map((dayTasks, day) => ({ dayNumber: 7 * index + day + 1, dayTasks })),
   }))
+  return { weeksCounter, program: { weeks }, cover: programCover({ weeks }) }
+}
 
 const doing = (workout: Workout): ProgramTask => ({ id: newId(), type: 'workout', title: workout.name, workout })
 

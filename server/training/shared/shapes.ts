@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import type { WrittenWorkout } from '@/both/training/mutations'
+import type { Content } from '@/both/library'
 import type { CardioGoal } from '@/collections/calEvents'
 import type {
-  BlockItem, ItemResult, RestItem, SetResult, SimpleItem, SupersetItem, SupersetMember, WorkoutCopy,
+  BlockItem, ItemResult, RestItem, SetResult, SimpleItem, SupersetItem, SupersetMember, Workout, WorkoutCopy,
 } from '@/collections/workouts'
 import { description, flag, id, instant, itemName, shapeOf, text, videoUrl } from '@/server/platform/arguments'
 
@@ -62,7 +62,7 @@ const workoutItem = z.discriminatedUnion('type', [
 export const workoutItems = z.array(workoutItem).max(500)
 
 const written = { name: itemName, description, exercises: workoutItems }
-export const workout = shapeOf<WrittenWorkout>()(written)
+export const workout = shapeOf<Content<Workout>>()(written)
 
 /** A workout inside a task may still say which one of the library it was. */
 export const workoutCopy = shapeOf<WorkoutCopy>()({

@@ -36,13 +36,17 @@ it('Sessions that were stored in calendars with all who take part keep the rest'
   expect(await db.calEvents.get(activity)).toHaveProperty('payload.details')
 })
 
-it('Workouts that were stored before they had a cover get one', async () => {
+it('Workouts and programs that were stored before they had a cover get one', async () => {
   const exercises = ['korvana-plancha', 'korvana-plancha', 'gone'].map((exerciseId) =>
     ({ type: 'simple', exerciseId, name_provisional: '', url_provisional: false, images_provisional: false }))
   const workout = await insert('workouts', { exercises })
-  await update(services, updates.filter(({ name }) => name.startsWith('workouts')))
+  const dayTasks = [{ type: 'workout', workout: { exercises } }, { type: 'bodyPhoto' }]
+  const program = await insert('programs', { program: { weeks: [{ weekDays: [{ dayTasks }] }] } })
+  await update(services, updates.filter(({ name }) => name.endsWith('cover')))
   const images = ['korvana-plancha-start', 'korvana-plancha-end']
-  expect(await db.workouts.get(workout)).toMatchObject({ cover: [{ url: false, images }] })
+  const cover = [{ url: false, images }]
+  expect(await db.workouts.get(workout)).toMatchObject({ cover })
+  expect(await db.programs.get(program)).toMatchObject({ cover })
 })
 
 it('Chats that were stored before messages knew their pair open whole', async () => {
