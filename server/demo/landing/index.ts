@@ -59,8 +59,8 @@ export default records(async (studio) => {
   await db.professionals.update(team, (laura) => {
     laura.landingInfo = {
       h1: 'Entrena con cabeza. Disfruta del cambio.',
-      h2: 'Entrenamiento y nutrición a tu medida, online o en el estudio',
-      h3: 'Con Laura Vidal, entrenadora personal y nutricionista deportiva',
+      h2: 'Soy Laura Vidal, entrenadora y nutricionista',
+      h3: 'Preparo tu plan a medida, online o en el estudio',
       youtubeURL: 'https://www.youtube.com/watch?v=vidal-hola1',
       pricing,
       transformations: each(photoSlots, (_, index) => photos[index] ?? ''),
