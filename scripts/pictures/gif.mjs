@@ -1,21 +1,25 @@
-// A looping GIF from frames of RGBA pixels, for flat drawings: colours are taken in steps of 32 a channel.
-const steps = 8
-const shade = (value) => Math.round(value / 255 * (steps - 1))
+// A looping GIF from frames of RGBA pixels. After the first, a frame holds only what has changed.
+const unchanged = 255
+const channels = [0, 1, 2]
 
 export function encodeGif(frames, width, height, delay) {
-  const colours = new Map()
-  const indexed = frames.map((frame) => Uint8Array.from({ length: width * height }, (_, at) => {
-    const [red, green, blue] = [0, 1, 2].map((channel) => shade(frame[at * 4 + channel]))
-    const colour = (red * steps + green) * steps + blue
-    if (!colours.has(colour)) colours.set(colour, colours.size)
-    return Math.min(colours.get(colour), 255)
-  }))
+  const places = Array.from({ length: width * height }, (_, at) => at)
+  // Eyes tell no finer shades apart
+  const shadeAt = (frame, at) => channels.reduce((shade, channel) => shade << 6 | frame[at * 4 + channel] >> 2, 0)
+  const shades = frames.map((frame) => Uint32Array.from(places, (at) => shadeAt(frame, at)))
+  const uses = new Map()
+  for (const shade of shades.flatMap((each) => [...each])) uses.set(shade, (uses.get(shade) ?? 0) + 1)
+  const groups = grouped([...uses.keys()].map((shade) => [shade >> 12, shade >> 6 & 63, shade & 63, shade]))
+  const groupOf = new Map(groups.flatMap((group, index) => group.map(([, , , shade]) => [shade, index])))
+  const indexed = shades.map((each, frame) => Uint8Array.from(places, (at) =>
+    each[at] === shades[frame - 1]?.[at] ? unchanged : groupOf.get(each[at])))
 
   const table = new Uint8Array(256 * 3)
-  for (const [colour, index] of colours) {
-    if (index > 255) continue
-    const channels = [Math.floor(colour / steps ** 2), Math.floor(colour / steps) % steps, colour % steps]
-    table.set(channels.map((value) => Math.round(value * 255 / (steps - 1))), index * 3)
+  for (const [index, group] of groups.entries()) {
+    const weights = group.map(([, , , shade]) => uses.get(shade))
+    const total = weights.reduce((sum, weight) => sum + weight)
+    const mean = (channel) => group.reduce((sum, colour, at) => sum + colour[channel] * weights[at], 0) / total
+    table.set(channels.map((channel) => Math.round(mean(channel) * 255 / 63)), index * 3)
   }
 
   const short = (value) => [value & 255, value >> 8]
@@ -26,12 +30,34 @@ export function encodeGif(frames, width, height, delay) {
     table,
     Buffer.from(loop),
     ...indexed.flatMap((pixels) => [
-      Buffer.from([0x21, 0xf9, 4, 0, ...short(Math.round(delay / 10)), 0, 0]),
+      Buffer.from([0x21, 0xf9, 4, 5, ...short(Math.round(delay / 10)), unchanged, 0]),
       Buffer.from([0x2c, 0, 0, 0, 0, ...short(width), ...short(height), 0, 8]),
       blocks(compress(pixels)),
     ]),
     Buffer.from([0x3b]),
   ])
+}
+
+/** The colours in as many groups as there are places in the table: the widest is halved until they are used up. */
+function grouped(colours) {
+  const measured = (group) => {
+    const widths = channels.map((channel) => {
+      const values = group.map((colour) => colour[channel])
+      return Math.max(...values) - Math.min(...values)
+    })
+    const width = Math.max(...widths)
+    return { group, width, channel: widths.indexOf(width) }
+  }
+  const groups = [measured(colours)]
+  while (groups.length < unchanged) {
+    const widest = groups.reduce((first, second) => (second.width > first.width ? second : first))
+    if (!widest.width) break
+    const { group, channel } = widest
+    const sorted = group.toSorted((first, second) => first[channel] - second[channel])
+    const half = sorted.length >> 1
+    groups.splice(groups.indexOf(widest), 1, measured(sorted.slice(0, half)), measured(sorted.slice(half)))
+  }
+  return groups.map(({ group }) => group)
 }
 
 /** The format's own LZW: codes grow from 9 to 12 bits, then the table starts again. */

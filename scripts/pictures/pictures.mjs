@@ -2,7 +2,7 @@
 import { faces, people, slender } from './faces.mjs'
 import { pancakes, salmon, soup, yogurt } from './photos/dishes.mjs'
 import {
-  example, measured, portrait, progress, recording, running, training, trainingAlone,
+  example, measured, portrait, progress, recording, running, sorry, training, trainingAlone,
 } from './photos/scenes.mjs'
 import { photosOf } from './photos/transformations.mjs'
 
@@ -85,7 +85,10 @@ export const pictures = [
   { file: 'img/update.png', drawing: 'update', width: 160, height: 160 },
   { file: 'img/maintenance.png', drawing: 'maintenance', width: 480, height: 360 },
   { file: 'img/GENERIC-MAIN-DASHBOARD.png', drawing: 'dashboard', width: 720, height: 900 },
-  { file: 'img/giphy_sad.gif', drawing: 'sad', width: 400, height: 300, frames: { count: 24, perSecond: 12 } },
+  {
+    file: 'img/giphy_sad.gif', drawing: 'sad', width: 400, height: 300, frames: { count: 24, perSecond: 12 },
+    photos: { photo: sorry({ ...people.ana, top: '#8fbfa9' }) },
+  },
 
   // The studio of the demonstration
   ...Object.entries(faces).map(([name, looks]) => ofStudio(face(`${name}.jpg`, looks))),

@@ -43,7 +43,7 @@ layout(location = 2) out vec4 faces;
 
 const int ROUND = 0, BOX = 1, DISC = 2, BOARD = 3;
 const int TAIL = 1, BOB = 2, SHORT = 4, BEARD = 8, GLASSES = 16, CURLS = 32, STUBBLE = 64, CALM = 128, LONG = 256,
-  FRINGE = 512, BARE = 1024;
+  FRINGE = 512, BARE = 1024, SAD = 2048;
 const float NOTHING = -1., GROUND = -2., WALL = -3.;
 const int SKIN = 0, HAIR = 1, FRAME = 2;
 
@@ -259,8 +259,13 @@ vec3 faceAt(vec3 p, int head) {
   float eye1 = length((spot - vec2(4.2, .1)) / vec2(1.25, 1.65)) - 1.;
   paint = mix(paint, vec3(.022, .016, .014), smoothstep(.12, -.12, eye1));
   paint = mix(paint, vec3(1.), smoothstep(.5, .3, length(vec2(p.z, p.y) - vec2(sign(p.z) * 4.2 - .45, .75))));
-  paint = mix(paint, brows[head], smoothstep(.1, -.1, stroke(spot, vec2(4.3, 3.3), 2.3, .8, .42)));
-  if ((cut & CALM) != 0) return mix(paint, vec3(.42, .12, .09), smoothstep(.1, -.1, stroke(spot, vec2(0., -7.), 2.6, -.5, .26)));
+  float sad = (cut & SAD) != 0 ? 1. : 0.;
+  vec2 brow = spot + vec2(0., sad * (.42 * (spot.x - 4.3) - .3));
+  paint = mix(paint, brows[head], smoothstep(.1, -.1, stroke(brow, vec2(4.3, 3.3), 2.3, .8 - .6 * sad, .42)));
+  if ((cut & (CALM | SAD)) != 0) {
+    float lips = stroke(spot, vec2(0., -7. - sad), 2.6, -.5 + 1.7 * sad, .26 + .06 * sad);
+    return mix(paint, vec3(.42, .12, .09), smoothstep(.1, -.1, lips));
+  }
   vec2 lip = vec2(p.z, p.y + 6.5);
   float smile = max(lip.y - .07 * lip.x * lip.x, .24 * lip.x * lip.x - 2.3 - lip.y);
   paint = mix(paint, vec3(.36, .09, .07), smoothstep(.34, .2, smile));

@@ -142,6 +142,12 @@ export const portrait = (looks) =>
   scene({ ...morning, wall: looks.ground, strength: 1.1, panes: [0, 150, 400, 300] },
     { size: [192, 192], eye: [0, 160, 330], aim: [0, 153, 0], zoom: 7.2 }, person({ looks, pose: relaxed, turn: 12 }))
 
+/** Somebody who is sorry, without a room. */
+export const sorry = (looks) =>
+  scene(backdrop([0, 0, 1], '#e8f2ec'),
+    { size: [800, 600], shots: 2, eye: [0, 156, 330], aim: [0, 148, 0], zoom: 5.8, isCutOut: true },
+    person({ looks: { ...looks, has: [...looks.has, 'sad'] }, pose: { ...relaxed, nod: 6 }, turn: 14 }))
+
 /** Somebody of clay, who is nobody's likeness. */
 const clay = (view, looks, pose, ground, more) => scene(backdrop(view, ground),
   { eye: add([0, 90, 0], unit(view), 900), aim: [0, 89, 0], zoom: 4.4, ...more },
