@@ -1,5 +1,5 @@
 // Draws the two pictures of each exercise of the catalogue, and of those that the demonstration's studio has written:
-// node scripts/pictures/exercises.mjs [part of a name]
+// node scripts/pictures/exercises.mjs ['part of a name|of another']
 // `build/exercises-1.png` and those after it show them side by side, to be looked through: a wrong posture teaches a
 // wrong lift.
 import { writeFile } from 'node:fs/promises'
@@ -32,7 +32,7 @@ const exercises = [
     ({ name, files: filesOf('server/demo/pictures/exercises', [`${name}-start`, `${name}-end`]) })),
 ]
 
-const wanted = exercises.filter(({ name }) => name.includes(process.argv[2] ?? ''))
+const wanted = exercises.filter(({ name }) => name.match(process.argv[2] ?? ''))
 const sheet = wanted.map(() => '')
 const browsers = []
 while (browsers.length < Math.min(6, wanted.length)) browsers.push(await launchBrowser())
@@ -79,8 +79,10 @@ async function asWebp(address) {
   const image = new Image()
   image.src = address
   await image.decode()
-  const canvas = new OffscreenCanvas(image.width, image.height)
-  canvas.getContext('2d').drawImage(image, 0, 0)
+  const canvas = new OffscreenCanvas(960, 540)
+  const context = canvas.getContext('2d')
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(image, 0, 0, canvas.width, canvas.height)
   const blob = await canvas.convertToBlob({ type: 'image/webp', quality: 0.88 })
   return btoa(String.fromCharCode(...new Uint8Array(await blob.arrayBuffer())))
 }

@@ -1,6 +1,6 @@
 import { people } from '../faces.mjs'
 import { joints } from '../people/body.mjs'
-import { add, camera, unit } from '../people/space.mjs'
+import { add, cross, dot, minus, unit, viewpoint } from '../people/space.mjs'
 import { person } from '../photos/scene.mjs'
 import { backdrop } from '../photos/scenes.mjs'
 
@@ -8,46 +8,57 @@ const shorts = '#2b323a'
 const trained = [
   { ...people.ana, top: '#0f7558', shorts }, { ...people.leo, top: '#fb9220', shorts, shoes: '#0f7558' }, people.hugo,
 ]
-const size = [720, 405]
+/** Larger than they are shown, so that edges get smooth. */
+const size = [1200, 675]
 
 /**
  * Both scenes of a movement, from one viewpoint and in one frame, so that only the person moves between them.
  */
 export function drawExercise({ view, above = 11, tools = [], start, end, person: who, ground }) {
-  const from = camera(view, above)
+  const viewer = viewpoint(view, above)
   const scenes = [start, end].map((pose) => {
     const body = joints(pose)
     const { things, heads } = person({ looks: trained[who], pose, turn: 90 })
     return { body, heads, things: [...things, ...[...tools, ...(pose.tools ?? [])].flatMap((tool) => tool(body))] }
   })
-  const frame = framing(scenes.flatMap(({ things, heads }) => outlineOf(things, heads, from)))
+  const shot = { ...framing(scenes.flatMap(outlineOf), viewer), size, shots: 1, room: backdrop(viewer, ground) }
   return {
-    pictures: scenes.map(({ things, heads }) =>
-      ({ things, heads, ...viewOf(from, frame), room: backdrop(from.viewer, ground) })),
+    pictures: scenes.map(({ things, heads }) => ({ things, heads, ...shot })),
     missed: scenes.flatMap(({ body }) => body.missed),
   }
 }
 
-const outlineOf = (things, heads, from) => [
-  ...things.flatMap(({ kind, parts }) => kind === 1 ? corners(parts[0]).map((point) => [from.flat(point), 0])
-    : parts.flat().map(([point, radius]) => [from.flat(point), radius])),
-  ...heads.map(({ middle }) => [from.flat(middle), 14]),
+/** Balls that hold all that is seen. */
+const outlineOf = ({ things, heads }) => [
+  ...things.flatMap(({ kind, parts }) => kind === 1 ? corners(parts[0]).map((point) => [point, 0]) : parts.flat()),
+  ...heads.map(({ middle }) => [middle, 14]),
 ]
 const corners = ([[middle], [half]]) => [-1, 1].flatMap((x) => [-1, 1].flatMap((y) => [-1, 1].map((z) =>
   add(middle, [half[0] * x, half[1] * y, half[2] * z]))))
 
-/** As large as it can be, but nobody is a giant for lying low. Below is room for the marks of the slides. */
-function framing(outline) {
-  const [left, top] = [0, 1].map((axis) => Math.min(...outline.map(([point, radius]) => point[axis] - radius)))
-  const [right, bottom] = [0, 1].map((axis) => Math.max(...outline.map(([point, radius]) => point[axis] + radius)))
-  const scale = Math.min(2.3, 296 / (bottom - top), 580 / (right - left))
-  const spare = 296 - scale * (bottom - top)
-  return { scale, x: (left + right) / 2, y: bottom - (133 - spare * 0.38) / scale }
-}
-
 const distance = 1400
-function viewOf(from, { scale, x, y }) {
-  const [ahead, , aside] = from.viewer
-  const aim = add([0, y / from.flat([0, 1, 0])[1], 0], unit([aside, 0, -ahead]), x)
-  return { eye: add(aim, from.viewer, distance), aim, zoom: distance * scale / 360, size, shots: 6 }
+/** How much of a picture is filled, as shares of its height: tiles show the middle of it, as wide as 4 : 3. */
+const filled = [1.3, 0.925]
+const closest = 135
+
+/** As near as all of it is seen, but nobody is a giant for lying low. */
+function framing(outline, viewer) {
+  const aside = unit([viewer[2], 0, -viewer[0]])
+  const axes = [aside, cross(viewer, aside)]
+  let aim = [0, 0, 0]
+  let measures
+  // What is nearer looks larger, hence the middle is found step by step
+  for (let step = 0; step < 4; step++) {
+    const seen = outline.map(([point, radius]) => {
+      const way = minus(point, aim)
+      const larger = distance / (distance - dot(way, viewer))
+      return [axes.map((axis) => dot(way, axis) * larger), radius * larger]
+    })
+    const edges = axes.map((_, at) => [-1, 1].map((side) =>
+      side * Math.max(...seen.map(([point, radius]) => side * point[at] + radius))))
+    measures = edges.map(([low, high]) => high - low)
+    aim = edges.reduce((from, [low, high], at) => add(from, axes[at], (low + high) / 2), aim)
+  }
+  const height = Math.max(closest, ...measures.map((measure, at) => measure / filled[at]))
+  return { eye: add(aim, viewer, distance), aim, zoom: distance / height }
 }

@@ -126,7 +126,7 @@ function armParts({ shoulder, elbow, hand }, chest, weight) {
     { tone: 'skin', balls: [[shoulder, 7.4], [elbow, 5.7 + weight]] },
     { tone: 'top', balls: [[shoulder, 8.3], [middle(shoulder, elbow, 0.45), 7.3 + weight]] },
     { tone: 'skin', balls: [[elbow, 5.7 + weight], [wrist, 3.6]] },
-    { tone: 'skin', balls: [[add(wrist, thumb, 1), 2], [add(hand, thumb, 4.6), 1.7]] },
+    { tone: 'skin', balls: [[add(wrist, thumb, 1.5), 2.2], [add(add(hand, thumb, 6), along, 1), 1.9]] },
     { tone: 'skin', balls: [[wrist, 3.6], [hand, 4.3], [add(hand, along, 2.4), 3.2]] },
   ]
 }

@@ -25,13 +25,9 @@ export function reaching(root, target, [first, second], towards) {
   return { bend, end: add(root, along, far), missed: Math.hypot(...way) - far }
 }
 
-/** Looks from the side at 0, from the front at 90 and from behind at -90 degrees, a little from above. */
-export function camera(degrees, above = 11) {
+/** The way to whoever looks: from the side at 0, from the front at 90 and from behind at -90 degrees, from above. */
+export function viewpoint(degrees, above = 11) {
   const [forward, aside] = [Math.sin(degrees * Math.PI / 180), Math.cos(degrees * Math.PI / 180)]
   const [sink, rise] = [Math.sin(above * Math.PI / 180), Math.cos(above * Math.PI / 180)]
-  const nearness = ([x, , z]) => x * forward + z * aside
-  return {
-    flat: (point) => [point[0] * aside - point[2] * forward, nearness(point) * sink - point[1] * rise],
-    viewer: [forward * rise, sink, aside * rise],
-  }
+  return [forward * rise, sink, aside * rise]
 }

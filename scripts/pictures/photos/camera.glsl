@@ -43,7 +43,7 @@ layout(location = 2) out vec4 faces;
 
 const int ROUND = 0, BOX = 1, DISC = 2, BOARD = 3;
 const int TAIL = 1, BOB = 2, SHORT = 4, BEARD = 8, GLASSES = 16, CURLS = 32, STUBBLE = 64, CALM = 128, LONG = 256,
-  FRINGE = 512, BARE = 1024, SAD = 2048;
+  FRINGE = 512, BARE = 1024;
 const float NOTHING = -1., GROUND = -2., WALL = -3.;
 const int SKIN = 0, HAIR = 1, FRAME = 2;
 
@@ -54,8 +54,12 @@ float chance() {
   return float((word >> 22u) ^ word) / 4294967295.;
 }
 
+// Neighbouring points share all ways out among themselves: what one lacks, the next one has, and light is even.
+int drawn = 0;
 vec3 ballPoint() {
-  float up = 2. * chance() - 1., turn = 6.2832 * chance();
+  ivec2 here = ivec2(gl_FragCoord.xy);
+  vec2 own = fract(vec2(3 * here.x + here.y, here.x - 2 * here.y) / 8. + float(drawn++) * vec2(.7549, .5698));
+  float up = 2. * own.x - 1., turn = 6.2832 * own.y;
   return vec3(sqrt(1. - up * up) * vec2(cos(turn), sin(turn)), up);
 }
 
@@ -64,11 +68,17 @@ float melt(float a, float b, float reach) {
   return min(a, b) - near * near * reach * .25;
 }
 
-float partAt(vec3 p, int index, int kind) {
+float roundAt(vec3 p, int index) {
   vec4 a = parts[2 * index], b = parts[2 * index + 1];
   vec3 way = b.xyz - a.xyz, from = p - a.xyz;
-  float along = dot(from, way) / max(dot(way, way), .0001), held = clamp(along, 0., 1.);
-  if (kind == ROUND) return length(from - way * held) - mix(a.w, b.w, held);
+  float held = clamp(dot(from, way) / max(dot(way, way), .0001), 0., 1.);
+  return length(from - way * held) - mix(a.w, b.w, held);
+}
+
+float edgedAt(vec3 p, int index, int kind) {
+  vec4 a = parts[2 * index], b = parts[2 * index + 1];
+  vec3 way = b.xyz - a.xyz, from = p - a.xyz;
+  float along = dot(from, way) / max(dot(way, way), .0001);
   float tall = length(way), ends = abs(along - .5) * tall - .5 * tall, edge = kind == DISC ? .25 * min(a.w, tall) : a.w;
   vec3 out3 = abs(from) - b.xyz + edge;
   if (kind == DISC) out3 = vec3(length(from - way * along) - a.w, ends, -1e3) + edge;
@@ -79,12 +89,14 @@ float partAt(vec3 p, int index, int kind) {
   return length(max(out3, 0.)) + min(max(out3.x, max(out3.y, out3.z)), 0.) - edge;
 }
 
+// Where there is no graphics card, whatever stands outside of a loop is computed for everybody: so what is round, what
+// has edges, and heads, which take longest, have loops of their own.
+
 float thingAt(vec3 p, ivec3 span) {
   float near = 1e3;
-  for (int part = span.x; part < span.y; part++) {
-    float reach = span.z == ROUND ? min(2., parts[2 * part].w) : .1;
-    near = melt(near, partAt(p, part, span.z), reach);
-  }
+  int edged = span.z == ROUND ? span.y : span.x;
+  for (int part = span.x; part < edged; part++) near = melt(near, roundAt(p, part), min(2., parts[2 * part].w));
+  for (int part = edged; part < span.y; part++) near = melt(near, edgedAt(p, part, span.z), .1);
   return near;
 }
 
@@ -143,9 +155,6 @@ vec2 headAt(vec3 p, int index) {
   }
   return found;
 }
-
-// Where there is no graphics card, whatever stands in a loop is computed for everybody: so heads, which take longest,
-// have loops of their own.
 
 // What a ray passes closely, and between which lengths: nothing else is measured along it.
 int passed[THINGS];
@@ -214,6 +223,10 @@ float follow(vec3 from, vec3 way, float end, int steps, inout float whose) {
   return end;
 }
 
+vec3 sideOf(int corner) {
+  return vec3(((corner + 3) >> 1) & 1, (corner >> 1) & 1, corner & 1) * 2. - 1.;
+}
+
 // What a ray meets, where, and which way that faces.
 bool meets(vec3 from, vec3 way, float limit, out vec3 p, out vec3 normal, out float whose) {
   float down = -way.y, back = -dot(way, front);
@@ -222,15 +235,14 @@ bool meets(vec3 from, vec3 way, float limit, out vec3 p, out vec3 normal, out fl
   p = from + way * follow(from, way, min(limit, min(ground, wall)), 90, whose);
   float rising = .5 * smoothstep(bend, 0., whose == GROUND ? dot(p, front) + behind : p.y);
   normal = mix(vec3(0., 1., 0.), front, whose == GROUND ? rising : 1. - rising);
-  if (whose >= 0.) {
-    normal = vec3(0.);
-    ivec3 span = whose < 1000. ? spans[int(whose)] : ivec3(0);
-    int head = max(0, int(whose - 1000.) / 10);
-    for (int corner = 0; corner < 4; corner++) {
-      vec3 side = vec3(((corner + 3) >> 1) & 1, (corner >> 1) & 1, corner & 1) * 2. - 1.;
-      vec3 beside = p + .06 * side;
-      normal += side * (whose < 1000. ? thingAt(beside, span) : headAt((beside - skulls[head]) * turns[head], head).x);
-    }
+  if (whose >= 0.) normal = vec3(0.);
+  ivec3 span = whose >= 0. && whose < 1000. ? spans[int(whose)] : ivec3(0);
+  int head = max(0, int(whose - 1000.) / 10);
+  for (int corner = whose < 0. || whose >= 1000. ? 4 : 0; corner < 4; corner++) {
+    normal += sideOf(corner) * thingAt(p + .06 * sideOf(corner), span);
+  }
+  for (int corner = whose < 1000. ? 4 : 0; corner < 4; corner++) {
+    normal += sideOf(corner) * headAt((p + .06 * sideOf(corner) - skulls[head]) * turns[head], head).x;
   }
   normal = normalize(normal);
   return whose != NOTHING;
@@ -259,13 +271,8 @@ vec3 faceAt(vec3 p, int head) {
   float eye1 = length((spot - vec2(4.2, .1)) / vec2(1.25, 1.65)) - 1.;
   paint = mix(paint, vec3(.022, .016, .014), smoothstep(.12, -.12, eye1));
   paint = mix(paint, vec3(1.), smoothstep(.5, .3, length(vec2(p.z, p.y) - vec2(sign(p.z) * 4.2 - .45, .75))));
-  float sad = (cut & SAD) != 0 ? 1. : 0.;
-  vec2 brow = spot + vec2(0., sad * (.42 * (spot.x - 4.3) - .3));
-  paint = mix(paint, brows[head], smoothstep(.1, -.1, stroke(brow, vec2(4.3, 3.3), 2.3, .8 - .6 * sad, .42)));
-  if ((cut & (CALM | SAD)) != 0) {
-    float lips = stroke(spot, vec2(0., -7. - sad), 2.6, -.5 + 1.7 * sad, .26 + .06 * sad);
-    return mix(paint, vec3(.42, .12, .09), smoothstep(.1, -.1, lips));
-  }
+  paint = mix(paint, brows[head], smoothstep(.1, -.1, stroke(spot, vec2(4.3, 3.3), 2.3, .8, .42)));
+  if ((cut & CALM) != 0) return mix(paint, vec3(.42, .12, .09), smoothstep(.1, -.1, stroke(spot, vec2(0., -7.), 2.6, -.5, .26)));
   vec2 lip = vec2(p.z, p.y + 6.5);
   float smile = max(lip.y - .07 * lip.x * lip.x, .24 * lip.x * lip.x - 2.3 - lip.y);
   paint = mix(paint, vec3(.36, .09, .07), smoothstep(.34, .2, smile));

@@ -6,6 +6,9 @@ uniform sampler2D lights;
 uniform sampler2D paints;
 uniform sampler2D faces;
 uniform bool isCutOut;
+// Light is evened out along one axis, then along the other, and developed at last.
+uniform ivec2 axis;
+uniform bool isLast;
 
 out vec4 colour;
 
@@ -21,15 +24,16 @@ void main() {
   vec4 face = texelFetch(faces, here, 0);
   vec3 sum = vec3(0.);
   float all = 0.;
-  for (int y = -REACH; y <= REACH; y++) for (int x = -REACH; x <= REACH; x++) {
-    ivec2 there = clamp(here + ivec2(x, y), ivec2(0), last);
+  for (int step1 = -REACH; step1 <= REACH; step1++) {
+    ivec2 there = clamp(here + step1 * axis, ivec2(0), last);
     vec4 other = texelFetch(faces, there, 0);
     vec3 turned = other.xyz - face.xyz;
-    float share = exp(-float(x * x + y * y) / float(REACH * REACH) * 2. - 24. * dot(turned, turned) -
+    float share = exp(-float(step1 * step1) / float(REACH * REACH) * 2. - 24. * dot(turned, turned) -
       .12 * abs(other.w - face.w));
     sum += share * texelFetch(lights, there, 0).rgb;
     all += share;
   }
   vec4 paint = texelFetch(paints, here, 0);
-  colour = vec4(developed(sum / all * paint.rgb), 1.) * (isCutOut ? paint.a : 1.);
+  if (!isLast) colour = vec4(sum / all, 1.);
+  else colour = vec4(developed(sum / all * paint.rgb), 1.) * (isCutOut ? paint.a : 1.);
 }

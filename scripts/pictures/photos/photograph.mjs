@@ -65,7 +65,7 @@ const unitOf = (way) => way.map((value) => value / Math.hypot(...way))
 async function develop({ camera, film, floats, spans, turns, cuts, size, isCutOut, counts }) {
   const [width, height] = size
   const kept = `${size} ${camera}`
-  const { canvas, gl, inCamera, onFilm, buffer } = window[kept] ??= build()
+  const { canvas, gl, inCamera, onFilm, buffer, evened } = window[kept] ??= build()
 
   gl.bindFramebuffer(gl.FRAMEBUFFER, buffer)
   gl.useProgram(inCamera.program)
@@ -75,10 +75,15 @@ async function develop({ camera, film, floats, spans, turns, cuts, size, isCutOu
   gl.uniform1iv(inCamera.place('cuts'), cuts)
   for (const [name, count] of Object.entries(counts)) gl.uniform1i(inCamera.place(name), count)
   take()
-  gl.bindFramebuffer(gl.FRAMEBUFFER, null)
   gl.useProgram(onFilm.program)
   gl.uniform1i(onFilm.place('isCutOut'), isCutOut)
-  take()
+  for (const [isLast, target] of [evened, null].entries()) {
+    gl.bindFramebuffer(gl.FRAMEBUFFER, target)
+    gl.uniform1i(onFilm.place('lights'), isLast ? 3 : 0)
+    gl.uniform2i(onFilm.place('axis'), 1 - isLast, isLast)
+    gl.uniform1i(onFilm.place('isLast'), isLast)
+    take()
+  }
 
   const reader = new FileReader()
   reader.readAsDataURL(await canvas.convertToBlob())
@@ -99,21 +104,27 @@ async function develop({ camera, film, floats, spans, turns, cuts, size, isCutOu
     gl.getExtension('EXT_color_buffer_float')
     gl.enable(gl.SCISSOR_TEST)
     const [inCamera, onFilm] = [camera, film].map((source) => prepare(gl, source))
-    const buffer = gl.createFramebuffer()
-    gl.bindFramebuffer(gl.FRAMEBUFFER, buffer)
-    const layers = ['lights', 'paints', 'faces']
-    gl.drawBuffers(layers.map((layer, at) => {
-      gl.activeTexture(gl.TEXTURE0 + at)
+    const buffer = framebuffer(gl, [0, 1, 2])
+    const evened = framebuffer(gl, [3])
+    for (const [unit, layer] of ['lights', 'paints', 'faces'].entries()) gl.uniform1i(onFilm.place(layer), unit)
+    return { canvas, gl, inCamera, onFilm, buffer, evened }
+  }
+
+  /** Holds a picture in several layers, which are then seen by these texture units. */
+  function framebuffer(gl, units) {
+    const made = gl.createFramebuffer()
+    gl.bindFramebuffer(gl.FRAMEBUFFER, made)
+    gl.drawBuffers(units.map((unit, at) => {
+      gl.activeTexture(gl.TEXTURE0 + unit)
       const texture = gl.createTexture()
       gl.bindTexture(gl.TEXTURE_2D, texture)
       gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA32F, width, height)
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.NEAREST)
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, gl.NEAREST)
       gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0 + at, gl.TEXTURE_2D, texture, 0)
-      gl.uniform1i(onFilm.place(layer), at)
       return gl.COLOR_ATTACHMENT0 + at
     }))
-    return { canvas, gl, inCamera, onFilm, buffer }
+    return made
   }
 
   function prepare(gl, source) {
