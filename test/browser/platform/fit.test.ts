@@ -118,7 +118,7 @@ it('The round "+" of a phone withdraws from the rows on the way down, and has ro
   await expect.poll(() => isUncovered(plus)).toBe(false)
   await scroll(-10)
   await expect.poll(() => isUncovered(plus)).toBe(true)
-  await scroll(1000)
+  await scroll(10_000)
   await expect.poll(async () => [await isUncovered(plus), await isUncovered(menu)]).toEqual([true, true])
 })
 
