@@ -128,9 +128,10 @@ export const trainingAlone = (trainer, client) =>
 
 const track = {
   ...morning, wall: '#0d6b52', floor: '#0f7558', strength: 1.9, glow: 0.6, boards: 0,
-  panes: [0, 78, 128, 96],
+  panes: [0, 78, 128, 96], lens: 0,
 }
-const upright = { size: [900, 1600], eye: [0, 248, 620], aim: [0, 232, 0], zoom: 1.15 }
+/** Half as large again as it is shown, so that edges get smooth. */
+const upright = { size: [1350, 2400], eye: [0, 248, 620], aim: [0, 232, 0], zoom: 1.15 }
 
 /** Somebody who runs on Korvana's own track, in its green. */
 export const running = (looks) =>
