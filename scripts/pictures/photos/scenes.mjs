@@ -94,7 +94,7 @@ export const before = (looks, pose, { wall, sofa: cushions, worn }) =>
     sofa(62, -78, cushions), plant(-50, -96, '#b98a66'), picture(28, 168, '#d8a583'))
 
 const sides = { front: 0, side: 90, back: 180 }
-const mirror = { size: [480, 640], shots: 4, eye: [0, 100, 500], aim: [0, 88, 0], zoom: 2.45 }
+const mirror = { size: [720, 960], shots: 4, eye: [0, 100, 500], aim: [0, 88, 0], zoom: 2.45 }
 
 /** A photo for comparing, as people take them at home: always in the same place, seen from a side. */
 export const progress = (looks, side, weight) =>
@@ -107,7 +107,7 @@ export const after = (looks, pose) =>
   scene({ ...morning, wall: studioWall }, standing, person({ looks, pose, turn: -8 }),
     wallBars(-46), ball(66, -70, '#f0a45d'), kettlebell(-40, -34, '#3d6f9c'))
 
-const wide = { size: [1120, 630], eye: [0, 118, 560], aim: [0, 101, 0], zoom: 2.55 }
+const wide = { size: [1680, 945], eye: [0, 118, 560], aim: [0, 101, 0], zoom: 2.55 }
 
 /** A trainer with whom he trains. */
 function pair(trainer, client) {
@@ -123,7 +123,7 @@ export const training = (trainer, client) =>
 
 /** The same two, without the studio. */
 export const trainingAlone = (trainer, client) =>
-  scene(backdrop([0, 0, 1], '#e8f2ec'), { ...wide, size: [560, 360], aim: [0, 102, 0], zoom: 2.35, isCutOut: true },
+  scene(backdrop([0, 0, 1], '#e8f2ec'), { ...wide, size: [840, 540], aim: [0, 102, 0], zoom: 2.35, isCutOut: true },
     pair(trainer, client))
 
 const track = {
