@@ -1,14 +1,29 @@
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
 
-interface Person {
+export interface Person {
   personalData: { name?: string; surname?: string; business?: string }
 }
 
-/** A trainer has no name of his own before the first-run wizard, and goes by that of his business. */
-export const fullName = (person: Person | undefined): string =>
+export const ownName = (person: Person | undefined): string =>
   [person?.personalData.name, person?.personalData.surname].filter(Boolean).join(' ')
-  || (person?.personalData.business ?? '')
+
+/**
+ * A trainer has no name of his own before the first-run wizard, and goes by that of his business. This is the name as
+ * it is stored; the page shows that of `client/platform/accounts/people.ts`.
+ */
+export const fullName = (person: Person | undefined): string =>
+  ownName(person) || (person?.personalData.business ?? '')
+
+const particles = ['de', 'del', 'la', 'las', 'los', 'y']
+
+/** Names are stored in capitals: MARÍA DE LA O is María de la O. What somebody wrote otherwise stays, as McGregor. */
+export const properName = (name: string): string =>
+  name.replace(/\p{L}[\p{L}\p{M}]*/gu, (word, start: number) => {
+    if (word !== word.toUpperCase()) return word
+    const small = word.toLowerCase()
+    return start > 0 && particles.includes(small) ? small : word.charAt(0) + word.slice(1).toLowerCase()
+  })
 
 /** The id of the owner in whose team a trainer works; an owner's is their own. */
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>

@@ -1,3 +1,4 @@
+import { properName } from '@/both/people'
 import { html } from '../markup'
 import type { Brand } from './brand'
 import type { Mail } from './mailer'
@@ -55,8 +56,6 @@ ${note && html`<p style="margin:24px 0 0;color:#65605a;font-size:14px">${note}</
 </body>
 </html>`.markup
 
-const particles = ['de', 'del', 'la', 'las', 'los', 'y']
-
 /**
  * Mail programs make a link of whatever looks like an address or a phone number. A name, which strangers choose, leads
  * nowhere.
@@ -64,7 +63,5 @@ const particles = ['de', 'del', 'la', 'las', 'los', 'y']
 export const unlinked = (name: string) =>
   name.replace(/:\/\/|@|[.。．｡](?=\p{L}{2})|\d(?:\P{L}{0,2}\d){8,}/gu, ' ')
 
-/** Names are stored in capitals: MARÍA DE LA O is María de la O. */
-export const proper = (name: string) =>
-  unlinked(name).toLocaleLowerCase('es').replace(/\p{L}+/gu, (word, start: number) =>
-    start > 0 && particles.includes(word) ? word : word.charAt(0).toLocaleUpperCase('es') + word.slice(1))
+/** How a mail names somebody. */
+export const proper = (name: string) => properName(unlinked(name))

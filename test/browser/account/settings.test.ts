@@ -132,7 +132,7 @@ it('An owner invites a collaborator and removes another, whose page is then sign
   await page.locator('#name').fill('Alba')
   await page.locator('#surname').fill('Muñoz')
   await page.getByRole('button', { name: 'Confirmar' }).click()
-  await page.locator('#grid-guests').getByText('ALBA MUÑOZ').waitFor()
+  await page.locator('#grid-guests').getByText('Alba Muñoz', { exact: true }).waitFor()
 })
 
 it('On a phone the profile leads to the options menu, to which its pages lead back', async () => {

@@ -175,7 +175,7 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
   await owner.call('addGuest', { email: `${unique('eva')}@example.com`, name: 'Eva', surname: 'Paz', type: 'client' })
   const page = await openList(owner, 390)
   await open(page, 'Invitados')
-  await page.getByText('EVA PAZ').waitFor()
+  await page.getByText('Eva Paz', { exact: true }).waitFor()
   await press(page, 'Añadir nuevo cliente')
   await press(page, 'Confirmar')
   await page.getByText('El email introducido no es válido!').waitFor()
@@ -198,7 +198,7 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
   await press(page, 'Copiar link')
   await page.getByText('Link copiado').waitFor()
   const newest = page.getByRole('listitem').filter({ hasText: 'Fecha activación: -' }).first()
-  await expect.poll(() => newest.textContent()).toContain(`NORA GIL${email}`)
+  await expect.poll(() => newest.textContent()).toContain(`Nora Gil${email}`)
 
   const [mailed = ''] = mailsTo(email, server.folder)[0]!.links
   const [handedOn, proof] = mailed.split('&proof=')

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { properName } from '@/both/people'
 import { colorCompliance } from '@/imports/startup/client/helpers/template/colors'
 import { selected } from '@/imports/startup/client/helpers/template/forms'
 import * as payments from '@/imports/startup/client/helpers/template/integrations'
@@ -44,6 +45,10 @@ it('shows the statuses of the payment service as badges, unknown ones without th
   expect(payments.stripeInvoiceStatus('<img src=x onerror="alert(1)">'))
     .toBe('<span class="badge badge-warning">&#60;img src=x onerror=&#34;alert(1)&#34;&#62;</span>')
 })
+
+it.each([
+  ['MARÍA DE LA O NÚÑEZ', 'María de la O Núñez'], ['DE LA CRUZ', 'De la Cruz'], ['EVA McGregor', 'Eva McGregor'],
+])('writes the stored name %s as %s', (stored, written) => expect(properName(stored)).toBe(written))
 
 it('names the client behind a payment, and nobody for a payment without a customer', () => {
   const ana = { name: 'Ana', surname: 'Gil', email: 'ana@example.com' }

@@ -1,3 +1,4 @@
+import { properName } from '@/both/people'
 import type { LibraryItem } from '@/collections/library'
 import type { GridColumn } from '../grid/grid'
 import { isOwn } from './mayEdit'
@@ -6,7 +7,7 @@ import { isOwn } from './mayEdit'
 export const authorColumn = (header = 'Creador'): GridColumn<Partial<Pick<LibraryItem, 'owner' | 'ownerName'>>> => ({
   id: 'ownerName',
   header,
-  value: ({ ownerName }) => ownerName,
+  value: ({ ownerName }) => ownerName && properName(ownerName),
   trainers: ({ owner }) => (owner ? [owner] : []),
   labelled: true,
   isSpare: isOwn,

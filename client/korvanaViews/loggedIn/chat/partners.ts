@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import type { ChatTab } from '@/both/chat/mutations'
 import { hasUnread, partnerIn } from '@/both/chat/sides'
+import { properName } from '@/both/people'
 import { chatState } from '@/client/korvanaViews/common/people/chatState'
 import { hasRole } from '@/client/platform/accounts/accounts'
 import { fullName, ownClient, ownTrainer } from '@/client/platform/accounts/people'
@@ -37,7 +38,9 @@ const talking = computed(() =>
       const partner = partnerIn(conversation, ownId.value)
       const tab = 'clientId' in conversation ? 'clients' : 'team'
       const isUnread = hasUnread(conversation, ownId.value)
-      return partner ? { ...partner, tab, conversation, isUnread, hasLeft: conversation.active === false } : []
+      if (!partner) return []
+      const [name, hasLeft] = [properName(partner.name), conversation.active === false]
+      return { ...partner, name, tab, conversation, isUnread, hasLeft }
     }))
 
 /** Those who look after a client; the owner, while nobody is assigned to him. */

@@ -1,3 +1,4 @@
+import { properName } from '@/both/people'
 import type { Professional } from '@/collections/professionals'
 import { labelOf } from './strings'
 
@@ -63,7 +64,7 @@ export function clientNameAndEmailByStripeCustomer(
   const client = customer && clients.find(({ subscriptionData }) => subscriptionData?.stripeCustomer === customer)
   if (!client || !client.personalData) return undefined
   const { name, surname, email } = client.personalData
-  return `${name} ${surname} (${email})`
+  return `${properName(`${name} ${surname}`)} (${email})`
 }
 
 // Ad pixels of the trainer whose page is shown: the first that the page knows
