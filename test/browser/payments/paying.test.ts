@@ -238,8 +238,11 @@ it('Offline the ways to and from a card page say so and stay open', async () => 
   const { owner } = await newShop()
   const page = await open(await newClient('Ana', [], {}, owner), '/productos-cliente', { expected: lineFaults })
   const product = page.getByRole('link', { name: 'Lo quiero' })
+  const heading = page.getByRole('heading', { name: 'Comprar Consulta' })
   // The browser keeps the files of a page that it has shown once.
   await product.click()
+  // Both pages have a way back.
+  await heading.waitFor()
   await press(page, 'Volver')
   await product.waitFor()
   await page.context().setOffline(true)
@@ -247,7 +250,6 @@ it('Offline the ways to and from a card page say so and stay open', async () => 
   await page.getByText('Podrás abrir esta pantalla').waitFor()
   await page.context().setOffline(false)
   await product.click()
-  const heading = page.getByRole('heading', { name: 'Comprar Consulta' })
   await heading.waitFor()
   await page.context().setOffline(true)
   await press(page, 'Volver')
