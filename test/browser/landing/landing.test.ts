@@ -96,6 +96,13 @@ test('the columns lead to the checkout of their plan or product', async () => {
   const page = await openPage({ path: '/vidal/landing' })
   await page.locator('footer').getByRole('link', { name: 'Ver planes y precios' }).click()
   await page.waitForURL(/#pricingSection$/)
+
+  // On a phone the recommended plan alone tells at once what it includes.
+  const videoCalls = page.getByText('Revisión mensual por videollamada').filter({ visible: true })
+  await expect.poll(() => videoCalls.count()).toBe(1)
+  await page.getByRole('button', { name: 'Qué incluye' }).first().click()
+  await expect.poll(() => videoCalls.count()).toBe(2)
+
   await page.getByRole('link', { name: 'Quiero 3 meses' }).click()
   await page.waitForURL(/\/checkout-form\/vidal\/?\?product=plan2$/)
   await page.getByText('159 € cada 3 meses').waitFor()
