@@ -22,10 +22,10 @@ const offers = [
 const assessment = ['Postura, movilidad y fuerza', 'Una hora en el estudio', 'Informe con tus próximos pasos']
 
 const faq = faqOf('Lo que nos suelen preguntar', [
+  ['¿Quién me va a entrenar?',
+    'Yo, Laura. Estudié Ciencias del Deporte y Nutrición, y me encanta acompañar a quien empieza de cero.'],
   ['Nunca he entrenado, ¿es para mí?',
     'Sí. Partimos de donde estás hoy y subimos poco a poco. Cada ejercicio lleva su explicación.'],
-  ['¿Necesito ir a un gimnasio?',
-    'No. Preparamos el plan con el material que tengas, aunque solo sean una esterilla y unas gomas.'],
   ['¿Cuánto tiempo tengo que dedicarle?',
     'Con tres sesiones de 45 minutos a la semana se avanza mucho. Si tienes menos, lo adaptamos.'],
   ['¿Tendré que hacer dieta?',
@@ -59,8 +59,8 @@ export default records(async (studio) => {
   await db.professionals.update(team, (laura) => {
     laura.landingInfo = {
       h1: 'Entrena con cabeza. Disfruta del cambio.',
-      h2: 'Soy Laura Vidal, entrenadora y nutricionista',
-      h3: 'Preparo tu plan a medida, online o en el estudio',
+      h2: 'Tu plan a medida, online o en el estudio',
+      h3: 'Con Laura Vidal, entrenadora y nutricionista desde hace doce años',
       youtubeURL: 'https://www.youtube.com/watch?v=vidal-hola1',
       pricing,
       transformations: each(photoSlots, (_, index) => photos[index] ?? ''),
