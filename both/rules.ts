@@ -17,6 +17,8 @@ export const longestTag = 200
 
 /** Centimetres. Many give it in metres. */
 export const isHeight = (typed: string) => Number(typed) >= 50 && Number(typed) <= 260
+/** Kilograms. */
+export const isWeight = (typed: string) => Number(typed) >= 20 && Number(typed) <= 500
 
 /** Something like an address stands somewhere in the text. */
 export const holdsEmail = (text: string) => /.+@.{2,}\..{2,}/.test(text)

@@ -65,6 +65,9 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
 
   await page.getByRole('link', { name: 'Añadir medidas' }).click()
   await page.getByLabel('Fecha').fill('2021-03-05')
+  await page.getByLabel('Peso corporal').fill('750')
+  await press(page, 'Guardar')
+  await page.getByText('Escribe el peso en kilos').waitFor()
   await page.getByLabel('Peso corporal').fill('75')
   await press(page, 'Guardar')
   await page.getByRole('img', { name: 'Gráfica de Peso corporal: 2 valores' }).waitFor()

@@ -7,6 +7,10 @@ export const withUnit = (value: string | number | undefined, unit: string) =>
 /** A field gives a very large or very small number with an exponent. */
 export const storable: Rule<string>[] = [[isFigure, 'Escribe un número con menos cifras']]
 
+export const girthRules: readonly Rule<string>[] = [
+  [(typed) => Number(typed) >= 5 && Number(typed) <= 300, 'Escribe la medida en centímetros, por ejemplo 80'],
+]
+
 export const inHundredths: Rule<string>[] = [
   ...storable,
   [(value) => !/\.\d{3}/.test(value), 'Escribe dos decimales como mucho'],

@@ -1,5 +1,5 @@
 import { withComma } from '@/both/numbers'
-import { isEmail, isHeight, longestTag } from '@/both/rules'
+import { isEmail, isHeight, isWeight, longestTag } from '@/both/rules'
 
 /** What can be wrong with an answer. */
 
@@ -72,6 +72,7 @@ export const birthdateRules: readonly Rule<string>[] = [
 export const heightRules: readonly Rule<string>[] = [
   [isHeight, 'Escribe la altura en centímetros, por ejemplo 175'],
 ]
+export const weightRules: readonly Rule<string>[] = [[isWeight, 'Escribe el peso en kilos, por ejemplo 80,6']]
 
 function rulesOfType({ type, min, max, integer }: Omit<Constraints<unknown>, 'rules'>): Rule<string>[] {
   const bounds = (order: (bound: number | string) => number | string, below: string, above: string): Rule<string>[] => [

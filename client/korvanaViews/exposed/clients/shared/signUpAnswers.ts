@@ -1,6 +1,6 @@
 import { isEmail, isPassword, passwordRule } from '@/both/rules'
 import type { FormStep } from '@/client/korvanaViews/common/fields/formStep'
-import { birthdateRules, heightRules, type Rule } from '@/client/korvanaViews/common/fields/rules'
+import { birthdateRules, heightRules, type Rule, weightRules } from '@/client/korvanaViews/common/fields/rules'
 import { checkoutState } from './state'
 
 /** What a new client answers at the sign-up, as typed or chosen. The road to an account or a payment hands it on. */
@@ -56,7 +56,6 @@ export const steps: readonly SignUpStep[] = [
 ]
 
 const isFilled = (text: string) => text.trim() !== ''
-const isWeight = (text: string) => Number(text) >= 20 && Number(text) <= 500
 const isAnswered: readonly Rule<string>[] = [[isFilled, 'Por favor, es necesario responder esta pregunta']]
 
 const rules: Record<SignUpField, readonly Rule<string>[]> = {
@@ -68,7 +67,7 @@ const rules: Record<SignUpField, readonly Rule<string>[]> = {
   ],
   password: [[isFilled, 'Por favor, crea tu contraseña'], [isPassword, passwordRule]],
   birthdate: [[isFilled, 'Por favor, indica tu fecha de nacimiento'], ...birthdateRules],
-  weight: [[isFilled, 'Por favor, indica tu peso'], [isWeight, 'Escribe tu peso en kilos, por ejemplo 80,6']],
+  weight: [[isFilled, 'Por favor, indica tu peso'], ...weightRules],
   height: [[isFilled, 'Por favor, indica tu altura'], ...heightRules],
   parq1: isAnswered,
   parq2: isAnswered,
