@@ -1,7 +1,7 @@
 // How people stand and move in photographs.
 
 export const relaxed = { hip: [0, 88.8], feet: [0, 8, 11], reach: [2, -54, 8] }
-const onHips = { hold: [3, -37, 15], elbows: [-0.6, 0, 1] }
+export const onHips = { hold: [3, -37, 15], elbows: [-0.6, 0, 1], grip: [1, 0, 0] }
 
 export const figures = {
   /** Whoever is measured holds the arms away from the body. */
@@ -9,10 +9,13 @@ export const figures = {
   runner: {
     hip: [0, 93], lean: 17, nod: -12, rightFoot: [-46, 30, 8], rightToes: [0.3, -1, 0], leftFoot: [32, 42, 8],
     leftToes: [1, -0.2, 0], rightHold: [30, -4, 5], rightElbow: [-0.4, -1, 0], leftReach: [-22, -34, 8],
-    leftElbow: [-1, 0, 0.2],
+    leftElbow: [-1, 0, 0.2], grip: [1, 0.5, 0],
   },
-  lifter: { hip: [0, 80], feet: [0, 8, 22], toes: [0.7, 0, 0.6], knees: [0.6, 0, 1], reach: [2, 53, 17] },
+  lifter: {
+    hip: [0, 80], feet: [0, 8, 22], toes: [0.7, 0, 0.6], knees: [0.6, 0, 1], reach: [2, 53, 17], grip: [0, 0, 1],
+  },
   explaining: {
-    hip: [0, 88], feet: [0, 8, 10], trousers: true, leftReach: [32, 4, 14], leftElbow: [0, -1, 0.4], ...onHips,
+    ...onHips, hip: [0, 88], feet: [0, 8, 10], trousers: true,
+    leftReach: [32, 4, 14], leftElbow: [0, -1, 0.4], leftGrip: false,
   },
 }

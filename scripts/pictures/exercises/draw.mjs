@@ -1,6 +1,6 @@
 import { people } from '../faces.mjs'
 import { joints } from '../people/body.mjs'
-import { add, cross, dot, minus, unit, viewpoint } from '../people/space.mjs'
+import { add, cross, distance, dot, minus, unit, viewpoint } from '../people/space.mjs'
 import { person } from '../photos/scene.mjs'
 import { backdrop } from '../photos/scenes.mjs'
 
@@ -14,18 +14,33 @@ const size = [1200, 675]
 /**
  * Both scenes of a movement, from one viewpoint and in one frame, so that only the person moves between them.
  */
-export function drawExercise({ view, above = 11, tools = [], start, end, person: who, ground }) {
+export function drawExercise({ view, above = 11, tools = [], underhand, start, end, person: who, ground }) {
   const viewer = viewpoint(view, above)
   const scenes = [start, end].map((pose) => {
     const body = joints(pose)
-    const { things, heads } = person({ looks: trained[who], pose, turn: 90 })
-    return { body, heads, things: [...things, ...[...tools, ...(pose.tools ?? [])].flatMap((tool) => tool(body))] }
+    const used = [...tools, ...(pose.tools ?? [])].flatMap((tool) => tool(body))
+    const held = { rightGrip: heldBy(body.right, used), leftGrip: heldBy(body.left, used) }
+    const { things, heads } = person({ looks: trained[who], pose: { ...held, underhand, ...pose }, turn: 90 })
+    return { body, heads, things: [...things, ...used] }
   })
   const shot = { ...framing(scenes.flatMap(outlineOf), viewer), size, shots: 1, room: backdrop(viewer, ground) }
   return {
     pictures: scenes.map(({ things, heads }) => ({ things, heads, ...shot })),
     missed: scenes.flatMap(({ body }) => body.missed),
   }
+}
+
+/** The way of what passes through a hand, the thickest first. */
+const heldBy = ({ hand }, things) => things.filter(({ kind }) => kind === 0)
+  .flatMap(({ parts }) => parts)
+  .filter(([[from, radius], [to]]) => radius < 2.3 && isOn(hand, from, to))
+  .sort(([[, one]], [[, other]]) => other - one)
+  .map(([[from], [to]]) => minus(to, from))[0]
+
+function isOn(point, from, to) {
+  const way = minus(to, from)
+  const share = Math.min(1, Math.max(0, dot(minus(point, from), way) / dot(way, way)))
+  return distance(point, add(from, way, share)) < 3
 }
 
 /** Balls that hold all that is seen. */
@@ -36,7 +51,7 @@ const outlineOf = ({ things, heads }) => [
 const corners = ([[middle], [half]]) => [-1, 1].flatMap((x) => [-1, 1].flatMap((y) => [-1, 1].map((z) =>
   add(middle, [half[0] * x, half[1] * y, half[2] * z]))))
 
-const distance = 1400
+const away = 1400
 /** How much of a picture is filled, as shares of its height: tiles show the middle of it, as wide as 4 : 3. */
 const filled = [1.3, 0.925]
 const closest = 135
@@ -51,7 +66,7 @@ function framing(outline, viewer) {
   for (let step = 0; step < 4; step++) {
     const seen = outline.map(([point, radius]) => {
       const way = minus(point, aim)
-      const larger = distance / (distance - dot(way, viewer))
+      const larger = away / (away - dot(way, viewer))
       return [axes.map((axis) => dot(way, axis) * larger), radius * larger]
     })
     const edges = axes.map((_, at) => [-1, 1].map((side) =>
@@ -60,5 +75,5 @@ function framing(outline, viewer) {
     aim = edges.reduce((from, [low, high], at) => add(from, axes[at], (low + high) / 2), aim)
   }
   const height = Math.max(closest, ...measures.map((measure, at) => measure / filled[at]))
-  return { eye: add(aim, viewer, distance), aim, zoom: distance / height }
+  return { eye: add(aim, viewer, away), aim, zoom: away / height }
 }

@@ -1,3 +1,4 @@
+import { onHips } from '../figures.mjs'
 import { add } from '../people/space.mjs'
 import { rod, soft } from '../photos/scene.mjs'
 import {
@@ -10,9 +11,8 @@ import { barbell, dumbbells, kettlebell, loop, oneDumbbell } from './tools.mjs'
 const onBack = { hold: [-9, 4, 27], elbows: [-0.6, -1, 0.2] }
 const onShoulders = { hold: [12, 2, 22], elbows: [1, -0.12, 0] }
 const goblet = { hold: [16, -10, 4], elbows: [0.2, -1, 0.4] }
-const onHips = { hold: [3, -37, 16], elbows: [-0.6, 0, 1] }
 const ahead = { reach: [54, 0, -4] }
-const onLap = ({ seat: hip, pelvis }) => add(add(hip, pelvis[0], 15), pelvis[1], -3)
+const onLap = ({ seat: hip }) => add(hip, [2, 18, 0])
 const wide = { feet: [0, 8, 38], toes: [0.6, 0, 0.6], knees: [0.5, 0, 1] }
 const hanging = { reach: [3, -55, 8] }
 const asideOpen = { feet: [30, 14, 46], knees: [0.4, 0.6, 1], toes: [1, 0, 0.5] }
@@ -189,13 +189,13 @@ export const legs = {
 export const glutes = {
   'Peso muerto rumano': {
     view: 28, tools: [barbell()],
-    start: { ...stand, reach: [9, -54, 6] }, end: { ...hinge, reach: [-9, -55, 6] },
+    start: { ...stand, reach: [14, -53, 6] }, end: { ...hinge, reach: [-9, -55, 6] },
   },
   'Puente de glúteo': { view: 16, start: lying, end: { ...lying, hip: [-7.5, 36], lean: -125, nod: 35 } },
   'Hip thrust': {
     view: 15, tools: [crossBench(-76), barbell({ at: onLap, radius: 14 })],
-    start: { hip: [-16, 22], lean: -42, nod: 22, feet: [38, 8, 13], hands: [-4, 34, 26] },
-    end: { hip: [-3, 53], lean: -91, nod: 40, feet: [38, 8, 13], hands: [-6, 68, 26] },
+    start: { hip: [-16, 22], lean: -42, nod: 22, feet: [38, 8, 13], hands: [-14, 40, 26] },
+    end: { hip: [-3, 53], lean: -91, nod: 40, feet: [38, 8, 13], hands: [-1, 71, 26] },
   },
   'Patada de glúteo en polea': {
     view: 14, tools: [pulley([66, 16], { to: ({ right }) => right.ankle, grip: 'one', height: 170 })],
@@ -222,7 +222,7 @@ export const glutes = {
   },
   'Peso muerto a una pierna': {
     view: 18, tools: [dumbbells({ along: [0, 0, 1] })],
-    start: { ...stand, reach: [10, -53, 3] },
+    start: { ...stand, reach: [14, -53, 5] },
     end: { hip: [-8, 85], lean: 78, nod: -26, leftFoot: [0, 8, 6], rightFoot: [-86, 78, 8], reach: [0, -55, 4] },
   },
   'Buenos días': {

@@ -121,7 +121,7 @@ export const back = {
   'Peso muerto': {
     view: 28, tools: [barbell({ radius: 20 })],
     start: { ...hinge, hip: [-24, 54], lean: 58, nod: -32, feet: [0, 8, 8], knees: [1, 0, 0], hands: [8, 22, 26] },
-    end: { ...stand, reach: [9, -54, 3] },
+    end: { ...stand, reach: [14, -53, 5] },
   },
   'Dominadas': {
     view: -52, tools: [highBar()],
@@ -159,7 +159,7 @@ export const back = {
     end: { hip: [0, 38], lean: -8, feet: [72, 34, 10], toes: [0.2, 1, 0], hold: [20, -26, 6], elbows: [-1, -0.4, 0.3] },
   },
   'Dominadas supinas': {
-    view: 48, tools: [highBar()],
+    view: 48, underhand: true, tools: [highBar()],
     start: { ...hanging, hands: [0, 212, 15] },
     end: { ...hanging, hip: [-8, 148], feet: [-28, 74, 7], nod: -14, hands: [0, 212, 15], elbows: [0.6, -1, 0.1] },
   },
@@ -264,7 +264,8 @@ export const shoulders = {
     start: { ...upright, hold: [8, 4, 28], elbows: [-0.1, -1, 0.4] }, end: { ...upright, reach: [4, 55, 8] },
   },
   'Elevaciones frontales': {
-    view: 18, tools: [dumbbells(across)], start: { ...stand, reach: [9, -54, 3] }, end: { ...stand, reach: [56, 2, 0] },
+    view: 18, tools: [dumbbells(across)],
+    start: { ...stand, reach: [14, -53, 5] }, end: { ...stand, reach: [56, 2, 0] },
   },
   'Elevación lateral en polea': {
     view: 80, tools: [pulley([4, 18, -74], { to: rightHand, grip: 'one', aside: true, height: 150 })],
@@ -278,7 +279,7 @@ export const shoulders = {
   },
   'Remo al mentón': {
     view: 58, tools: [barbell({ radius: 14 })],
-    start: { ...stand, reach: [10, -54, 10] }, end: { ...stand, hold: [17, -14, 26], elbows: [0, 0.5, 1] },
+    start: { ...stand, reach: [14, -53, 10] }, end: { ...stand, hold: [17, -14, 26], elbows: [0, 0.5, 1] },
   },
   'Rotación externa con banda': {
     view: 66, above: 18, tools: [band(rightHand, leftHand)],
@@ -297,16 +298,18 @@ export const shoulders = {
 
 export const arms = {
   'Curl de bíceps': {
-    view: 56, tools: [dumbbells(across)], start: { ...stand, ...beside }, end: { ...stand, ...curled },
+    view: 56, underhand: true, tools: [dumbbells(across)],
+    start: { ...stand, hold: [12, -51, 22] }, end: { ...stand, ...curled },
   },
   'Curl martillo': {
     view: 12, tools: [dumbbells({ along: [1, 0.25, 0] })], start: { ...stand, ...beside }, end: { ...stand, ...curled },
   },
   'Curl con barra': {
-    view: 34, tools: [barbell({ radius: 13 })], start: { ...stand, reach: [9, -54, 4] }, end: { ...stand, ...curled },
+    view: 34, underhand: true, tools: [barbell({ radius: 13 })],
+    start: { ...stand, reach: [14, -53, 5] }, end: { ...stand, ...curled },
   },
   'Curl en banco Scott': {
-    view: 22,
+    view: 22, underhand: true,
     tools: [
       seat({ back: false }), pad([12, 79], [36, 55], { width: 24 }),
       rods([[[26, 72, 0], [26, 3, 0]], [[0, 3, 0], [50, 3, 0]]]), barbell({ radius: 12, length: 48 }),
@@ -315,12 +318,13 @@ export const arms = {
     end: { ...sitting, hip: [-4, 54], lean: 16, hands: [30, 104, 15], elbows: [0.6, -1, 0] },
   },
   'Curl inclinado': {
-    view: 22, tools: [seat(), dumbbells(across)],
+    view: 22, underhand: true, tools: [seat(), dumbbells(across)],
     start: { ...inclined, lean: -42, reach: [0, -56, 6] },
     end: { ...inclined, lean: -42, reach: [20, -10, 4], elbows: [0, -1, 0] },
   },
   'Curl concentrado': {
-    view: 48, tools: [crossBench(-22, { half: 34, depth: 32, height: 41 }), dumbbells({ ...across, hands: ['right'] })],
+    view: 48, underhand: true,
+    tools: [crossBench(-22, { half: 34, depth: 32, height: 41 }), dumbbells({ ...across, hands: ['right'] })],
     start: {
       ...sitting, lean: 40, nod: -6, feet: [40, 8, 28], knees: [0.3, 0.6, 1], rightHand: [38, 34, 8],
       leftHand: [30, 62, 26],
@@ -331,7 +335,7 @@ export const arms = {
     },
   },
   'Curl en polea': {
-    view: 16, tools: [pulley([76, 16], { height: 160 })],
+    view: 16, underhand: true, tools: [pulley([76, 16], { height: 160 })],
     start: { ...stand, reach: [20, -50, 0] }, end: { ...stand, ...curled },
   },
   'Curl con banda': {

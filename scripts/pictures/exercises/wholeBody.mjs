@@ -1,10 +1,10 @@
+import { onHips } from '../figures.mjs'
 import { add } from '../people/space.mjs'
 import { block, footBoard, highBar, pad, pulley, rods, walls, wooden } from './equipment.mjs'
 import { allFours, hanging, kneeling, lying, pushUp, squat, stand } from './poses.mjs'
 import { band, cable, dumbbells, hands, kettlebell, leftHand, rightHand, rope, wheel } from './tools.mjs'
 
 const atHead = { hold: [6, 27, 15], elbows: [0.2, 0.4, 1] }
-const onHips = { hold: [3, -37, 16], elbows: [-0.6, 0, 1] }
 const clasped = { hold: [42, -16, 3], elbows: [0, -1, 0] }
 const onForearms = { hands: [76, 5, 13], elbows: [-1, -1, 0.1], nod: -12 }
 const overhead = { reach: [0, 56, 4] }

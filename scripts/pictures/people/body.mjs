@@ -1,3 +1,4 @@
+import { handParts } from './hands.mjs'
 import { add, cross, dot, middle, reaching, turned, unit } from './space.mjs'
 
 /**
@@ -5,8 +6,9 @@ import { add, cross, dot, middle, reaching, turned, unit } from './space.mjs'
  * and to the right by `tilt`; the chest adds `curl`, `side` and `twist`, the head `nod` and `look`. All are degrees.
  * Ankles are at `feet`. Hands are at `hands`, or at a way from the shoulder (`reach`) or from the chest, as that is
  * turned (`hold`). Joints bend towards `elbows` and `knees`, and shoes point to `toes`. All of it goes for both sides,
- * with the third number outwards; what begins with `right` or `left`, as `rightHand`, goes before it. A `weight` of 1
- * is some fifteen kilos, `build` says how far the trunk reaches to the sides, and `trousers` reach down to the shoes.
+ * with the third number outwards; what begins with `right` or `left`, as `rightHand`, goes before it. Hands close
+ * around what leads the way of `grip`, with thumbs inwards, or outwards if `underhand`. A `weight` of 1 is some fifteen
+ * kilos, `build` says how far the trunk reaches to the sides, and `trousers` reach down to the shoes.
  */
 export function joints(pose) {
   const { hip: [x, y, z = 0], lean = 0, tilt = 0, curl = 0, side = 0, twist = 0, nod = 0, look = 0 } = pose
@@ -49,9 +51,9 @@ function limbs(name, sign, pose, { seat, top, pelvis, chest }) {
   const kinds = Object.keys(places)
   const ownKind = kinds.find((kind) => pose[name + kind])
   const kind = ownKind ?? kinds.find((each) => both[each])
-  const grip = places[kind](ownKind ? pose[name + kind] : both[kind])
+  const target = places[kind](ownKind ? pose[name + kind] : both[kind])
   const elbows = own('Elbow', 'elbows')
-  const arm = reaching(shoulder, grip, [28, 29], elbows ? outwards(elbows) : turnedWay(chest, [-1, -0.6, 0.5]))
+  const arm = reaching(shoulder, target, [28, 29], elbows ? outwards(elbows) : turnedWay(chest, [-1, -0.6, 0.5]))
 
   const joint = add(seat, pelvis[2], sign * 8.5)
   const knees = own('Knee', 'knees')
@@ -63,7 +65,8 @@ function limbs(name, sign, pose, { seat, top, pelvis, chest }) {
   const missed = Object.entries({ hand: arm.missed, foot: leg.missed })
     .flatMap(([part, short]) => (short > 1.5 ? `${name} ${part} ${short.toFixed(0)} cm short` : []))
   return {
-    shoulder, elbow: arm.bend, hand: arm.end, joint, knee: leg.bend, ankle: leg.end, shin, missed,
+    sign, grip: own('Grip', 'grip'), underhand: pose.underhand, missed,
+    shoulder, elbow: arm.bend, hand: arm.end, joint, knee: leg.bend, ankle: leg.end, shin,
     foot: toes ? unit(outwards(toes)) : restingFoot(shin, leg, joint, pelvis, sign),
   }
 }
@@ -95,7 +98,8 @@ export function bodyParts({ seat, waist, top, skull, pelvis, chest, weight, trou
     { tone: 'top', balls: [...belly, ...ribs] },
     ...[right, left].flatMap((side, at) => [
       ...legParts(side, weight, trousers).map((part) => ({ ...part, limb: `leg ${at}` })),
-      ...armParts(side, chest, weight).map((part) => ({ ...part, limb: `arm ${at}` })),
+      ...armParts(side, weight).map((part) => ({ ...part, limb: `arm ${at}` })),
+      ...handParts(side, chest).map((balls) => ({ tone: 'skin', balls, limb: `hand ${at}` })),
     ]),
   ]
 }
@@ -106,9 +110,11 @@ function legParts({ joint, knee, ankle, shin, foot }, weight, trousers) {
     [within(ankle, [foot, sole], [forward, below + down]), radius + wider])
   const calf = middle(knee, ankle, 0.3)
   const leg = trousers ? 'shorts' : 'skin'
+  const wide = (radius) => radius + weight + (trousers ? 1 : 0)
   return [
-    { tone: leg, balls: [[joint, 10.4 + weight], [knee, 7.8 + weight]] },
-    { tone: leg, balls: [[knee, 7.6 + weight], [calf, 7 + weight], [ankle, trousers ? 6 : 4.4]] },
+    { tone: leg, balls: [[joint, 10.4 + weight], [knee, wide(7)]] },
+    { tone: leg, balls: [[knee, wide(7)], [calf, wide(7)]] },
+    { tone: leg, balls: [[calf, wide(7)], [ankle, trousers ? 6 : 4.2]] },
     { tone: trousers ? 'shorts' : 'socks', balls: [[middle(ankle, knee, 0.1), 4.9], [ankle, 4.7]] },
     { tone: 'sole', balls: shoe(1.3, -0.1) },
     { tone: 'shoes', balls: shoe(0, 0) },
@@ -116,17 +122,14 @@ function legParts({ joint, knee, ankle, shin, foot }, weight, trousers) {
   ]
 }
 
-function armParts({ shoulder, elbow, hand }, chest, weight) {
+function armParts({ shoulder, elbow, hand }, weight) {
   const wrist = middle(hand, elbow, 0.17)
-  const along = unit(add(hand, elbow, -1))
-  // Forwards, or upwards where the arm itself leads forwards.
-  const aside = chest.map((axis) => add(axis, along, -dot(axis, along))).find((way) => Math.hypot(...way) > 0.4)
-  const thumb = unit(aside)
+  const forearm = middle(elbow, wrist, 0.3)
   return [
-    { tone: 'skin', balls: [[shoulder, 7.4], [elbow, 5.7 + weight]] },
+    { tone: 'skin', balls: [[shoulder, 7], [middle(shoulder, elbow, 0.55), 6.2 + weight]] },
+    { tone: 'skin', balls: [[middle(shoulder, elbow, 0.55), 6.2 + weight], [elbow, 4.9 + weight]] },
     { tone: 'top', balls: [[shoulder, 8.3], [middle(shoulder, elbow, 0.45), 7.3 + weight]] },
-    { tone: 'skin', balls: [[elbow, 5.7 + weight], [wrist, 3.6]] },
-    { tone: 'skin', balls: [[add(wrist, thumb, 1.5), 2.2], [add(add(hand, thumb, 6), along, 1), 1.9]] },
-    { tone: 'skin', balls: [[wrist, 3.6], [hand, 4.3], [add(hand, along, 2.4), 3.2]] },
+    { tone: 'skin', balls: [[elbow, 4.9 + weight], [forearm, 5.3 + weight]] },
+    { tone: 'skin', balls: [[forearm, 5.3 + weight], [wrist, 3.4]] },
   ]
 }

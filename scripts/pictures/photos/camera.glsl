@@ -43,7 +43,7 @@ layout(location = 2) out vec4 faces;
 
 const int ROUND = 0, BOX = 1, DISC = 2, BOARD = 3;
 const int TAIL = 1, BOB = 2, SHORT = 4, BEARD = 8, GLASSES = 16, CURLS = 32, STUBBLE = 64, CALM = 128, LONG = 256,
-  FRINGE = 512, BARE = 1024;
+  FRINGE = 512, SAD = 1024;
 const float NOTHING = -1., GROUND = -2., WALL = -3.;
 const int SKIN = 0, HAIR = 1, FRAME = 2;
 
@@ -95,7 +95,11 @@ float edgedAt(vec3 p, int index, int kind) {
 float thingAt(vec3 p, ivec3 span) {
   float near = 1e3;
   int edged = span.z == ROUND ? span.y : span.x;
-  for (int part = span.x; part < edged; part++) near = melt(near, roundAt(p, part), min(2., parts[2 * part].w));
+  for (int part = span.x; part < edged; part++) {
+    // What goes on where the last part ended would swell there
+    bool goesOn = part > span.x && parts[2 * part] == parts[2 * part - 1];
+    near = melt(near, roundAt(p, part), goesOn ? 0. : min(2., .4 * parts[2 * part].w));
+  }
   for (int part = edged; part < span.y; part++) near = melt(near, edgedAt(p, part, span.z), .1);
   return near;
 }
@@ -115,32 +119,30 @@ vec2 headAt(vec3 p, int index) {
   skin = melt(skin, length(p - vec3(11.4, -2.4, 0.)) - 1.35, 1.4);
 
   float hair = 1e3;
-  if ((cut & BARE) == 0) {
-    bool isShort = (cut & SHORT) != 0;
-    float part = (cut & FRINGE) != 0 ? 4.2 : isShort ? 7.2 : 6.8 + .35 * p.z;
-    float lock = sin(1.9 * p.z + 2. * sin(.45 * p.z));
-    vec2 open = vec2(p.z * .98, p.y + 6. - .5 * lock);
-    float face = max(length(open / vec2(9.3, part + 6.)) * 9. - 9., -p.x - (isShort ? 4. : 1.));
-    if ((cut & CURLS) != 0) {
-      vec3 wave = sin(p * 1.15);
-      hair = egg(p - vec3(-1.5, 2.5, 0.), vec3(14.5, 15., 14.8)) * .8 + .9 * wave.x * wave.y * wave.z;
-    } else {
-      vec3 crown = p - vec3(-6., 11., 1.5);
-      hair = egg(p - vec3(-.7, 1.1, 0.), vec3(12.3, 14., 11.9)) + .16 * sin(13. * atan(crown.z, crown.x)) * min(1., .12 * length(crown.xz));
-    }
-    if ((cut & (BOB | LONG)) != 0) {
-      float fall = (cut & LONG) != 0 ? 9. : 4.;
-      hair = melt(hair, egg(p - vec3(-3.4, -fall, 0.), vec3(10.2, 13. + .4 * fall, 13.2)), 3.);
-    }
-    hair = max(hair, -face);
-    float nape = isShort ? -6. + .9 * max(p.x + 3., 0.) : (cut & (BOB | LONG)) != 0 ? -30. : -9. + .5 * max(p.x, 0.);
-    hair = max(hair, (nape - p.y) * .8);
-    if ((cut & TAIL) != 0) {
-      hair = melt(hair, length(p - vec3(-13.6, 4.5, 0.)) - 3.2, 1.);
-      vec3 from = p - vec3(-15.4, 3.5, 0.), way = vec3(-3.4, -17., 0.);
-      float along = clamp(dot(from, way) / dot(way, way), 0., 1.);
-      hair = melt(hair, length(from - way * along) - 3.7 * (1. - .75 * along * along), 1.5);
-    }
+  bool isShort = (cut & SHORT) != 0;
+  float part = (cut & FRINGE) != 0 ? 4.2 : isShort ? 7.2 : 6.8 + .35 * p.z;
+  float lock = sin(1.9 * p.z + 2. * sin(.45 * p.z));
+  vec2 open = vec2(p.z * .98, p.y + 6. - .5 * lock);
+  float face = max(length(open / vec2(9.3, part + 6.)) * 9. - 9., -p.x - (isShort ? 4. : 1.));
+  if ((cut & CURLS) != 0) {
+    vec3 wave = sin(p * 1.15);
+    hair = egg(p - vec3(-1.5, 2.5, 0.), vec3(14.5, 15., 14.8)) * .8 + .9 * wave.x * wave.y * wave.z;
+  } else {
+    vec3 crown = p - vec3(-6., 11., 1.5);
+    hair = egg(p - vec3(-.7, 1.1, 0.), vec3(12.3, 14., 11.9)) + .16 * sin(13. * atan(crown.z, crown.x)) * min(1., .12 * length(crown.xz));
+  }
+  if ((cut & (BOB | LONG)) != 0) {
+    float fall = (cut & LONG) != 0 ? 9. : 4.;
+    hair = melt(hair, egg(p - vec3(-3.4, -fall, 0.), vec3(10.2, 13. + .4 * fall, 13.2)), 3.);
+  }
+  hair = max(hair, -face);
+  float nape = isShort ? -6. + .9 * max(p.x + 3., 0.) : (cut & (BOB | LONG)) != 0 ? -30. : -9. + .5 * max(p.x, 0.);
+  hair = max(hair, (nape - p.y) * .8);
+  if ((cut & TAIL) != 0) {
+    hair = melt(hair, length(p - vec3(-13.6, 4.5, 0.)) - 3.2, 1.);
+    vec3 from = p - vec3(-15.4, 3.5, 0.), way = vec3(-3.4, -17., 0.);
+    float along = clamp(dot(from, way) / dot(way, way), 0., 1.);
+    hair = melt(hair, length(from - way * along) - 3.7 * (1. - .75 * along * along), 1.5);
   }
   if ((cut & BEARD) != 0) {
     float cheek = -5.8 + .05 * p.z * p.z - p.y;
@@ -271,8 +273,13 @@ vec3 faceAt(vec3 p, int head) {
   float eye1 = length((spot - vec2(4.2, .1)) / vec2(1.25, 1.65)) - 1.;
   paint = mix(paint, vec3(.022, .016, .014), smoothstep(.12, -.12, eye1));
   paint = mix(paint, vec3(1.), smoothstep(.5, .3, length(vec2(p.z, p.y) - vec2(sign(p.z) * 4.2 - .45, .75))));
-  paint = mix(paint, brows[head], smoothstep(.1, -.1, stroke(spot, vec2(4.3, 3.3), 2.3, .8, .42)));
-  if ((cut & CALM) != 0) return mix(paint, vec3(.42, .12, .09), smoothstep(.1, -.1, stroke(spot, vec2(0., -7.), 2.6, -.5, .26)));
+  float sad = (cut & SAD) != 0 ? 1. : 0.;
+  vec2 brow = spot + vec2(0., sad * (.42 * (spot.x - 4.3) - .3));
+  paint = mix(paint, brows[head], smoothstep(.1, -.1, stroke(brow, vec2(4.3, 3.3), 2.3, .8 - .6 * sad, .42)));
+  if ((cut & (CALM | SAD)) != 0) {
+    float lips = stroke(spot, vec2(0., -7. - sad), 2.6, -.5 + 1.7 * sad, .26 + .06 * sad);
+    return mix(paint, vec3(.42, .12, .09), smoothstep(.1, -.1, lips));
+  }
   vec2 lip = vec2(p.z, p.y + 6.5);
   float smile = max(lip.y - .07 * lip.x * lip.x, .24 * lip.x * lip.x - 2.3 - lip.y);
   paint = mix(paint, vec3(.36, .09, .07), smoothstep(.34, .2, smile));

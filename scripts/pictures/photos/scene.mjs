@@ -47,7 +47,7 @@ export function around({ kind, parts }) {
 const usual = { shorts: '#2b323a', shoes: '#fb9220', socks: '#ffffff', sole: '#ffffff' }
 const cuts = {
   tail: 1, bob: 2, short: 4, beard: 8, glasses: 16, curls: 32, stubble: 64, calm: 128, long: 256, fringe: 512,
-  sad: 2048,
+  sad: 1024,
 }
 
 /**

@@ -82,7 +82,8 @@ export const scene = (room, view, ...parts) => ({
   heads: parts.flat(2).flatMap((part) => part.heads ?? []),
 })
 
-const standing = { size: [300, 640], eye: [0, 112, 480], aim: [0, 101, 0], zoom: 2.75 }
+/** Twice as large as it is shown, so that edges get smooth. */
+const standing = { size: [600, 1280], shots: 3, eye: [0, 112, 480], aim: [0, 101, 0], zoom: 2.75 }
 
 /** Who does not smile. */
 const calm = (looks) => ({ ...looks, has: [...looks.has, 'calm'] })
@@ -104,7 +105,7 @@ export const progress = (looks, side, weight) =>
 
 /** What has become of that: a morning in the studio. */
 export const after = (looks, pose) =>
-  scene({ ...morning, wall: studioWall }, standing, person({ looks, pose, turn: -8 }),
+  scene({ ...morning, wall: studioWall, panes: [0, 115, 130, 92] }, standing, person({ looks, pose, turn: -8 }),
     wallBars(-46), ball(66, -70, '#f0a45d'), kettlebell(-40, -34, '#3d6f9c'))
 
 const wide = { size: [1680, 945], eye: [0, 118, 560], aim: [0, 101, 0], zoom: 2.55 }

@@ -1,8 +1,9 @@
 // What training has done for people: how each of them stood at home, and later in the studio.
+import { onHips } from '../figures.mjs'
 import { after, before } from './scenes.mjs'
 
 const atHome = { hip: [0, 87], curl: 9, nod: -6, feet: [0, 8, 11], reach: [4, -54, 8], trousers: true }
-const proud = { hip: [0, 88.4], lean: -2, nod: -3, feet: [0, 8, 15], hold: [3, -37, 15], elbows: [-0.6, 0, 1] }
+const proud = { hip: [0, 88.4], lean: -2, nod: -3, feet: [0, 8, 15], ...onHips }
 const man = { shoulders: 17.5, chest: 10.8 }
 
 const stories = {
@@ -14,7 +15,7 @@ const stories = {
   strong: {
     home: { wall: '#b6c3ca', sofa: '#b9855b', worn: { top: '#8799ad', shorts: '#6d655b' } },
     start: { build: man, weight: 1.4, curl: 14, reach: [9, -44, 5], elbows: [-1, 0, 0.6] },
-    now: { build: man, weight: -0.4, hold: [17, -17, -7], elbows: [-0.3, -0.8, 1] },
+    now: { build: man, weight: -0.4, hold: [17, -17, -7], elbows: [-0.3, -0.8, 1], grip: false },
   },
   upright: {
     home: { wall: '#cdbcc4', sofa: '#6f7d96', worn: { top: '#b59aa9', shorts: '#51565f' } },

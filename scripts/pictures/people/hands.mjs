@@ -1,0 +1,63 @@
+import { add, cross, dot, middle, unit } from './space.mjs'
+
+/** From the index to the little finger: how far each stands aside, and how long it is. */
+const fingers = [[3.2, 0.93], [1.1, 1], [-1.1, 0.95], [-3.1, 0.8]]
+
+/**
+ * How a hand is shaped: where the joints of its fingers and of the thumb stand, and the back of its palm. All is told
+ * from the point at which it holds things: towards the fingers, to the thumb's side, and out of the palm.
+ */
+const shapes = {
+  relaxed: {
+    back: 0, finger: [[3.4, 0, 0], [7, 0, 0.7], [9.6, 0, 2.6]], thumb: [[-3.4, 2.4, 0.4], [0.6, 5.2, 1.4], [4, 5, 2.2]],
+  },
+  /** Around a bar. */
+  closed: {
+    fills: true, back: -2.6, finger: [[2.2, 0, -2.2], [4.2, 0, 1.2], [0.6, 0, 3.1]],
+    thumb: [[-3.4, 2.6, -1.8], [-1.6, 4.6, 1.6], [1.6, 2.8, 4]],
+  },
+  /** On the ground. */
+  flat: {
+    back: -0.6, finger: [[4, 0, 0], [8, 0, 1.2], [11, 0, 2]], thumb: [[-2, 2.6, 0.4], [1.4, 5.8, 1.4], [4.4, 7.2, 2]],
+  },
+}
+
+const across = (way, from) => unit(add(way, from, -dot(way, from)))
+
+/** Its shape, and the ways to the fingers and to the thumb. */
+function holdOf({ elbow, hand, sign, grip, underhand }, [forward, up, right]) {
+  const arm = unit(add(hand, elbow, -1))
+  if (grip) {
+    const wish = add(add(forward, up, 0.3), right, (underhand ? 0.6 : -0.6) * sign)
+    const thumb = unit(grip.map((value) => value * (dot(grip, wish) < 0 ? -1 : 1)))
+    return { shape: shapes.closed, along: across(arm, thumb), thumb }
+  }
+  if (hand[1] < 7) {
+    const [ahead, , aside] = Math.hypot(up[0], up[2]) > 0.5 ? up : forward
+    const along = unit([ahead, 0, aside])
+    return { shape: shapes.flat, along, thumb: cross(along, [0, sign, 0]) }
+  }
+  // Upwards, or forwards where the arm itself leads up or down.
+  const aside = Math.abs(dot(up, arm)) < 0.5 ? up : forward
+  return { shape: shapes.relaxed, along: arm, thumb: across(aside, arm) }
+}
+
+/** What is seen of a hand: pairs of balls that grow together. */
+export function handParts(side, chest) {
+  const { shape, along, thumb } = holdOf(side, chest)
+  const palm = cross(along, thumb).map((value) => -side.sign * value)
+  const at = ([ahead, aside, out]) => add(add(add(side.hand, along, ahead), thumb, aside), palm, out)
+  const chain = (points, radius) => points.slice(1).map((point, index) => [[points[index], radius], [point, radius]])
+
+  const wrist = [middle(side.hand, side.elbow, 0.17), 3.4]
+  const heel = [2, -2].map((aside) => [at([-1, aside, shape.back]), 2.8])
+  return [
+    [wrist, heel[0]], [wrist, heel[1]],
+    ...fingers.flatMap(([aside, long]) => {
+      const joints = shape.finger.map(([ahead, , out], joint) => at([joint ? ahead * long : ahead, aside, out]))
+      return [[heel[aside > 0 ? 0 : 1], [joints[0], 1.9]], ...chain(joints, 1.25)]
+    }),
+    ...chain(shape.thumb.map(at), 1.5),
+    ...(shape.fills ? [[[at([-0.5, 1.6, 0]), 2.4], [at([-0.5, -1.6, 0]), 2.4]]] : []),
+  ]
+}
