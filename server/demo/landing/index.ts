@@ -10,7 +10,7 @@ const features = [
   'Pautas de nutrición y recetas',
   'Chat directo con tu entrenadora',
   'Revisión mensual por videollamada',
-  'Dos sesiones por semana en el estudio',
+  'Dos días por semana en el estudio',
 ]
 
 const offers = [
