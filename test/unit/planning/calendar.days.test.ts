@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import {
   generateEventElement, generateEventElementBySession, generateEventElementBySession_mobile, getArrayDatesRepetition,
 } from '@/client/korvanaViews/common/calendar/calendar'
+import { hyphenated } from '@/client/korvanaViews/common/calendar/hyphens'
 
 describe('weekly repetition', () => {
   const [SUNDAY, MONDAY, FRIDAY, SATURDAY] = [0, 1, 5, 6]
@@ -95,4 +96,10 @@ describe('elements of the trainer\'s agenda', () => {
     expect(generateEventElementBySession_mobile({ ...record, sessionType: 'face2face' }, 'liveSession'))
       .toMatchObject({ ...timed, title: '', icon: 'fas fa-circle mx-1 liveSessionColor' })
   })
+})
+
+it('parts long words between syllables, and leaves short ones whole', () => {
+  const parted = (text: string) => hyphenated(text).replaceAll('\u00AD', '-')
+  expect(parted('Métricas personales')).toBe('Métricas per-so-na-les')
+  expect(parted('ENTRENAMIENTO de desarrollo')).toBe('EN-TRE-NA-MIENTO de de-sa-rrollo')
 })
