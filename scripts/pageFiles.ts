@@ -1,10 +1,12 @@
 import type { Rolldown } from 'vite'
 
 type Groups = NonNullable<Exclude<Rolldown.OutputOptions['codeSplitting'], boolean | undefined>['groups']>
-type ImportersOf = (id: string) => readonly string[]
+type Graph = Pick<Rolldown.PluginContext, 'getModuleInfo'>
 
 const agenda = /\/(dashboardClient|workoutViewForClientsModal)\.vue$/
 const training = /\/(workoutView|workoutModalsForClient)\.vue$/
+const trainerStart = /\/(dashboardProfessional|dashboardPtModals|clients|clientsModals)\.vue$/
+const seenByOthers = /\/(loggedIn\/(client|chat)|exposed)\//
 
 /**
  * How the page is cut into files. Each costs a phone a way to the server and back, so what is needed together travels
@@ -19,19 +21,23 @@ export const pageFiles: Groups = [
   {
     debugName: 'basics',
     test: (id) => !id.includes('/loggedIn/client/'),
-    name: (id, graph) => {
-      const importersOf = (module: string) => graph.getModuleInfo(module)?.importers ?? []
-      return [agenda, training].some((screens) => isImportedBy(screens, id, importersOf)) ? 'basics' : null
-    },
+    name: (id, graph) => ([agenda, training].some((screens) => isImportedBy(screens, id, graph)) ? 'basics' : null),
   },
   { name: 'agenda', test: agenda },
   { name: 'training', test: training },
   // Small ones that many screens share. None of them may import a big library.
   { name: 'widgets', test: /korvanaViews\/common\/(screen|people|pictures)\//, minShareCount: 3 },
+  // What a trainer begins with: first that part of it which others need too.
+  {
+    debugName: 'shared',
+    name: (id, graph) =>
+      isImportedBy(trainerStart, id, graph) && isImportedBy(seenByOthers, id, graph) ? 'shared' : null,
+  },
+  { name: 'trainer', test: trainerStart },
 ]
 
-function isImportedBy(screens: RegExp, id: string, importersOf: ImportersOf): boolean {
+function isImportedBy(screens: RegExp, id: string, graph: Graph): boolean {
   const reached = new Set([id])
-  for (const module of reached) for (const importer of importersOf(module)) reached.add(importer)
+  for (const module of reached) for (const importer of graph.getModuleInfo(module)?.importers ?? []) reached.add(importer)
   return [...reached].some((module) => screens.test(module))
 }

@@ -45,13 +45,14 @@ export function servePage(
     return found.find((preview) => preview)
   }
 
-  async function sendPage(response: ServerResponse, path: string): Promise<void> {
+  async function sendPage({ headers }: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
     const preview = await previewOf(path).catch((error: unknown) => void report('Vista previa', error))
+    const shown = hasOpening(path, headers.cookie) ? page.replace('class="opening" hidden', 'class="opening"') : page
     response.writeHead(200, {
       ...pageHeaders(path, settings),
       'Content-Type': 'text/html; charset=utf-8',
       'Cache-Control': 'no-cache',
-    }).end(preview ? withPreview(page, preview) : page)
+    }).end(preview ? withPreview(shown, preview) : shown)
   }
 
   return (request, response) => {
@@ -61,7 +62,7 @@ export function servePage(
       return
     }
     const path = request.url?.split(/[?#]/)[0] ?? '/'
-    if (namesIndex(path)) return void sendPage(response, path)
+    if (namesIndex(path)) return void sendPage(request, response, path)
     // Our files are small: nobody needs a part of one, and parts that are none would end the server.
     delete request.headers.range
     // So would a file that has gone since the start.
@@ -69,12 +70,19 @@ export function servePage(
     files(request, response, () => {
       // Addresses of pages may hold a dot too, as the links of mails do.
       const isFile = /\.\w+$/.test(path) && !request.headers.accept?.includes('text/html')
-      if (!isFile) return void sendPage(response, path)
+      if (!isFile) return void sendPage(request, response, path)
       // Pages look whether their brand has an icon; it need not have one.
       response.writeHead(path.startsWith('/favicon_') ? 204 : 404).end()
     })
   }
 }
+
+/**
+ * On a slow line the bars and cards of a trainer's main screens stand before their files are there. What their login
+ * leaves with the browser tells that somebody is signed in.
+ */
+const hasOpening = (path: string, cookies = '') =>
+  /^\/(home-profesional|clientes|pagos)?\/?$/.test(path) && cookies.includes('login-half=')
 
 /** The page with this in place of what it says of Korvana. */
 function withPreview(page: string, { title, description, picture }: Preview): string {

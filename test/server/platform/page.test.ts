@@ -12,7 +12,7 @@ let server: Server
 
 beforeAll(async () => {
   mkdirSync(join(page, 'assets'))
-  writeFileSync(join(page, 'index.html'), '<head><title>Korvana</title></head>')
+  writeFileSync(join(page, 'index.html'), '<head><title>Korvana</title></head><div class="opening" hidden>')
   writeFileSync(join(page, 'assets/kept.js'), 'kept')
   writeFileSync(join(page, 'assets/gone.js'), 'gone')
   writeFileSync(join(page, 'index.html.gz'), gzipSync('<head><title>Korvana</title></head>'))
@@ -53,6 +53,17 @@ it('says in the links of a studio whose they are, whatever he has written', asyn
     expect(text).toContain(`<meta property="og:image" content="${server.address}/files/Images/foto">`)
   }
   expect(await (await get('/nadie/landing')).text()).toContain('<title>Korvana</title>')
+})
+
+it.each([
+  { path: '/clientes', cookie: 'login-half=abc', isShown: true },
+  { path: '/', cookie: 'a=1; login-half=abc', isShown: true },
+  { path: '/clientes', cookie: 'a=1', isShown: false },
+  { path: '/login', cookie: 'login-half=abc', isShown: false },
+])('begins with bars and cards only where a signed-in trainer will have them: $path, $cookie', async (
+  { path, cookie, isShown },
+) => {
+  expect((await (await get(path, { cookie })).text()).includes('class="opening">')).toBe(isShown)
 })
 
 it.each(['/', '/index', '/index/', '/index.html/', '/%69ndex.html', '/index.html.gz', '//'])(
