@@ -38,6 +38,8 @@ export const pageFiles: Groups = [
 
 function isImportedBy(screens: RegExp, id: string, graph: Graph): boolean {
   const reached = new Set([id])
-  for (const module of reached) for (const importer of graph.getModuleInfo(module)?.importers ?? []) reached.add(importer)
+  for (const module of reached) {
+    for (const importer of graph.getModuleInfo(module)?.importers ?? []) reached.add(importer)
+  }
   return [...reached].some((module) => screens.test(module))
 }

@@ -16,9 +16,10 @@ export async function storeFile<K extends FileCollectionName>(
   name: string,
   content: Buffer,
   meta: Documents[K]['meta'],
+  /** Its type, where its first bytes do not tell. */
+  said = '',
 ): Promise<string> {
-  // Pictures say what they are, and all else that the studio has is PDF.
-  const type = typeOf(content.subarray(0, longestSignature), 'application/pdf')
+  const type = typeOf(content.subarray(0, longestSignature), said)
   const files = services.db[collection] as ServerStored<Documents[K]>
   const { _id } = await files.insert({ name, size: content.length, type, meta } as New<Documents[K]>)
   await writeFile(pathOf(services, _id), content)

@@ -10,6 +10,8 @@ interface DemoDocument {
   name: string
   description: string
   lines: string[]
+  /** Of two columns, instead of a page to read. */
+  isTable?: true
   /** The clients who may read it: all of them unless named. */
   readers?: string[]
 }
@@ -55,6 +57,7 @@ const documents: DemoDocument[] = [
   },
   {
     author: 'Diego', name: 'Guía de suplementos', description: 'Qué ayuda de verdad y qué no', readers: [],
+    isTable: true,
     lines: [
       'Creatina: de 3 a 5 g al día',
       'Proteína en polvo: solo si no llegas con la comida',
@@ -63,14 +66,19 @@ const documents: DemoDocument[] = [
   },
 ]
 
+/** The mark at its start tells spreadsheets how letters are written. */
+const table = (lines: string[]) => Buffer.from(`\uFEFF${lines.map((line) => line.replace(': ', ';')).join('\n')}`)
+
 export default records(async (studio) => {
   const { db, laura, diego } = studio
-  for (const { author, name, description, lines, readers } of documents) {
+  for (const { author, name, description, lines, isTable, readers } of documents) {
     const trainer = author === 'Laura' ? laura : diego
     const team = trainer.subscriptionData.teamProfessional ?? trainer._id
     const createdAt = timeOf(30, '09:00')
     const described = { name, description, team, visibleAllClients: !readers, createdAt }
-    const docId = await storeFile(studio, 'Documents', `${name}.pdf`, pdf(name, lines), described)
+    const docId = isTable
+      ? await storeFile(studio, 'Documents', `${name}.csv`, table(lines), described, 'text/csv')
+      : await storeFile(studio, 'Documents', `${name}.pdf`, pdf(name, lines), described)
     const { _id } = await db.filesForClients.insert({
       ...described, docId, owner: trainer._id, ownerName: `${author} ${trainer.personalData.surname}`,
       public: false, removed: false, updatedAt: createdAt,
