@@ -4,7 +4,7 @@
 // wrong lift.
 import { writeFile } from 'node:fs/promises'
 import { bundle } from '../bundle.mjs'
-import { launchBrowser } from './browser.mjs'
+import { asWebp, launchBrowser } from './browser.mjs'
 import { drawExercise } from './exercises/draw.mjs'
 import { glutes, legs } from './exercises/lowerBody.mjs'
 import { studio } from './exercises/studio.mjs'
@@ -67,22 +67,10 @@ async function take(page, { name, files }) {
   if (missed.length) console.warn(`${name}: ${missed.join(', ')}`)
   const figures = []
   for (const [at, picture] of pictures.entries()) {
-    const webp = await page.evaluate(asWebp, await photograph(page, picture))
-    await writeFile(files[at], Buffer.from(webp, 'base64'))
-    figures.push(`<figure><img src="data:image/webp;base64,${webp}">${name}</figure>`)
+    // Sharp on a phone, and some 12 kB
+    const webp = await asWebp(page, await photograph(page, picture), [960, 540], 0.88)
+    await writeFile(files[at], webp)
+    figures.push(`<figure><img src="data:image/webp;base64,${webp.toString('base64')}">${name}</figure>`)
   }
   return figures.join('')
-}
-
-/** Sharp on a phone, and some 12 kB. */
-async function asWebp(address) {
-  const image = new Image()
-  image.src = address
-  await image.decode()
-  const canvas = new OffscreenCanvas(960, 540)
-  const context = canvas.getContext('2d')
-  context.imageSmoothingQuality = 'high'
-  context.drawImage(image, 0, 0, canvas.width, canvas.height)
-  const blob = await canvas.convertToBlob({ type: 'image/webp', quality: 0.88 })
-  return btoa(String.fromCharCode(...new Uint8Array(await blob.arrayBuffer())))
 }

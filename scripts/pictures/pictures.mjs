@@ -1,6 +1,7 @@
 // What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
 import { faces, people, slender } from './faces.mjs'
 import { pancakes, salmon, soup, yogurt } from './photos/dishes.mjs'
+import * as objects from './photos/objects.mjs'
 import {
   example, measured, portrait, progress, recording, running, sorry, training, trainingAlone,
 } from './photos/scenes.mjs'
@@ -13,6 +14,10 @@ const face = (file, looks) =>
 const ofStudio = (picture) => ({ ...picture, folder: 'server/demo/pictures' })
 const dish = (name, photo) =>
   ofStudio({ file: `${name}.jpg`, drawing: 'photo', width: 960, height: 720, quality: 78, photos: { photo } })
+
+/** A thing that stands for what a screen is about. */
+const alone = (file, name, more) =>
+  ({ file, drawing: 'object', width: 480, height: 360, photos: { photo: objects[name] }, ...more })
 
 /** Three sets of progress photos of somebody who gets slimmer. */
 const progressOf = (name, weights) => weights.flatMap((weight, stage) =>
@@ -68,22 +73,23 @@ export const pictures = [
   transformation('img/tansformation6_2.jpg', faces.pablo, 'muscular'),
 
   // In the place of what is not there yet
-  { file: 'img/no_video.jpg', drawing: 'no-video', width: 640, height: 360 },
-  { file: 'img/no_video_exercise.jpg', drawing: 'no-exercise', width: 480, height: 360 },
-  { file: 'img/no_video_recipe.jpg', drawing: 'no-recipe', width: 480, height: 360 },
+  ...Object.keys(objects).map((name) => alone(`img/objects/${name}.webp`, name)),
+  alone('img/no_video.jpg', 'weights', { width: 640, colours: { ground: '#dff0e8' } }),
+  alone('img/no_video_exercise.jpg', 'weights', { colours: { ground: '#dff0e8' } }),
+  alone('img/no_video_recipe.jpg', 'bowl', { colours: { ground: '#fdeccf' } }),
   {
     file: 'img/no-youtube.jpg', drawing: 'photo', width: 720, height: 405, quality: 78,
     photos: { photo: recording(people.leo) },
   },
   { file: 'img/canvasAlt.jpg', drawing: 'no-chart', width: 1600, height: 710 },
-  { file: 'img/empty-box.jpeg', drawing: 'empty-box', width: 560, height: 420, quality: 88 },
-  { file: 'img/empty_chat.png', drawing: 'empty-chat', width: 500, height: 360 },
-  { file: 'img/noTask.png', drawing: 'no-task', width: 480, height: 360 },
+  alone('img/empty-box.jpeg', 'carton', { colours: { ground: '#fff' } }),
+  alone('img/empty_chat.png', 'bubbles'),
+  alone('img/noTask.png', 'calendar'),
 
   // Notices and parts of screens
-  { file: 'img/rest.png', drawing: 'rest', width: 320, height: 180 },
-  { file: 'img/update.png', drawing: 'update', width: 160, height: 160 },
-  { file: 'img/maintenance.png', drawing: 'maintenance', width: 480, height: 360 },
+  alone('img/rest.png', 'stopwatch', { width: 320, height: 180, colours: { ground: '#e0edfb' } }),
+  alone('img/update.png', 'phone', { width: 240, height: 180 }),
+  alone('img/maintenance.png', 'cone'),
   { file: 'img/GENERIC-MAIN-DASHBOARD.png', drawing: 'dashboard', width: 720, height: 900 },
   {
     file: 'img/giphy_sad.gif', drawing: 'sad', width: 400, height: 300, frames: { count: 24, perSecond: 12 },

@@ -2,7 +2,7 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { launchBrowser } from './browser.mjs'
+import { asWebp, launchBrowser } from './browser.mjs'
 import { encodeGif } from './gif.mjs'
 import { photograph } from './photos/photograph.mjs'
 import { pictures } from './pictures.mjs'
@@ -53,6 +53,10 @@ async function draw(picture) {
 
   if (file.endsWith('.gif')) return encodeGif(await film(frames, width, height), width, height, 1000 / frames.perSecond)
   if (file.endsWith('.png')) return page.screenshot({ omitBackground: true })
+  if (file.endsWith('.webp')) {
+    const shot = await page.screenshot({ omitBackground: true })
+    return asWebp(page, `data:image/png;base64,${shot.toString('base64')}`, [width, height], quality / 100)
+  }
   return page.screenshot({ type: 'jpeg', quality })
 }
 
