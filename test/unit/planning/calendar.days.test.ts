@@ -100,6 +100,6 @@ describe('elements of the trainer\'s agenda', () => {
 
 it('parts long words between syllables, and leaves short ones whole', () => {
   const parted = (text: string) => hyphenated(text).replaceAll('\u00AD', '-')
-  expect(parted('Métricas personales')).toBe('Métricas per-so-na-les')
-  expect(parted('ENTRENAMIENTO de desarrollo')).toBe('EN-TRE-NA-MIENTO de de-sa-rrollo')
+  expect(parted('Métricas personales')).toBe('Métricas per-so-nales')
+  expect(parted('ENTRENAMIENTO de desarrollo')).toBe('ENTRE-NA-MIENTO de desa-rrollo')
 })

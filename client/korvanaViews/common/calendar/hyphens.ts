@@ -1,9 +1,12 @@
-/** Before these a Spanish word can be parted, if a vowel follows: "entre-na-miento". */
-const onset = /(?<=\p{L}{2})([bcfgp][lr]|[dt]r|ch|ll|rr|qu|[b-df-hj-np-tv-zñ])(?=[aeiouáéíóúü]\p{L})/giu
+/** What begins a Spanish syllable, up to its vowel: "en-tre-na-mien-to". */
+const onset = /([bcfgp][lr]|[dt]r|ch|ll|rr|qu|[b-df-hj-np-tv-zñ])(?=[aeiouáéíóúü])/giu
+
+/** Between syllables, and never so that a stump is left. */
+const parted = (word: string): string =>
+  word.replace(onset, (sound: string, _, at: number) => (at > 2 && at < word.length - 3 ? `\u00AD${sound}` : sound))
 
 /**
  * Lets long words go on below with a hyphen where a day is too narrow for them. Not every browser knows how Spanish
  * words are parted, and shorter ones are better left whole.
  */
-export const hyphenated = (text: string): string =>
-  text.replace(/\p{L}{9,}/gu, (word) => word.replace(onset, '\u00AD$1'))
+export const hyphenated = (text: string): string => text.replace(/\p{L}{9,}/gu, parted)
