@@ -16,7 +16,7 @@ export function rememberScrolling(router: Router): void {
 export const scrollBehavior: RouterScrollBehavior = async (to, from, saved) => {
   const top = saved?.top ?? (from.path.startsWith(`${to.path}/`) ? leftAt.get(to.path) : undefined)
   // A section that a link names comes to stand under the top bar.
-  if (top === undefined) return to.hash ? { el: to.hash, top: 80, behavior: 'smooth' } : { top: 0, behavior: 'instant' }
+  if (top === undefined) return to.hash ? { el: to.hash, top: 64, behavior: 'smooth' } : { top: 0, behavior: 'instant' }
   return await grownTo(top) && { top, behavior: 'instant' }
 }
 
