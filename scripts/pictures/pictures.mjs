@@ -3,7 +3,7 @@ import { faces, people, slender } from './faces.mjs'
 import { pancakes, salmon, soup, yogurt } from './photos/dishes.mjs'
 import * as objects from './photos/objects.mjs'
 import {
-  example, measured, portrait, progress, recording, running, sorry, training, trainingAlone,
+  early, example, measured, portrait, progress, recording, running, sorry, training, trainingAlone,
 } from './photos/scenes.mjs'
 import { photosOf } from './photos/transformations.mjs'
 
@@ -85,6 +85,7 @@ export const pictures = [
   alone('img/empty-box.jpeg', 'carton', { colours: { ground: '#fff' } }),
   alone('img/empty_chat.png', 'bubbles'),
   alone('img/noTask.png', 'calendar'),
+  { file: 'img/no_session.jpg', drawing: 'photo', width: 1200, height: 800, quality: 74, photos: { photo: early } },
 
   // Notices and parts of screens
   alone('img/rest.png', 'stopwatch', { width: 320, height: 180, colours: { ground: '#e0edfb' } }),

@@ -173,3 +173,10 @@ export const recording = (trainer) =>
     [[-96, 62], [-70, 14], [-44, 62]].map(([x, z]) => rod(iron, [-70, 92, 39], [x, 1, z], 1.6)),
     rod(iron, [-70, 104, 39], [-70, 90, 39], 2), wallBars(100), plant(-150, -92), rug(62, 0, '#4f7f73'),
     kettlebell(8, -28, '#e8505b'))
+
+/** The studio before the first session of the day. */
+export const early = scene({ ...morning, wall: studioWall, panes: [-20, 80, 230, 98] },
+  { ...wide, size: [1200, 800], aim: [0, 84, 0], zoom: 2.6 },
+  wallBars(-96), wallBars(-10), plant(126, -92), picture(72, 172, '#e8a57c'), rug(6, 6, '#4f7f73'),
+  ball(88, -44, '#f0a45d'), kettlebell(-24, 18, '#e8505b'), kettlebell(4, 2, '#3d6f9c'),
+  barbell([[-130, 20, -30], [-40, 20, -60]], 62, 20))
