@@ -1,6 +1,7 @@
 // What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
 import { faces, people, slender } from './faces.mjs'
 import { pancakes, salmon, soup, yogurt } from './photos/dishes.mjs'
+import * as meals from './photos/meals.mjs'
 import * as objects from './photos/objects.mjs'
 import {
   early, example, measured, portrait, progress, recording, running, sorry, training, trainingAlone,
@@ -74,6 +75,8 @@ export const pictures = [
 
   // In the place of what is not there yet
   ...Object.keys(objects).map((name) => alone(`img/objects/${name}.webp`, name)),
+  ...Object.entries(meals).map(([name, photo]) =>
+    ({ file: `img/meals/${name}.webp`, drawing: 'meal', width: 192, height: 192, photos: { photo } })),
   alone('img/no_video.jpg', 'weights', { width: 640, colours: { ground: '#dff0e8' } }),
   alone('img/no_video_exercise.jpg', 'weights', { colours: { ground: '#dff0e8' } }),
   alone('img/no_video_recipe.jpg', 'bowl', { colours: { ground: '#fdeccf' } }),

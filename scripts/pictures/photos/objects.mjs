@@ -1,33 +1,10 @@
-// Things that stand for a screen's matter while it has nothing to show yet, some four times as large as they are.
+// Things that stand for a screen's matter while it has nothing to show yet.
 import { unit } from '../people/space.mjs'
-import { board, box, disc, rod, soft, thing } from './scene.mjs'
-import { backdrop, scene } from './scenes.mjs'
+import { arc, facing, object, tones, wire } from './alone.mjs'
+import { board, box, disc, rod, soft } from './scene.mjs'
 
-const white = '#fbf8f2'
-const paper = '#ece5da'
-const iron = '#2b323a'
-const steel = '#b8c0c8'
-const green = '#1f8a68'
-const red = '#e8505b'
-const orange = '#f79a3b'
-const blue = '#4f8fd0'
+const { white, paper, iron, steel, green, red, orange, blue } = tones
 
-const view = [-0.42, 0.34, 1]
-/** Alone and without a room. */
-const object = (...things) => scene(backdrop(view, '#e8f2ec'), {
-  size: [960, 720], shots: 3, eye: [view[0] * 900, 50 + view[1] * 900, 900], aim: [0, 50, 0], zoom: 10, isCutOut: true,
-}, things)
-
-/** A line through points, as thick everywhere. */
-const wire = (colour, radius, ...points) =>
-  thing('round', colour, points.slice(1).map((to, at) => [[points[at], radius], [to, radius]]), 0.4)
-/** Standing, around a middle, between two turns. */
-const arc = (colour, radius, [x, y, z], wide, [from, to] = [0, 1]) =>
-  wire(colour, radius, ...Array.from({ length: 33 }, (_, at) => {
-    const angle = (from + (to - from) * at / 32) * 2 * Math.PI
-    return [x + Math.cos(angle) * wide, y + Math.sin(angle) * wide, z]
-  }))
-const facing = (colour, [x, y, z], radius, thick) => disc(colour, [x, y, z - thick], [x, y, z + thick], radius)
 const tick = (colour, [x, y, z], size, thick) =>
   wire(colour, thick, [x - size, y, z], [x - size / 4, y - size * 0.75, z], [x + size, y + size * 0.75, z])
 
