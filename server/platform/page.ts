@@ -78,11 +78,11 @@ export function servePage(
 }
 
 /**
- * On a slow line the bars and cards of a trainer's main screens stand before their files are there. What their login
+ * On a slow line the bars and cards of the main screens stand before their files are there. What their login
  * leaves with the browser tells that somebody is signed in.
  */
 const hasOpening = (path: string, cookies = '') =>
-  /^\/(home-profesional|clientes|pagos)?\/?$/.test(path) && cookies.includes('login-half=')
+  /^\/(home-profesional|clientes|pagos|dashboard-cliente(-pasado)?)?\/?$/.test(path) && cookies.includes('login-half=')
 
 /** The page with this in place of what it says of Korvana. */
 function withPreview(page: string, { title, description, picture }: Preview): string {

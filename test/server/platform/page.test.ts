@@ -58,9 +58,10 @@ it('says in the links of a studio whose they are, whatever he has written', asyn
 it.each([
   { path: '/clientes', cookie: 'login-half=abc', isShown: true },
   { path: '/', cookie: 'a=1; login-half=abc', isShown: true },
+  { path: '/dashboard-cliente', cookie: 'login-half=abc', isShown: true },
   { path: '/clientes', cookie: 'a=1', isShown: false },
   { path: '/login', cookie: 'login-half=abc', isShown: false },
-])('begins with bars and cards only where a signed-in trainer will have them: $path, $cookie', async (
+])('begins with bars and cards only where somebody signed in will have them: $path, $cookie', async (
   { path, cookie, isShown },
 ) => {
   expect((await (await get(path, { cookie })).text()).includes('class="opening">')).toBe(isShown)
