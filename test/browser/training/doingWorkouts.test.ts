@@ -300,12 +300,17 @@ test('two tabs of a browser log one workout, and neither undoes what the other h
   expect(await db.calEvents.get(eventId)).toMatchObject({ workout: { exercises: [{}, { result }, {}, {}, {}] } })
 })
 
-test('a workout that the trainer deletes while it is being done can still be finished, and counts', async () => {
+test('a workout that the trainer changes and deletes while it is being done can still be finished', async () => {
   const client = await newClient('Dora')
   const eventId = await plan(client.id, 0, 'Pierna')
   const page = await open(client, '/dashboard-cliente')
   await press(page, 'Pierna')
   await press(page, 'Entrenar ya')
+  await press(page, 'Completado', 1)
+  await db.calEvents.update(eventId, (event) => {
+    if (event.type === 'workout') event.workout.exercises = [exercises[0]!, thrust, core, rest(120), thrust]
+  })
+  await page.locator('ol > li').last().getByRole('button', { name: /^Completado: / }).waitFor()
   await openSets(page, 0)
   await input(page, 0, 0).fill('3')
 
@@ -322,5 +327,9 @@ test('a workout that the trainer deletes while it is being done can still be fin
   await page.getByText('¡Enhorabuena!').waitFor()
   const result = { sets: [{ reps: '3', weight: '20' }, {}] }
   expect(await db.calEvents.get(eventId))
-    .toMatchObject({ removed: false, completed: true, workout: { exercises: [{}, { result }, {}, {}, {}] } })
+    .toMatchObject({
+      removed: false,
+      completed: true,
+      workout: { exercises: [{}, { result }, {}, {}, { status: 'completed' }] },
+    })
 })
