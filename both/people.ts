@@ -1,16 +1,16 @@
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
 
-export interface Person {
+interface Person {
   personalData: { name?: string; surname?: string; business?: string }
 }
 
-export const ownName = (person: Person | undefined): string =>
+const ownName = (person: Person | undefined): string =>
   [person?.personalData.name, person?.personalData.surname].filter(Boolean).join(' ')
 
 /**
  * A trainer has no name of his own before the first-run wizard, and goes by that of his business. This is the name as
- * it is stored; the page shows that of `client/platform/accounts/people.ts`.
+ * it is stored; people read `shownName`.
  */
 export const fullName = (person: Person | undefined): string =>
   ownName(person) || (person?.personalData.business ?? '')
@@ -24,6 +24,9 @@ export const properName = (name: string): string =>
     const small = word.toLowerCase()
     return start > 0 && particles.includes(small) ? small : word.charAt(0) + word.slice(1).toLowerCase()
   })
+
+/** A business keeps its capitals. */
+export const shownName = (person: Person | undefined): string => properName(ownName(person)) || fullName(person)
 
 /** The id of the owner in whose team a trainer works; an owner's is their own. */
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>

@@ -1,7 +1,7 @@
 import type { VoiceNote } from '@/collections/chat'
 import type { Instant } from '@/collections/types'
 import { expectVoiceNote } from '../namedFiles'
-import { fullName } from '../people'
+import { shownName } from '../people'
 import { Refusal, type Trainee, type Trainer } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { type Store, upsert } from '../platform/store'
@@ -35,7 +35,7 @@ async function addMessage(
   await db.messages.insert({ ...sentAt(lastMessageDate), _id: messageId })
 
   if (isOneOfMany) return
-  const name = fullName(sender)
+  const name = shownName(sender)
   const [icon, text] = isText ? ['💬', content] : ['🎤', 'Mensaje de voz']
   server.NtfGeneric(receiver.userId, name, `${icon}${name}`, text, 'Chat')
 }

@@ -1,12 +1,10 @@
 import { computed } from 'vue'
-import { fullName as storedName, ownName, type Person, properName } from '@/both/people'
 import { Images } from '@/client/modules/Images'
 import type { Professional } from '@/collections/professionals'
 import { Clients, Professionals } from '../collections'
 import { userId } from './accounts'
 
-/** As people read it; a business keeps its capitals. */
-export const fullName = (person: Person | undefined): string => properName(ownName(person)) || storedName(person)
+export { shownName as fullName } from '@/both/people'
 
 /** The signed-in user's own record, once it has reached the page: other people's records lie beside it. */
 export const ownTrainer = computed(() =>

@@ -9,6 +9,7 @@ const conversations = (clientId: string) => db.conversations.find({ clientId })
 it('Messages of two who write at once are one conversation, and ring the phone', async () => {
   const own = await newClient('Marta', [collaborator])
   await givePhone(own, 'phone')
+  await db.professionals.update(collaborator.id, ({ personalData }) => void (personalData.surname = 'GIL'))
   pushed.length = 0
   await Promise.all([
     collaborator.call('addMessage', '¡Hola!', own.id, 'clients'),
@@ -19,7 +20,7 @@ it('Messages of two who write at once are one conversation, and ring the phone',
   expect(conversation).toMatchObject({
     professionalId: collaborator.id,
     clientName: 'Marta Gil',
-    professionalName: 'Diego Gil',
+    professionalName: 'Diego GIL',
     active: true,
   })
   await settled()
