@@ -158,7 +158,8 @@ it('Measurements and photos outlast a phone that ends the page for its camera, u
 })
 
 it("A phone's photos arrive at the size that is needed, and ten sets of them weigh less than a megabyte", async () => {
-  const page = await open(await trainee('Sol'), '/fotos-progreso')
+  const client = await trainee('Sol')
+  const page = await open(client, '/fotos-progreso')
   const photo = await uprightPhoto(page, 1000)
   expect(photo.buffer.length).toBeGreaterThan(6e6)
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
@@ -177,6 +178,14 @@ it("A phone's photos arrive at the size that is needed, and ten sets of them wei
   const whole = page.getByAltText('Foto de progreso', { exact: true })
   const size = () => whole.evaluate((img: HTMLImageElement) => [img.naturalWidth, img.naturalHeight])
   await expect.poll(size).toEqual([1200, 1600])
+
+  // The photo is deleted elsewhere while it fills the screen: those of the other days stay.
+  const { side } = (await evolutionOf(client)).photos![0]!
+  await db.clients.update(client.id, ({ evolution }) => {
+    evolution.photos = [{ front: side, side: undefined, back: undefined, date: '2026-01-05T00:00:00.000Z' }]
+  })
+  await expect.poll(() => whole.getAttribute('src')).toContain(side)
+  await page.getByText('5 Enero 2026').waitFor()
 })
 
 it('A collaborator follows a metric of his own making, from its first check to its removal', async () => {
