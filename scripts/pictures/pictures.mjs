@@ -44,6 +44,9 @@ export const pictures = [
   { file: 'icon/korvana_16.png', drawing: 'sign', width: 32, height: 32 },
   { file: 'favicon.png', drawing: 'sign', width: 128, height: 128 },
 
+  // All is soft in it, so that few points are enough, and phones need not blur it themselves
+  { file: 'img/sunlight.webp', drawing: 'sunlight', width: 240, height: 180 },
+
   // Pages before the sign-in
   {
     file: 'img/side_login_low.jpg', drawing: 'photo', width: 900, height: 1600, quality: 76,
