@@ -310,7 +310,10 @@ test('a workout that the trainer changes and deletes while it is being done can 
   await db.calEvents.update(eventId, (event) => {
     if (event.type === 'workout') event.workout.exercises = [exercises[0]!, thrust, core, rest(120), thrust]
   })
-  await page.locator('ol > li').last().getByRole('button', { name: /^Completado: / }).waitFor()
+  const done = page.locator('ol > li').last().getByRole('button', { name: /^Completado: / })
+  await done.waitFor()
+  await page.reload()
+  await done.waitFor()
   await openSets(page, 0)
   await input(page, 0, 0).fill('3')
 
