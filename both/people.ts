@@ -17,12 +17,15 @@ export const fullName = (person: Person | undefined): string =>
 
 const particles = ['de', 'del', 'la', 'las', 'los', 'y']
 
-/** Names are stored in capitals: MARÍA DE LA O is María de la O. What somebody wrote otherwise stays, as McGregor. */
+/**
+ * Names are stored in capitals, or as their owner typed them at a sign-up: MARÍA DE LA O and maría de la o are María de
+ * la O. Where somebody minded the letters they stay, as in McGregor.
+ */
 export const properName = (name: string): string =>
   name.replace(/\p{L}[\p{L}\p{M}]*/gu, (word, start: number) => {
-    if (word !== word.toUpperCase()) return word
+    if (word !== word.toUpperCase() && name !== name.toLowerCase()) return word
     const small = word.toLowerCase()
-    return start > 0 && particles.includes(small) ? small : word.charAt(0) + word.slice(1).toLowerCase()
+    return start > 0 && particles.includes(small) ? small : word.charAt(0).toUpperCase() + small.slice(1)
   })
 
 /** A business keeps its capitals. */
