@@ -27,9 +27,8 @@ const progressOf = (name, weights) => weights.flatMap((weight, stage) =>
     photos: { photo: progress(faces[name], side, weight) },
   })))
 
-const transformation = (file, looks, story, caption = 'Antes y después') => ({
-  file, caption, drawing: 'transformation', width: 600, height: 750, quality: 78, photos: photosOf(looks, story),
-})
+const transformation = (file, looks, story) =>
+  ({ file, drawing: 'transformation', width: 600, height: 750, quality: 78, photos: photosOf(looks, story) })
 
 const tailored = (name, looks) =>
   ({ file: `img/${name}.png`, drawing: 'body-measures', width: 520, height: 700, photos: { photo: measured(looks) } })
@@ -105,13 +104,8 @@ export const pictures = [
 
   // The studio of the demonstration
   ...Object.entries(faces).map(([name, looks]) => ofStudio(face(`${name}.jpg`, looks))),
-  ...[
-    ['marta', 'energetic', 'Marta, 5 meses después'],
-    ['javier', 'strong', 'Javier, 8 meses después'],
-    ['carmen', 'upright', 'Carmen, un año después'],
-    ['pablo', 'muscular', 'Pablo, 6 meses después'],
-  ].map(([name, story, caption], at) =>
-    ofStudio(transformation(`landing/${at + 1}.jpg`, faces[name], story, caption))),
+  ...Object.entries({ marta: 'energetic', javier: 'strong', carmen: 'upright', pablo: 'muscular' })
+    .map(([name, story], at) => ofStudio(transformation(`landing/${at + 1}.jpg`, faces[name], story))),
   ...progressOf('marta', [0.5, 0.1, -0.3]),
   ...progressOf('javier', [1, 0.7, 0.4]),
   ofStudio({ file: 'logo-vidal.png', drawing: 'studio-logo', width: 240, height: 95, colours: { tile: '#0f766e' } }),

@@ -32,9 +32,8 @@ try {
 
 /** Shows the drawing alone on a page of its size and takes its picture. */
 async function draw(picture) {
-  const { file, drawing, width, height, quality = 82, frames, colours = {}, photos, caption = '' } = picture
+  const { file, drawing, width, height, quality = 82, frames, colours = {}, photos } = picture
   let source = String(await read(`scripts/pictures/sources/${drawing}.svg`))
-    .replace('{caption}', caption)
   for (const [name, scene] of Object.entries(photos ?? {})) {
     source = source.replace(`{${name}}`, await photograph(page, scene))
   }

@@ -83,7 +83,7 @@ export const scene = (room, view, ...parts) => ({
 })
 
 /** Twice as large as it is shown, so that edges get smooth. */
-const standing = { size: [600, 1280], shots: 3, eye: [0, 112, 480], aim: [0, 101, 0], zoom: 2.75 }
+const standing = { size: [600, 1500], shots: 3, eye: [0, 112, 480], aim: [0, 92, 0], zoom: 2.35 }
 
 /** Who does not smile. */
 const calm = (looks) => ({ ...looks, has: [...looks.has, 'calm'] })
@@ -103,10 +103,19 @@ export const progress = (looks, side, weight) =>
     person({ looks: calm(looks), pose: { ...relaxed, weight }, turn: sides[side] }),
     plant(-92, -96), picture(62, 150, '#c98f6b'), rug(0, 0, '#cbb9a4'))
 
-/** What has become of that: a morning in the studio. */
-export const after = (looks, pose) =>
-  scene({ ...morning, wall: studioWall, panes: [0, 115, 130, 92] }, standing, person({ looks, pose, turn: -8 }),
-    wallBars(-46), ball(66, -70, '#f0a45d'), kettlebell(-40, -34, '#3d6f9c'))
+const corners = {
+  bars: [studioWall, wallBars(-46), ball(66, -70, '#f0a45d'), kettlebell(-40, -34, '#3d6f9c')],
+  weights: ['#c3d3de', barbell([[40, 23, -84], [-40, 23, -84]], 92, 23), kettlebell(44, -30, '#e8505b'),
+    kettlebell(-46, -44, '#f0a45d'), picture(-34, 172, '#6f93ad')],
+  garden: ['#f3d9c0', plant(-56, -84), plant(58, -100, '#b98a66'), rug(0, 0, '#8e5572'), picture(32, 176, '#8fbfa9')],
+  balls: ['#d5cfec', wallBars(54), ball(-62, -74, '#6369d1'), kettlebell(44, -30, '#2a9d8f'), rug(0, 0, '#e9c46a')],
+}
+
+/** What has become of that: a morning in a corner of the studio. */
+export const after = (looks, pose, corner) => {
+  const [wall, ...things] = corners[corner]
+  return scene({ ...morning, wall, panes: [0, 115, 130, 92] }, standing, person({ looks, pose, turn: -8 }), things)
+}
 
 const wide = { size: [1680, 945], eye: [0, 118, 560], aim: [0, 101, 0], zoom: 2.55 }
 
