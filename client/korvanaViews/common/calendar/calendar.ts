@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import { allDay } from '@/collections/calEvents'
+import { allDay, type CalEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
 import { plannedDay } from './days'
@@ -17,6 +17,8 @@ export interface EventObject {
   borderColor: string
   textColor: string
   icon?: string
+  /** The icon of what it is, for phones: `icon` tells how it stands. */
+  sign?: string
   /** The record's `_id`. */
   eventoID: string
   eventoType?: AgendaType
@@ -31,6 +33,10 @@ const PLACE = 'fas fa-map-marker-alt mx-1'
 const CAMERA = 'fas fa-video mx-1'
 const sessionIcon = (session: object = {}) =>
   'sessionType' in session && session.sessionType === 'face2face' ? PLACE : CAMERA
+
+/** The icon of what an event is. */
+export const signOf = ({ type, payload }: Pick<CalEvent, 'type'> & { payload?: object }): string =>
+  (type === 'liveSession' ? sessionIcon(payload) : `fas fa-${eventTypes[type].icon}`)
 
 // The client's calendar, as the trainer plans it
 

@@ -10,3 +10,12 @@ const parted = (word: string): string =>
  * words are parted, and shorter ones are better left whole.
  */
 export const hyphenated = (text: string): string => text.replace(/\p{L}{9,}/gu, parted)
+
+const abbreviated = (word: string): string =>
+  word.replace(/^(\p{L}{4,}?[b-df-hj-np-tv-zñ])(?=[aeiouáéíóúü]).+/iu, '$1.')
+
+/** For a phone's day, as one writes by hand: "Entren. personal", and in long names without the small words. */
+export function shortened(text: string): string {
+  const short = text.replace(/\p{L}{10,}/gu, abbreviated)
+  return short.length > 16 ? short.replace(/ (de|del|la|el|las|los|con|para|en|a|y)(?= )/g, '') : short
+}
