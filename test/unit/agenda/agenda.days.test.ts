@@ -4,7 +4,9 @@ import { repetitionsOf, weeklyFrom } from '@/client/korvanaViews/common/tasks/re
 import {
   entryOf, eventDraftOf, sessionPlanOf, timesOf,
 } from '@/client/korvanaViews/loggedIn/professional/agenda/editors/drafts'
-import { byDay, createEventSource, itemsOf, weekFrom } from '@/client/korvanaViews/loggedIn/professional/agenda/items'
+import {
+  byDay, createEventSource, itemsOf, weekFrom, wholeDaysOf,
+} from '@/client/korvanaViews/loggedIn/professional/agenda/items'
 import type { CalEventProf } from '@/collections/calEvents'
 import type { LiveSession } from '@/collections/sessions'
 
@@ -51,6 +53,14 @@ it('A phone marks each kind once a day, by its newest', () => {
     [event('own', startOf('2027-03-30', '10:00'))],
   )
   expect(createEventSource(items, true).map(({ eventoID }) => eventoID).sort()).toEqual(['april', 'new', 'own'])
+})
+
+it('What takes whole days is named once, with the days in sight', () => {
+  const closed = (date: string) => event('Cerrado', dayOf(date), { duration: -1 })
+  const items = itemsOf([], [
+    closed('2027-03-28'), closed('2027-03-29'), closed('2027-04-04'), event('Reunión', startOf('2027-03-30', '10:00')),
+  ])
+  expect([...wholeDaysOf(items, weekFrom(dayOf('2027-03-28')))]).toEqual([['Cerrado', [28, 29]]])
 })
 
 // The second half past two in Madrid, and the second half past one in New York.

@@ -4,7 +4,7 @@ import {
   type EventObject, generateEventElementBySession, generateEventElementBySession_mobile,
 } from '@/client/korvanaViews/common/calendar/calendar'
 import { addDays, type DayRange, dayText, isWithin } from '@/client/korvanaViews/common/calendar/days'
-import type { CalEventProf } from '@/collections/calEvents'
+import { allDay, type CalEventProf } from '@/collections/calEvents'
 import type { LiveSession } from '@/collections/sessions'
 import type { Instant } from '@/collections/types'
 
@@ -48,6 +48,16 @@ export function nearDayName(day: Instant, at: Instant): string {
 export function badgeOf(item: DayEventItem): string {
   if (item.type === 'liveSession') return item.sessionType === 'online' ? 'ONLINE' : 'PRESENCIAL'
   return item.visibilityPublic ? 'PÚBLICO' : 'PRIVADO'
+}
+
+/** What takes whole days of the range: the numbers of its days by its title. */
+export function wholeDaysOf(items: DayEventItem[], range: DayRange): Map<string, number[]> {
+  const found = new Map<string, number[]>()
+  for (const { title, date, duration } of items) {
+    if (duration !== allDay || !isWithin(date, range)) continue
+    found.set(title, [...found.get(title) ?? [], dayjs(date).date()])
+  }
+  return found
 }
 
 const createdAt = (item: DayEventItem) => (item.type === 'liveSession' ? item.createdAt : item.createtAt)
