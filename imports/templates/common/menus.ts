@@ -18,6 +18,7 @@ export interface Entry {
 /** An entry that shows a pane of the screen instead of opening another. */
 export interface Tab {
   text: string
+  icon: string
   pane: string
   only?: Role
 }
@@ -107,32 +108,32 @@ export const phoneMenus = {
     back: 'dashboardProfessional',
     heading: 'Pagos',
     entries: [
-      { text: 'Resumen', route: 'paymentsHome' },
-      { text: 'Planes de suscripción', route: 'paymentsPlans' },
-      { text: 'Productos de pago puntual', route: 'paymentsAddons' },
-      { text: 'Cupones', route: 'paymentsCoupons' },
-      { text: 'Ventas', route: 'paymentsSales' },
-      { text: 'Facturas', route: 'paymentsInvoices' },
-      { text: 'Transferencias', route: 'paymentsPayouts' },
+      { text: 'Resumen', icon: 'fa-chart-pie', route: 'paymentsHome' },
+      { text: 'Planes de suscripción', icon: 'fa-repeat', route: 'paymentsPlans' },
+      { text: 'Productos de pago puntual', icon: 'fa-bag-shopping', route: 'paymentsAddons' },
+      { text: 'Cupones', icon: 'fa-ticket', route: 'paymentsCoupons' },
+      { text: 'Ventas', icon: 'fa-cart-shopping', route: 'paymentsSales' },
+      { text: 'Facturas', icon: 'fa-receipt', route: 'paymentsInvoices' },
+      { text: 'Transferencias', icon: 'fa-building-columns', route: 'paymentsPayouts' },
     ],
   },
   personalArea: {
     back: 'dashboardProfessional',
     heading: 'Mi perfil',
     tabs: [
-      { text: 'Mi perfil', pane: 'myProfile' },
-      { text: 'Mi cuenta', pane: 'myAccount' },
-      { text: 'Mis plataformas', pane: 'myPlatforms', only: 'professional' },
-      { text: 'Configuración y ajustes', pane: 'settings' },
+      { text: 'Mi perfil', icon: 'fa-user', pane: 'myProfile' },
+      { text: 'Mi cuenta', icon: 'fa-lock', pane: 'myAccount' },
+      { text: 'Mis plataformas', icon: 'fa-link', pane: 'myPlatforms', only: 'professional' },
+      { text: 'Configuración y ajustes', icon: 'fa-gear', pane: 'settings' },
     ],
-    entries: [{ text: 'Más opciones', route: 'professionalMore' }],
+    entries: [{ text: 'Más opciones', icon: 'fa-ellipsis', route: 'professionalMore' }],
   },
   team: {
     back: 'dashboardProfessional',
     heading: 'Equipo',
     tabs: [
-      { text: 'Activos', pane: 'home' },
-      { text: 'Invitados', pane: 'guests' },
+      { text: 'Activos', icon: 'fa-users', pane: 'home' },
+      { text: 'Invitados', icon: 'fa-envelope', pane: 'guests' },
     ],
   },
 } satisfies Record<string, PhoneMenu>
