@@ -16,16 +16,20 @@ export const fullName = (person: Person | undefined): string =>
   ownName(person) || (person?.personalData.business ?? '')
 
 const particles = ['de', 'del', 'la', 'las', 'los', 'y']
+const numerals = ['II', 'III', 'IV']
+/** Its words begin with small letters too. */
+const georgian = /\p{Script=Georgian}/u
 
 /**
  * Names are stored in capitals, or as their owner typed them at a sign-up: MARÍA DE LA O and maría de la o are María de
  * la O. Where somebody minded the letters they stay, as in McGregor.
  */
 export const properName = (name: string): string =>
-  name.replace(/\p{L}[\p{L}\p{M}]*/gu, (word, start: number) => {
-    if (word !== word.toUpperCase() && name !== name.toLowerCase()) return word
+  name.replace(/\p{L}[\p{L}\p{M}]*\.?/gu, (word, start: number) => {
+    if (numerals.includes(word) || (word !== word.toUpperCase() && name !== name.toLowerCase())) return word
     const small = word.toLowerCase()
-    return start > 0 && particles.includes(small) ? small : word.charAt(0).toUpperCase() + small.slice(1)
+    const isSmall = georgian.test(word) || (start > 0 && particles.includes(small))
+    return isSmall ? small : word.charAt(0).toUpperCase() + small.slice(1)
   })
 
 /** A business keeps its capitals. */
