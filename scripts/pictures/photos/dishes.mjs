@@ -2,9 +2,9 @@
 import { box, disc, rod, slab, soft } from './scene.mjs'
 import { morning, scene } from './scenes.mjs'
 
-const above = { size: [960, 720], shots: 4, eye: [0, 190, 130], aim: [0, 8, 0], zoom: 1.75 }
+const above = { size: [960, 720], shots: 4, eye: [0, 190, 130], aim: [0, 8, 0], zoom: 1.95 }
 const onTable = (cloth, ...things) =>
-  scene({ ...morning, floor: cloth, wall: cloth, boards: 0, panes: [20, 0, 150, 120] }, above, ...things)
+  scene({ ...morning, floor: cloth, wall: cloth, boards: 0, panes: [0, 0, 1e4, 1e4] }, above, ...things)
 
 /** Places around the middle, evenly spread from one distance to another. */
 const spread = (count, [from, to], start = 0) => Array.from({ length: count }, (_, at) => {
