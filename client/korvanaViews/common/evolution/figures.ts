@@ -1,5 +1,5 @@
-import { isFigure } from '@/both/evolution/metrics'
-import type { Rule } from '../fields/rules'
+import { bodyWeightId, isFigure } from '@/both/evolution/metrics'
+import { type Rule, weightRules } from '../fields/rules'
 
 export const withUnit = (value: string | number | undefined, unit: string) =>
   value === undefined || value === '' ? '–' : `${value} ${unit}`.trim()
@@ -7,6 +7,8 @@ export const withUnit = (value: string | number | undefined, unit: string) =>
 /** A field gives a very large or very small number with an exponent. */
 export const storable: Rule<string>[] = [[isFigure, 'Escribe un número con menos cifras']]
 
+/** Of what trainers measure by themselves, only they know the bounds. */
+export const boundsOf = (metricId: string) => (metricId === bodyWeightId ? weightRules : [])
 export const girthRules: readonly Rule<string>[] = [
   [(typed) => Number(typed) >= 5 && Number(typed) <= 300, 'Escribe la medida en centímetros, por ejemplo 80'],
 ]
