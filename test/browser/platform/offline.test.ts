@@ -138,7 +138,8 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   const isKept = (path: string) =>
     first.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), path)
   const drawing = '/img/exercises/korvana-zancada-end.webp'
-  for (const path of ['/dashboard-cliente', `/files/Images/${squat}`, drawing, `/files/Images/${dish}`]) {
+  const pictures = ['/img/objects/card.webp', drawing, `/files/Images/${squat}`, `/files/Images/${dish}`]
+  for (const path of ['/dashboard-cliente', ...pictures]) {
     await expect.poll(() => isKept(path), { timeout: 30_000, message: path }).toBe(true)
   }
 
