@@ -11,6 +11,8 @@ export interface Entry {
   route: RouteName
   /** The entry is marked on routes whose name holds this pattern: that of its own route unless given. */
   marked?: string
+  /** On the other routes whose name holds this pattern it tells, more quietly, where one is. */
+  section?: string
   /** The only role that sees the entry. */
   only?: Role
 }
@@ -42,15 +44,16 @@ const activities = anyOf(libraryGroups.activities)
 const nutrition = anyOf(libraryGroups.nutrition)
 
 export const trainerSections: Entry[] = [
-  { text: 'Clientes', route: 'clients' },
+  { text: 'Clientes', route: 'clients', section: '^client' },
   {
     text: 'Librería',
     route: 'libraryExercises',
     marked: `${activities}|${nutrition}|libraryDocuments|libraryInitialForm`,
+    section: '^library',
   },
   { text: 'Sesiones', more: ' presenciales y online', route: 'liveSessions', only: 'collaborator' },
   { text: 'Equipo', route: 'team', only: 'professional' },
-  { text: 'Pagos y planes', route: 'paymentsHome', only: 'professional' },
+  { text: 'Pagos y planes', route: 'paymentsHome', section: '^payments', only: 'professional' },
 ]
 
 export const trainerAccount: Entry[] = [

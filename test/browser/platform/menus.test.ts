@@ -110,6 +110,8 @@ async function walk(page: Page, { list, at, behind }: Menu, role: Role, clientId
     if (!fillsPhone && (await page.locator(behind ?? list).count())) {
       await open()
       expect(await page.locator(`${list} [aria-current]`).getAttribute('href')).toBe(way)
+      // Inside a section the bar above still tells which.
+      if (list === '.sidebar-nav') expect(await page.locator('.headerNavbar [aria-current]').count()).toBe(1)
     } else {
       await page.locator('header:visible').first().waitFor()
       // From the conversation that a client with one partner has found at once, Back leads to the list.
