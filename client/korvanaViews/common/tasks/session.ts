@@ -30,7 +30,8 @@ export const enteredOf = <Draft extends SessionDraft>(draft: Draft): Draft =>
   (draft.source === 'session' ? draft : { ...draft, video: undefined })
 
 /** A device with a clock of twelve hours shows a duration of 45 minutes as "12:45 a. m.". */
-export const durationInWords = (duration: string): string => getDurationString(minutesOf(duration))
+export const durationInWords = (duration: string): string =>
+  (minutesOf(duration) ? getDurationString(minutesOf(duration)) : 'En horas y minutos')
 
 export function outlineOf(draft: SessionDraft): SessionOutline {
   const { title, details, duration, sessionType, source, video, link } = draft
