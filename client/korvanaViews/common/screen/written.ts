@@ -1,12 +1,29 @@
 export type Passage =
   | { type: 'heading' | 'text'; text: string }
-  | { type: 'list'; items: { amount?: string; text: string }[]; /** Of a numbered one. */ start?: number }
+  | { type: 'list'; isNumbered: boolean; items: ListItem[] }
 
-const item = /^(?:[-–•·]\s*|\*\s+|(\d{1,2})[.)]\s+)(\S.*)$/
-const amount = /^[\d½¼¾][\d.,/-]*(?:\s?(?:kg|gr?|mg|ml|cl|l)(?=\s)|%)?/
+interface ListItem {
+  /** As it was typed, in a numbered list. */
+  number?: string
+  amount?: string
+  text: string
+}
+
+/** A line of dashes is none. */
+const item = /^(?:[-–•·]\s*|[*—]\s+|(\d{1,2})[.)]\s+)([^\s–—•·-].*)$/
+/** Neither a part of a phone number, nor of "12:30" or "3x10". */
+const amount = /^(?:\d+(?:[.,/–-]\d+)*|[½¼¾])(?:\s?(?:kg|gr?|mg|ml|cl|l)(?=\s|$)|%|(?=\s+[^\s\d½¼¾]|$))/
 
 /** Without the end of a sentence. */
 const title = /^.{0,58}[^.,;!?]$/
+
+/** A short line above a list is its heading, unless the list or a sentence goes on there. */
+function isHeading(line: string, before = '', after = ''): boolean {
+  if (line.endsWith(':')) return line.length < 60
+  const [next, number = '1'] = item.exec(after) ?? []
+  const goesOn = Number(number) > 1 || before && /^\p{Ll}/u.test(line)
+  return !!next && !goesOn && title.test(line)
+}
 
 /** What somebody has typed with dashes and numbers, as a recipe: its headings, lists and paragraphs. */
 export function passagesOf(written: string): Passage[] {
@@ -17,12 +34,11 @@ export function passagesOf(written: string): Passage[] {
     const [, number, text] = item.exec(line) ?? []
     if (text) {
       const [quantity] = (!number && amount.exec(text)) || []
-      const entry = { amount: quantity, text: text.slice(quantity?.length ?? 0) }
-      if (last?.type === 'list' && !last.start === !number) last.items.push(entry)
-      else passages.push({ type: 'list', items: [entry], ...number && { start: Number(number) } })
-    } else if (line.endsWith(':') ? line.length < 60 : title.test(line) && item.test(lines[index + 1] ?? '')) {
-      passages.push({ type: 'heading', text: line })
-    } else if (line && lines[index - 1] && last?.type === 'text') last.text += `\n${line}`
+      const entry = { number, amount: quantity, text: text.slice(quantity?.length ?? 0) }
+      if (last?.type === 'list' && last.isNumbered === !!number) last.items.push(entry)
+      else passages.push({ type: 'list', isNumbered: !!number, items: [entry] })
+    } else if (isHeading(line, lines[index - 1], lines[index + 1])) passages.push({ type: 'heading', text: line })
+    else if (line && lines[index - 1] && last?.type === 'text') last.text += `\n${line}`
     else if (line) passages.push({ type: 'text', text: line })
   }
   return passages
