@@ -58,9 +58,10 @@ it('A phone marks each kind once a day, by its newest', () => {
 it('What takes whole days is named once, with the days in sight', () => {
   const closed = (date: string) => event('Cerrado', dayOf(date), { duration: -1 })
   const items = itemsOf([], [
-    closed('2027-03-28'), closed('2027-03-29'), closed('2027-04-04'), event('Reunión', startOf('2027-03-30', '10:00')),
+    ...['2027-03-28', '2027-03-30', '2027-03-31', '2027-03-31', '2027-04-01', '2027-04-04'].map(closed),
+    event('Reunión', startOf('2027-03-30', '10:00')),
   ])
-  expect([...wholeDaysOf(items, weekFrom(dayOf('2027-03-28')))]).toEqual([['Cerrado', [28, 29]]])
+  expect([...wholeDaysOf(items, weekFrom(dayOf('2027-03-28')))]).toEqual([['Cerrado', '28, 30–1']])
 })
 
 // The second half past two in Madrid, and the second half past one in New York.

@@ -50,14 +50,19 @@ export function badgeOf(item: DayEventItem): string {
   return item.visibilityPublic ? 'PÚBLICO' : 'PRIVADO'
 }
 
-/** What takes whole days of the range: the numbers of its days by its title. */
-export function wholeDaysOf(items: DayEventItem[], range: DayRange): Map<string, number[]> {
-  const found = new Map<string, number[]>()
+/** What takes whole days of the range: the numbers of its days by its title, as "24, 28–31". */
+export function wholeDaysOf(items: DayEventItem[], range: DayRange): Map<string, string> {
+  const found = new Map<string, { first: Instant; last: Instant }[]>()
   for (const { title, date, duration } of items) {
     if (duration !== allDay || !isWithin(date, range)) continue
-    found.set(title, [...found.get(title) ?? [], dayjs(date).date()])
+    const stretches = found.get(title) ?? []
+    const stretch = stretches.at(-1)
+    if (stretch && dayText(date) <= dayText(addDays(stretch.last, 1))) stretch.last = date
+    else found.set(title, [...stretches, { first: date, last: date }])
   }
-  return found
+  const numbersOf = (days: Instant[]) => [...new Set(days.map((day) => dayjs(day).date()))].join('–')
+  return new Map([...found].map(([title, stretches]) =>
+    [title, stretches.map(({ first, last }) => numbersOf([first, last])).join(', ')]))
 }
 
 const createdAt = (item: DayEventItem) => (item.type === 'liveSession' ? item.createdAt : item.createtAt)
