@@ -137,8 +137,8 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   await signIn(first, client.email, memberPassword)
   const isKept = (path: string) =>
     first.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), path)
-  const drawing = '/img/exercises/korvana-zancada-end.webp'
-  const pictures = ['/img/objects/card.webp', drawing, `/files/Images/${squat}`, `/files/Images/${dish}`]
+  const drawings = ['exercises/korvana-zancada-end', 'objects/card', 'meals/plate'].map((name) => `/img/${name}.webp`)
+  const pictures = [...drawings, ...[squat, dish].map((id) => `/files/Images/${id}`)]
   for (const path of ['/dashboard-cliente', ...pictures]) {
     await expect.poll(() => isKept(path), { timeout: 30_000, message: path }).toBe(true)
   }

@@ -1,4 +1,13 @@
-/** The drawings of meals, and the soft ground that each stands on. */
+/** Whole names bring them onto clients' devices. */
+export const mealPictures = {
+  breakfast: '/img/meals/breakfast.webp',
+  snack: '/img/meals/snack.webp',
+  dinner: '/img/meals/dinner.webp',
+  shake: '/img/meals/shake.webp',
+  plate: '/img/meals/plate.webp',
+}
+
+/** The soft ground that each stands on. */
 export const mealGrounds = {
   breakfast: '#fdeecb',
   snack: '#fde3dd',
@@ -7,7 +16,7 @@ export const mealGrounds = {
   plate: '#ddf1e0',
 }
 
-export type MealKind = keyof typeof mealGrounds
+export type MealKind = keyof typeof mealPictures
 
 const words: [RegExp, MealKind][] = [
   [/desayun/i, 'breakfast'],
