@@ -173,6 +173,19 @@ it('on a phone a moved row stays in sight, and one that is held over the buttons
   }, { timeout: 20_000 }).toBe('B')
   await page.mouse.up()
   await expect.poll(() => names(page)).toEqual([...'CDEFGAB'])
+
+  // A finger that lets the row go where it was presses the next button at once.
+  await button(page, 'Mover B').hover()
+  const { x, y } = (await button(page, 'Mover B').boundingBox())!
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await touch('touchStart', { x: x + 9, y: y + 9 })
+  for (const way of [25, 40, 55]) await touch('touchMove', { x: x + 9, y: y + way })
+  await page.locator('.sortable-fallback').waitFor()
+  await touch('touchEnd')
+  await button(page, 'Subir B').click()
+  await expect.poll(() => names(page)).toEqual([...'CDEFGBA'])
 })
 
 it("by its address one's own workout is changed, a colleague's read, and a stranger's not shown", async () => {
