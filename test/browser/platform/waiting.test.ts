@@ -320,8 +320,8 @@ test('offline signing out forgets at once, and what waited still goes out, with 
   await again.getByLabel('Contraseña', { exact: true }).waitFor()
 })
 
-test('on a slow line a sign tells that the next screen is on its way', async () => {
-  const page = await open(owner, '/clientes', { width: 1280 })
+test('a slow line says that the next screen is on its way, and a dead one that the page does not open', async () => {
+  const page = await open(owner, '/clientes', { width: 1280, expected: /ERR_FAILED/ })
   let arrive = () => {}
   const arrival = new Promise<void>((resolve) => (arrive = resolve))
   await page.route('**/*.js', async (route) => {
@@ -333,4 +333,14 @@ test('on a slow line a sign tells that the next screen is on its way', async () 
   arrive()
   await page.waitForURL('**/equipo')
   await page.getByRole('progressbar', { name: 'Cargando' }).waitFor({ state: 'detached' })
+
+  await page.route('**/*.js', (route) => route.abort())
+  await page.reload()
+  const again = page.getByRole('link', { name: 'Volver a intentarlo' })
+  expect(await again.count()).toBe(0)
+  await page.evaluate(() => document.getAnimations().forEach((waiting) => waiting.effect?.updateTiming({ delay: 0 })))
+  await page.unroute('**/*.js')
+  await again.click()
+  await page.getByRole('link', { name: 'Equipo' }).waitFor()
+  expect(await again.count()).toBe(0)
 })
