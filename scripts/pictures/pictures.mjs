@@ -104,7 +104,7 @@ export const pictures = [
 
   // The studio of the demonstration
   ...Object.entries(faces).map(([name, looks]) => ofStudio(face(`${name}.jpg`, looks))),
-  ...Object.entries({ marta: 'energetic', javier: 'strong', carmen: 'upright', pablo: 'muscular' })
+  ...Object.entries({ marta: 'energetic', andres: 'strong', elena: 'upright', pablo: 'muscular' })
     .map(([name, story], at) => ofStudio(transformation(`landing/${at + 1}.jpg`, faces[name], story))),
   ...progressOf('marta', [0.5, 0.1, -0.3]),
   ...progressOf('javier', [1, 0.7, 0.4]),

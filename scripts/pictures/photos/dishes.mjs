@@ -2,7 +2,7 @@
 import { box, disc, rod, slab, soft } from './scene.mjs'
 import { morning, scene } from './scenes.mjs'
 
-const above = { size: [960, 720], shots: 4, eye: [0, 190, 130], aim: [0, 8, 0], zoom: 1.95 }
+const above = { size: [1440, 1080], shots: 2, eye: [0, 190, 130], aim: [0, 8, 2], zoom: 1.78 }
 const onTable = (cloth, ...things) =>
   scene({ ...morning, floor: cloth, wall: cloth, boards: 0, panes: [0, 0, 1e4, 1e4] }, above, ...things)
 
