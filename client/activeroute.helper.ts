@@ -1,3 +1,4 @@
+import { awaited } from '@/client/platform/templates'
 import { router } from '@/imports/startup/client/router'
 import { paths, type RouteName } from '@/imports/startup/client/routes'
 
@@ -7,10 +8,12 @@ interface Wanted {
   name?: string
   /** A pattern that is looked for in the current route's name. */
   regex?: string
+  /** A screen that is still on its way counts as the current one. */
+  ahead?: boolean
 }
 
-export function isActiveRouteBoolean({ name, regex = '' }: Wanted): boolean {
-  const current = String(router.currentRoute.value.name ?? '')
+export function isActiveRouteBoolean({ name, regex = '', ahead = false }: Wanted): boolean {
+  const current = String((ahead && awaited.value?.name) || (router.currentRoute.value.name ?? ''))
   return name ? current === name : new RegExp(regex).test(current)
 }
 

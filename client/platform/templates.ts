@@ -27,15 +27,16 @@ export async function loadTemplate(name: TemplateName): Promise<void> {
   if (!loaded.has(name)) loaded.set(name, markRaw((await loaders.get(name)!()).default))
 }
 
-/** What a person who goes to another screen is waiting for; `AppComing` shows it. */
-export const awaited = shallowRef<Promise<unknown>>()
+/** The route that a person is waiting for: `AppComing` tells so, and the menus mark it already. */
+export const awaited = shallowRef<{ name: string }>()
 
-export async function awaitScreen(files: Promise<unknown>): Promise<void> {
-  awaited.value = files
+export async function awaitScreen(name: string, files: Promise<unknown>): Promise<void> {
+  const screen = { name }
+  awaited.value = screen
   try {
     await files
   } finally {
     // Who has gone elsewhere meanwhile no longer waits for this one.
-    if (awaited.value === files) awaited.value = undefined
+    if (awaited.value === screen) awaited.value = undefined
   }
 }

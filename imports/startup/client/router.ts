@@ -92,6 +92,6 @@ router.beforeEach(async (to, from) => {
     if (instead) return { ...linkTo(instead), query: userId.value ? {} : { to: to.fullPath }, replace: true }
   }
   // The screen shown stays until the next one is there.
-  await awaitScreen(loadScreen(to.meta))
+  await awaitScreen(String(to.name), loadScreen(to.meta))
   return true
 })

@@ -330,6 +330,7 @@ test('a slow line says that the next screen is on its way, and a dead one that t
   })
   await page.getByRole('link', { name: 'Equipo' }).click()
   await page.getByRole('progressbar', { name: 'Cargando' }).waitFor()
+  expect(await page.locator('.headerNavbar [aria-current]').textContent()).toBe('Equipo')
   arrive()
   await page.waitForURL('**/equipo')
   await page.getByRole('progressbar', { name: 'Cargando' }).waitFor({ state: 'detached' })
