@@ -13,7 +13,7 @@ const visitor = { ...marta, email: undefined }
 
 const press = (name) => (page) => page.getByRole('button', { name }).first().click()
 const follow = (name) => (page) => page.getByRole('link', { name }).first().click()
-const openWorkout = (page) => page.locator('.entry:has(.fa-dumbbell) button').first().click()
+const openWorkout = (page) => page.locator('.entry:has(.fa-play) button').first().click()
 
 async function logSets(page) {
   await page.getByRole('button', { name: 'Insertar pesos' }).nth(1).click()

@@ -4,7 +4,7 @@ export default {
   workoutView: [
     {
       from: ['dashboardClient', async (page) => {
-        await page.locator('.entry:has(.fa-dumbbell) button').first().click()
+        await page.locator('.entry:has(.fa-play, .fa-dumbbell) button').first().click()
         await page.getByRole('button', { name: 'Entrenar ya' }).click()
         await page.getByRole('button', { name: 'Insertar pesos' }).first().click()
       }],
