@@ -169,7 +169,9 @@ it('Offline the gym’s screens open and others say why not; one of a former ver
   await link('Más').click()
   await link('Documentos compartidos').waitFor()
 
-  await page.route('**/viewDocuments-*.js', (file) => file.fulfill({ status: 404 }), { times: 1 })
+  let isFormer = true
+  page.on('request', (request) => void (isFormer &&= !request.isNavigationRequest()))
+  await page.route('**/viewDocuments-*.js', (file) => (isFormer ? file.fulfill({ status: 404 }) : file.continue()))
   await Promise.all([page.waitForEvent('load'), link('Documentos compartidos').click()])
   await page.getByRole('heading', { name: 'Documentos' }).waitFor()
 })
