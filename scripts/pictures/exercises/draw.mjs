@@ -12,7 +12,8 @@ const trained = [
 const size = [1200, 675]
 
 /**
- * Both scenes of a movement, from one viewpoint and in one frame, so that only the person moves between them.
+ * Both scenes of a movement, from one viewpoint. The first has room for the way to the second, which is as near as it
+ * goes: small pictures in lists show that one.
  */
 export function drawExercise({ view, above = 11, tools = [], underhand, start, end, person: who, ground }) {
   const viewer = viewpoint(view, above)
@@ -23,9 +24,10 @@ export function drawExercise({ view, above = 11, tools = [], underhand, start, e
     const { things, heads } = person({ looks: trained[who], pose: { ...held, underhand, ...pose }, turn: 90 })
     return { body, heads, things: [...things, ...used] }
   })
-  const shot = { ...framing(scenes.flatMap(outlineOf), viewer), size, shots: 1, room: backdrop(viewer, ground) }
+  const shot = { size, shots: 1, room: backdrop(viewer, ground) }
   return {
-    pictures: scenes.map(({ things, heads }) => ({ things, heads, ...shot })),
+    pictures: scenes.map(({ things, heads }, at) =>
+      ({ things, heads, ...framing(scenes.slice(at).flatMap(outlineOf), viewer), ...shot })),
     missed: scenes.flatMap(({ body }) => body.missed),
   }
 }
