@@ -7,6 +7,8 @@ import type { DateValue } from '@/imports/startup/client/helpers/template/date-t
 
 export type AgendaMode = 'next' | 'past'
 
+export type DayWeight = 'past' | 'today' | 'soon' | 'later'
+
 export interface DayEventGroup {
   /** "YYYY-MM-DD" */
   day: string
