@@ -18,8 +18,11 @@ export type Letter = [origin: string, ...notices: Notice[]]
 export const channel = 'korvana'
 /** The database takes less than 8000 bytes. */
 const longestLetter = 7900
-/** While it writes down a notice, no transaction can be committed: so all of some milliseconds go together. */
-const pace = 20
+/**
+ * While it writes down a notice, no transaction can be committed: so all of some milliseconds go together, the more of
+ * them the more there are to tell.
+ */
+const pace = (notices: number) => Math.min(Math.max(notices, 5), 20)
 const lettersAtOnce = 50
 /** To write out thousands of documents would hold up everybody. */
 const mostWrittenOut = 20
@@ -69,7 +72,7 @@ export class Letters {
       try {
         await this.database.tell(channel, letters)
         this.waiting.splice(0, count)
-        await pause(pace)
+        await pause(pace(count))
       } catch (error) {
         report('Aviso a otros procesos', error)
         if (this.isClosing) break
