@@ -108,7 +108,7 @@ it.each([
   ['Entrenamiento personal', 'Entren. personal'],
   ['Rehabilitación', 'Rehab.'],
   ['Circuito de cuerpo completo', 'Circuito cuerpo completo'],
-  ['Pierna y glúteo', 'Pierna y glúteo'],
+  ['Pierna y glúteo', 'Pierna y\u00A0glúteo'],
 ])('shortens "%s" for a phone’s day', (title, short) => {
   expect(shortened(title)).toBe(short)
 })

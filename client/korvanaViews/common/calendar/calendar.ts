@@ -19,6 +19,8 @@ export interface EventObject {
   icon?: string
   /** The icon of what it is, for phones: `icon` tells how it stands. */
   sign?: string
+  /** The sign and the first word of the title say all. */
+  isPlain?: boolean
   /** The record's `_id`. */
   eventoID: string
   eventoType?: AgendaType
@@ -70,6 +72,7 @@ export function generateEventElement(event: ClientEvent): EventObject | undefine
     icon: `${icon} ${event.completed ? 'gr-color-compliance' : pending}`,
     eventoID: event._id,
     order: look.order,
+    isPlain: look.isPlain,
     textColor: '#FFF !important',
   }
 }

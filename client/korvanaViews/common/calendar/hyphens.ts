@@ -14,8 +14,11 @@ export const hyphenated = (text: string): string => text.replace(/\p{L}{9,}/gu, 
 const abbreviated = (word: string): string =>
   word.replace(/^(\p{L}{4,}?[b-df-hj-np-tv-zñ])(?=[aeiouáéíóúü]).+/iu, '$1.')
 
-/** For a phone's day, as one writes by hand: "Entren. personal", and in long names without the small words. */
+/**
+ * For a phone's day, as one writes by hand: "Entren. personal". Small words are left out of long names, and else never
+ * end a line.
+ */
 export function shortened(text: string): string {
   const short = text.replace(/\p{L}{10,}/gu, abbreviated)
-  return short.length > 16 ? short.replace(/ (de|del|la|el|las|los|con|para|en|a|y)(?= )/g, '') : short
+  return short.replace(/ (de|del|la|el|las|los|con|para|en|a|y) /g, short.length > 16 ? ' ' : ' $1\u00A0')
 }
