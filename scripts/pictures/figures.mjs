@@ -18,4 +18,8 @@ export const figures = {
     ...onHips, hip: [0, 88], feet: [0, 8, 10], trousers: true,
     leftReach: [32, 4, 14], leftElbow: [0, -1, 0.4], leftGrip: false,
   },
+  greeting: {
+    ...onHips, hip: [0, 88], feet: [0, 8, 10], trousers: true,
+    side: 3, rightReach: [14, 21, 21], rightElbow: [0, -1, 0.6], rightThumb: [0, 0, -1], rightGrip: false,
+  },
 }

@@ -7,8 +7,9 @@ import { add, cross, dot, middle, reaching, turned, unit } from './space.mjs'
  * Ankles are at `feet`. Hands are at `hands`, or at a way from the shoulder (`reach`) or from the chest, as that is
  * turned (`hold`). Joints bend towards `elbows` and `knees`, and shoes point to `toes`. All of it goes for both sides,
  * with the third number outwards; what begins with `right` or `left`, as `rightHand`, goes before it. Hands close
- * around what leads the way of `grip`, with thumbs inwards, or outwards if `underhand`. A `weight` of 1 is some fifteen
- * kilos, `build` says how far the trunk reaches to the sides, and `trousers` reach down to the shoes.
+ * around what leads the way of `grip`, with thumbs inwards, or outwards if `underhand`; an open one may say the way of
+ * its `thumbs`. A `weight` of 1 is some fifteen kilos, `build` says how far the trunk reaches to the sides, and
+ * `trousers` reach down to the shoes.
  */
 export function joints(pose) {
   const { hip: [x, y, z = 0], lean = 0, tilt = 0, curl = 0, side = 0, twist = 0, nod = 0, look = 0 } = pose
@@ -61,11 +62,12 @@ function limbs(name, sign, pose, { seat, top, pelvis, chest }) {
   const leg = reaching(joint, outwards(own('Foot', 'feet')), [42, 39.5], towards)
   const shin = unit(add(leg.end, leg.bend, -1))
   const toes = own('Toes', 'toes')
+  const thumb = own('Thumb', 'thumbs')
 
   const missed = Object.entries({ hand: arm.missed, foot: leg.missed })
     .flatMap(([part, short]) => (short > 1.5 ? `${name} ${part} ${short.toFixed(0)} cm short` : []))
   return {
-    sign, grip: own('Grip', 'grip'), underhand: pose.underhand, missed,
+    sign, grip: own('Grip', 'grip'), thumb: thumb && outwards(thumb), underhand: pose.underhand, missed,
     shoulder, elbow: arm.bend, hand: arm.end, joint, knee: leg.bend, ankle: leg.end, shin,
     foot: toes ? unit(outwards(toes)) : restingFoot(shin, leg, joint, pelvis, sign),
   }

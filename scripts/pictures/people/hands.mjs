@@ -25,12 +25,12 @@ const shapes = {
 const across = (way, from) => unit(add(way, from, -dot(way, from)))
 
 /** Its shape, and the ways to the fingers and to the thumb. */
-function holdOf({ elbow, hand, sign, grip, underhand }, [forward, up, right]) {
+function holdOf({ elbow, hand, sign, grip, thumb, underhand }, [forward, up, right]) {
   const arm = unit(add(hand, elbow, -1))
   if (grip) {
     const wish = add(add(forward, up, 0.3), right, (underhand ? 0.6 : -0.6) * sign)
-    const thumb = unit(grip.map((value) => value * (dot(grip, wish) < 0 ? -1 : 1)))
-    return { shape: shapes.closed, along: across(arm, thumb), thumb }
+    const inwards = unit(grip.map((value) => value * (dot(grip, wish) < 0 ? -1 : 1)))
+    return { shape: shapes.closed, along: across(arm, inwards), thumb: inwards }
   }
   if (hand[1] < 7) {
     const [ahead, , aside] = Math.hypot(up[0], up[2]) > 0.5 ? up : forward
@@ -38,7 +38,7 @@ function holdOf({ elbow, hand, sign, grip, underhand }, [forward, up, right]) {
     return { shape: shapes.flat, along, thumb: cross(along, [0, sign, 0]) }
   }
   // Upwards, or forwards where the arm itself leads up or down.
-  const aside = Math.abs(dot(up, arm)) < 0.5 ? up : forward
+  const aside = thumb ?? (Math.abs(dot(up, arm)) < 0.5 ? up : forward)
   return { shape: shapes.relaxed, along: arm, thumb: across(aside, arm) }
 }
 

@@ -119,22 +119,22 @@ export const after = (looks, pose, corner) => {
 
 const wide = { size: [1680, 945], eye: [0, 118, 560], aim: [0, 101, 0], zoom: 2.55 }
 
-/** A trainer with whom he trains. */
-function pair(trainer, client) {
-  const lifting = person({ looks: client, pose: figures.lifter, at: [78, 0], turn: -22 })
-  return [person({ looks: trainer, pose: figures.explaining, at: [-84, 10], turn: 38 }), lifting,
-    barbell(lifting.hands, 74, 20)]
+function lifting(looks, at, turn) {
+  const lifter = person({ looks, pose: figures.lifter, at, turn })
+  return [lifter, barbell(lifter.hands, 74, 20)]
 }
 
+/** Whoever comes in is greeted by the trainer, while somebody trains. */
 export const training = (trainer, client) =>
-  scene({ ...morning, wall: studioWall, panes: [0, 80, 230, 98] }, wide, pair(trainer, client),
-    wallBars(-150), wallBars(-64), ball(6, -84, '#f0a45d'), plant(176, -92), rug(78, 0, '#4f7f73'),
+  scene({ ...morning, wall: studioWall, panes: [-45, 112, 230, 160] }, { ...wide, aim: [0, 111, 180] },
+    person({ looks: trainer, pose: figures.greeting, at: [-58, 180], turn: 8 }), lifting(client, [96, -10], -14),
+    wallBars(-150), wallBars(-64), ball(6, -84, '#f0a45d'), plant(176, -92), rug(96, -10, '#4f7f73'),
     kettlebell(-166, -40, '#e8505b'), kettlebell(-140, -56, '#3d6f9c'), picture(60, 175, '#e8a57c'))
 
-/** The same two, without the studio. */
+/** A trainer explains, and somebody lifts, without the studio. */
 export const trainingAlone = (trainer, client) =>
   scene(backdrop([0, 0, 1], '#e8f2ec'), { ...wide, size: [840, 540], aim: [0, 102, 0], zoom: 2.35, isCutOut: true },
-    pair(trainer, client))
+    person({ looks: trainer, pose: figures.explaining, at: [-84, 10], turn: 38 }), lifting(client, [78, 0], -22))
 
 const track = {
   ...morning, wall: '#0d6b52', floor: '#0f7558', strength: 1.9, glow: 0.6, boards: 0,
