@@ -97,11 +97,14 @@ test('the columns lead to the checkout of their plan or product', async () => {
   await page.locator('footer').getByRole('link', { name: 'Ver planes y precios' }).click()
   await page.waitForURL(/#pricingSection$/)
 
-  // On a phone the recommended plan alone tells at once what it includes.
-  const videoCalls = page.getByText('Revisión mensual por videollamada').filter({ visible: true })
-  await expect.poll(() => videoCalls.count()).toBe(1)
+  // On a phone the recommended plan alone tells at once all that it includes, and the others their best.
+  const told = () => page.locator('.price-column .folded li').filter({ visible: true }).allInnerTexts()
+  const best = [
+    'Chat directo con tu entrenadora', 'Dos días por semana en el estudio', 'Informe con tus próximos pasos',
+  ]
+  await expect.poll(told).toEqual(best)
   await page.getByRole('button', { name: 'Qué incluye' }).first().click()
-  await expect.poll(() => videoCalls.count()).toBe(2)
+  await expect.poll(told).toHaveLength(best.length + 4)
 
   await page.getByRole('link', { name: 'Quiero 3 meses' }).click()
   await page.waitForURL(/\/checkout-form\/vidal\/?\?product=plan2$/)
