@@ -7,7 +7,7 @@ import { Refusal, type Trainer } from './platform/caller'
 import type { MutationContext } from './platform/mutation'
 import { not, type Selector } from './platform/selector'
 import type { Store, Stored } from './platform/store'
-import { expectUnchanged } from './platform/versions'
+import { expectUnchanged, ownChanges } from './platform/versions'
 
 type Item = Partial<LibraryItem> & Pick<LibraryItem, '_id' | 'name'>
 
@@ -65,14 +65,15 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
     { db, caller }: MutationContext,
     id: string,
     fields: object,
-    { evenShared = false, opened }: { evenShared?: boolean; opened?: string } = {},
+    { evenShared = false, opened }: { evenShared?: boolean; opened?: string | object } = {},
   ): Promise<void> {
     const changed = await itemsOf(db).update(id, (item) => {
       const isHis = item.owner === caller.trainerId && (evenShared || !item.public)
       if (!isHis) throw new Refusal('Solo puedes cambiar lo que has creado tú.')
       if (item.removed) throw notFound()
-      expectUnchanged(item.updatedAt, opened)
-      Object.assign(item, fields, { updatedAt: now() })
+      if (typeof opened === 'string') expectUnchanged(item.updatedAt, opened)
+      const changes = typeof opened === 'object' ? ownChanges(item, fields, opened) : fields
+      Object.assign(item, changes, { updatedAt: now() })
     })
     if (!changed) throw notFound()
   }
@@ -84,8 +85,13 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
       return (await itemsOf(context.db).insert({ ...covered(content), ...(await makeOwn(context)) }))._id
     },
 
-    /** The date of change of the version that was `opened` keeps a later one from being replaced. */
-    async update(context: MutationContext, content: Partial<Content<T>>, id: string, opened?: string): Promise<void> {
+    /**
+     * The version that was `opened` keeps a later one from being replaced: by its date of change, or by its content,
+     * of which then only the changes are written.
+     */
+    async update(
+      context: MutationContext, content: Partial<Content<T>>, id: string, opened?: string | Partial<Content<T>>,
+    ): Promise<void> {
       await checkPictures(context, content, id)
       await change(context, id, covered(content), { opened })
     },

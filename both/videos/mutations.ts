@@ -3,6 +3,8 @@ import { type Content, library } from '../library'
 import type { MutationContext } from '../platform/mutation'
 import { expectWebLink } from '../rules'
 
+type Written = Partial<Content<VideoSession>>
+
 const videoSessions = library<VideoSession>((db) => db.videoSessions)
 
 export const mutations = {
@@ -10,9 +12,9 @@ export const mutations = {
     expectWebLink(video.url)
     return videoSessions.add(context, video)
   },
-  async updateVideoSession(context: MutationContext, video: Partial<Content<VideoSession>>, id: string): Promise<void> {
+  async updateVideoSession(context: MutationContext, video: Written, id: string, known?: Written): Promise<void> {
     expectWebLink(video.url)
-    await videoSessions.update(context, video, id)
+    await videoSessions.update(context, video, id, known)
   },
   removeVideoSession: videoSessions.remove,
 }

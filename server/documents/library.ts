@@ -31,8 +31,8 @@ export const libraryMethods = {
     return entryId
   }),
 
-  updateDoc: method('trainer', [described, id], (context, entry, entryId) =>
-    runMutation(context, entries.update, entry, entryId)),
+  updateDoc: method('trainer', [described, id, optional(described.partial())], (context, entry, entryId, known) =>
+    runMutation(context, entries.update, entry, entryId, known)),
 
   removeDoc: method('trainer', [id], async (context, entryId) => {
     const { db, caller } = context

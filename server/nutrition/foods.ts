@@ -20,8 +20,11 @@ const written = [itemName, amount, amount, amount, amount, amount, foodType, equ
 
 type Written = z.output<z.ZodTuple<typeof written, null>>
 
-function checked(...[name, energy, fat, carbs, protein, fiber, type, options]: Written) {
-  const food = { name: name.trim(), energy, fat, carbs, protein, fiber, type, options }
+const foodOf = (...[name, energy, fat, carbs, protein, fiber, type, options]: Written) =>
+  ({ name: name.trim(), energy, fat, carbs, protein, fiber, type, options })
+
+function checked(...given: Written) {
+  const food = foodOf(...given)
   const problem = foodProblem(food)
   if (problem) throw new Refusal(problem)
   return food
@@ -31,8 +34,14 @@ export const foodMethods = {
   /** Gives the id. */
   addFood: method('trainer', written, (context, ...given) => runMutation(context, foods.add, checked(...given))),
 
-  updateFood: method('trainer', [id, ...written], (context, foodId, ...given) =>
-    runMutation(context, foods.update, checked(...given), foodId)),
+  updateFood: method(
+    'trainer',
+    [id, ...written, optional(z.tuple(written).readonly())],
+    (context, foodId, name, energy, fat, carbs, protein, fiber, type, options, known) => {
+      const food = checked(name, energy, fat, carbs, protein, fiber, type, options)
+      return runMutation(context, foods.update, food, foodId, known && foodOf(...known))
+    },
+  ),
 
   removeFood: method('trainer', [id], (context, foodId) => runMutation(context, foods.withdraw, foodId)),
 }

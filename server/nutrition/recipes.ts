@@ -33,8 +33,8 @@ export const recipeMethods = {
   /** Gives the id. */
   addRecipePrivate: method('trainer', [recipe], (context, given) => runMutation(context, recipes.add, checked(given))),
 
-  updateRecipe: method('trainer', [recipe, id], (context, given, recipeId) =>
-    runMutation(context, recipes.update, checked(given), recipeId)),
+  updateRecipe: method('trainer', [recipe, id, optional(recipe.partial())], (context, given, recipeId, known) =>
+    runMutation(context, recipes.update, checked(given), recipeId, known)),
 
   removeRecipe: method('trainer', [id], (context, recipeId) => runMutation(context, recipes.withdraw, recipeId)),
 }

@@ -13,7 +13,7 @@ const product = shapeOf<ProductForm>()({
 
 export const productMethods = {
   addAddonProduct: trainerMutation([product], mutations.addAddonProduct),
-  updateAddonProduct: trainerMutation([id, product], mutations.updateAddonProduct),
+  updateAddonProduct: trainerMutation([id, product, optional(product)], mutations.updateAddonProduct),
   daleteAddonProduct: trainerMutation([id], mutations.daleteAddonProduct),
   updateRemovedPlanField: trainerMutation([id], mutations.updateRemovedPlanField),
 }

@@ -43,13 +43,18 @@ export const exerciseMethods = {
   }),
 
   /** A page may say which tags have changed; the stored exercise knows better. */
-  updateExercise: method('trainer', [exercise, id, optional(tags)], async (context, given, exerciseId) => {
-    check(given)
-    const former = await tagsOf(context, exerciseId)
-    await runMutation(context, exercises.update, given, exerciseId)
-    const hasChanged = (tag: string) => former.includes(tag) !== given.tags.includes(tag)
-    await reviewTags(context, [...given.tags, ...former].filter(hasChanged))
-  }),
+  updateExercise: method(
+    'trainer',
+    [exercise, id, optional(tags), optional(exercise.partial())],
+    async (context, given, exerciseId, _changedTags, known) => {
+      check(given)
+      const former = await tagsOf(context, exerciseId)
+      await runMutation(context, exercises.update, given, exerciseId, known)
+      const present = await tagsOf(context, exerciseId)
+      const hasChanged = (tag: string) => former.includes(tag) !== present.includes(tag)
+      await reviewTags(context, [...present, ...former].filter(hasChanged))
+    },
+  ),
 
   removeExercise: method('trainer', [id], async (context, exerciseId) => {
     await runMutation(context, exercises.remove, exerciseId)

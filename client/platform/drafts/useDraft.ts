@@ -13,7 +13,7 @@ export interface Draft<Value extends object> extends Unsaved {
   /** What they were filled with. */
   readonly begun: Value
   /** Of the record that they were filled from: also of a draft that comes back when there is a newer one. */
-  readonly version: string | undefined
+  readonly version: string
   /** It has come back from an earlier visit. `AppForm` says so, and offers to begin anew. */
   readonly isRestored: boolean
   /** Why it was not saved, when it had been sent and its page was gone before the answer. */
@@ -39,9 +39,9 @@ interface Options<Value> {
   settledBy?: string
   /**
    * For a record that others write too, and of which only the changes are sent: what was left alone follows it. Give
-   * `followUntouched`, or what else brings the fields from `before` to `now`.
+   * `followUntouched`, or what else brings the fields from `before` to `now`, and may give what `begun` is then.
    */
-  follow?(value: Value, before: Value, now: Value): void
+  follow?(value: Value, before: Value, now: Value): Value | void
   /** What of the fields a person has entered, where they hold more: ticks of a list, or what the screen chooses. */
   entered?(value: Value): unknown
 }
@@ -60,14 +60,13 @@ export function useDraft<Value extends object>(
   const key = draftKey(userId.value, purpose)
   const earlier = keptDraft(key)
   let begun = plain((earlier?.begun as Value | undefined) ?? initial())
-  let opened = earlier ? earlier.version : version
+  let opened = (earlier ? earlier.version : version) ?? ''
   const value = reactive(structuredClone(plain((earlier?.value as Value | undefined) ?? begun))) as Value
   let isSending = false
   const isChanged = () => !isSending && !toValue(isReadOnly) && !isSame(entered(plain(value)), entered(begun))
 
   function followTo(now: Value): void {
-    follow?.(value, begun, structuredClone(now))
-    begun = now
+    begun = follow?.(value, begun, structuredClone(now)) ?? now
   }
   if (follow) {
     if (earlier) followTo(plain(initial()))
@@ -81,7 +80,7 @@ export function useDraft<Value extends object>(
   watch(() => keptDraft(key), (given) => {
     if (!given?.refusal || isChanged()) return
     begun = given.begun as Value
-    opened = given.version
+    opened = given.version ?? ''
     refill(value, given.value as Value)
     isRestored.value = true
     refusal.value = given.refusal
@@ -104,7 +103,7 @@ export function useDraft<Value extends object>(
 
   function discard(): void {
     begun = plain(initial())
-    opened = version
+    opened = version ?? ''
     refill(value, begun)
     isRestored.value = false
     store()

@@ -169,3 +169,42 @@ describe('what is saved whole replaces nothing unasked that was saved since its 
     await save()
   })
 })
+
+describe('a form that says what it was filled with undoes nothing that another screen has saved since', () => {
+  const shown = { name: 'Base', description: 'Antes' }
+  const recipe = { ...shown, tags: [], url: false, images: false }
+  const sold = { ...shown, price: '25', visibleAllClients: 'false' }
+  const figures = (name: string, energy: string) => [name, energy, '1', '2', '3', '4', 'specific', []]
+
+  type Form = Record<string, unknown>
+  const ofRecord = (id: string, written: Form, known?: Form) => [written, id, known]
+  const forms: [method: string, ServerCollection, Form, args: typeof ofRecord][] = [
+    ['updateRecipe', 'recipes', recipe, ofRecord],
+    ['updateExercise', 'exercises', recipe, (id, written, known) => [written, id, undefined, known]],
+    ['updateVideoSession', 'videoSessions', { ...video, ...shown }, ofRecord],
+    ['updateDoc', 'filesForClients', { ...shown, visibleAllClients: true }, ofRecord],
+    ['updateAddonProduct', 'addons', sold, (id, written, known) => [id, written, known]],
+  ]
+
+  it.each(forms)('%s', async (name, collection, form, args) => {
+    const whose = { owner: owner.id, team: owner.id, professionalId: owner.id, public: false, removed: false }
+    const id = await insert(collection, { ...form, ...whose })
+    const save = (changes: Form, known?: Form) => owner.connection.call(name, args(id, { ...form, ...changes }, known))
+
+    await save({ description: 'Del escritorio' }, form)
+    await save({ name: 'Del móvil' }, form)
+    expect(await read(collection, id)).toMatchObject({ name: 'Del móvil', description: 'Del escritorio' })
+
+    const late = { description: 'Del móvil' }
+    await expect(save(late, form)).rejects.toMatchObject(refused('otros cambios'))
+    await save(late)
+    expect(await read(collection, id)).toMatchObject(late)
+  })
+
+  it('updateFood', async () => {
+    const id = String(await owner.connection.call('addFood', figures('Avena', '300')))
+    await owner.connection.call('updateFood', [id, ...figures('Avena', '370'), figures('Avena', '300')])
+    await owner.connection.call('updateFood', [id, ...figures('Copos', '300'), figures('Avena', '300')])
+    expect(await read('food', id)).toMatchObject({ name: 'Copos', energy: '370' })
+  })
+})

@@ -3,14 +3,18 @@ import { isRecord } from '@/both/platform/selector'
 
 /**
  * For a form whose fields are saved together: those that were left alone follow the record, or saving would undo what
- * somebody else has changed meanwhile. A field that is itself a record does so part by part.
+ * somebody else has changed meanwhile. A field that is itself a record does so part by part. Gives what the form now
+ * goes by: of a field that was changed here and there, still what it was before both.
  */
-export function followUntouched<Fields extends object>(copy: Fields, before: Fields, now: Fields): void {
+export function followUntouched<Fields extends object>(copy: Fields, before: Fields, now: Fields): Fields {
+  const known = { ...now }
   for (const field in now) {
     const [typed, was, is] = [copy[field], before[field], now[field]]
-    if (isRecord(typed) && isRecord(was) && isRecord(is)) followUntouched(typed, was, is)
+    if (isRecord(typed) && isRecord(was) && isRecord(is)) known[field] = followUntouched(typed, was, is)
     else if (isSame(typed, was)) copy[field] = is
+    else if (!isSame(typed, is)) known[field] = was
   }
+  return known
 }
 
 interface Row {

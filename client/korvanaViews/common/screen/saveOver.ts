@@ -3,7 +3,7 @@ import { confirm } from '@/client/platform/dialogs/alerts'
 import { reasonOf } from '@/client/platform/reason'
 
 /** Saves over the version that an editor has opened. Where there is a later one by now, asks before replacing that. */
-export async function saveOver(opened = '', send: (opened?: string) => Promise<unknown>): Promise<void> {
+export async function saveOver<Opened>(opened: Opened, send: (opened?: Opened) => Promise<unknown>): Promise<void> {
   try {
     await send(opened)
   } catch (error) {

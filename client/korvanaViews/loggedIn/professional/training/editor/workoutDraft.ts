@@ -21,7 +21,7 @@ export function useWorkoutDraft(purpose: string, opened: Opened): Draft<WorkoutD
 export interface Written {
   workout: WorkoutCopy
   /** Of what was opened. */
-  version?: string
+  version: string
   /** Makes the call that stores it, which takes over from the draft. */
   send<Answer>(act: () => Promise<Answer>): Promise<Answer>
 }
