@@ -86,22 +86,21 @@ it.each([
   expect(await beyond()).toBe(0)
 })
 
-it('A list of the home page ends with a whole row, and its arrow leads on', async () => {
+it('A list of the home page that goes on ends within a row, which fades until the last one is in sight', async () => {
   const slow = { subscriptionData: { compliance: { day: 0, week: 10, month: 10 } } }
   for (let count = 0; count < 16; count++) await absentClient(`Ana${count}`, [collaborator], slow)
   const page = await open(owner, '/home-profesional', { width: 1280 })
   const list = page.getByRole('group', { name: 'Clientes con tareas sin completar' })
-  const hiddenOfRows = () => list.getByRole('listitem').evaluateAll((rows) => rows.map((row) => {
-    const { top, bottom } = row.getBoundingClientRect()
-    const box = row.closest('[role=group]')!.getBoundingClientRect()
-    if (top >= box.top - 1 && bottom <= box.bottom + 1) return 'whole'
-    return bottom <= box.top + 1 || top >= box.bottom - 1 ? 'hidden' : 'cut'
-  }))
+  const end = () => list.evaluate((box) => {
+    const { bottom } = box.getBoundingClientRect()
+    const rows = [...box.querySelectorAll('li')].map((row) => row.getBoundingClientRect())
+    const isWithinRow = rows.some((row) => row.top < bottom - 4 && row.bottom > bottom + 4)
+    return { isWithinRow, fades: getComputedStyle(box).maskImage !== 'none' }
+  })
 
-  await expect.poll(async () => [...new Set(await hiddenOfRows())]).toEqual(['whole', 'hidden'])
-  await list.locator('+ .more').click()
-  await expect.poll(async () => (await hiddenOfRows()).filter((one, index, all) => one !== all[index - 1]))
-    .toEqual(['hidden', 'whole', 'hidden'])
+  await expect.poll(end).toEqual({ isWithinRow: true, fades: true })
+  await list.evaluate((box) => box.scrollTo(0, box.scrollHeight))
+  await expect.poll(end).toEqual({ isWithinRow: false, fades: false })
 })
 
 it('The round "+" of a phone withdraws from the rows on the way down, and has room of its own at the end', async () => {
