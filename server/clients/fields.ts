@@ -50,6 +50,7 @@ export const listedClientFields = [
 
 /** The trainers who reach a client, beside what he has paid. */
 export const payingClientFields = [
+  'imgId',
   'personalData.name',
   'personalData.surname',
   'personalData.email',

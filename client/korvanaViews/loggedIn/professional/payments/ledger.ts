@@ -1,4 +1,5 @@
-import { computed } from 'vue'
+import { computed, h, type VNode } from 'vue'
+import PersonPhoto from '@/client/korvanaViews/common/people/PersonPhoto.vue'
 import { Clients } from '@/client/platform/collections'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 import { clientNameAndEmailByStripeCustomer } from '@/imports/startup/client/helpers/template/integrations'
@@ -13,11 +14,19 @@ export type LedgerColumn<Row> = {
   isAmount?: boolean
   /** Its words stay on one line. */
   isDate?: boolean
+  /** Stands before the words at a desk. */
+  picture?(row: Row): VNode
 } & ({ text(row: Row): string | undefined } | { /** Markup of our own. */ badge(row: Row): string })
 
 /** The column that names who paid. The names come by themselves: the list does not wait for them. */
 export function useBuyerColumn(): LedgerColumn<{ customer?: string }> {
   subscribe('allClients')
   const clients = computed(() => Clients.find())
-  return { header: 'Cliente', text: ({ customer }) => clientNameAndEmailByStripeCustomer(customer, clients.value) }
+  const faceOf = (customer?: string) =>
+    clients.value.find(({ subscriptionData }) => subscriptionData.stripeCustomer === customer)?.imgId
+  return {
+    header: 'Cliente',
+    text: ({ customer }) => clientNameAndEmailByStripeCustomer(customer, clients.value),
+    picture: ({ customer }) => h(PersonPhoto, { image: faceOf(customer), size: 'sm' }),
+  }
 }
