@@ -1,4 +1,4 @@
-import type { Router, RouterScrollBehavior } from 'vue-router'
+import { type Router, type RouterScrollBehavior, START_LOCATION } from 'vue-router'
 
 /** How far down each screen was when it was left. */
 const leftAt = new Map<string, number>()
@@ -8,7 +8,7 @@ export function rememberScrolling(router: Router): void {
   router.afterEach((_to, from, failure) => {
     if (failure) return
     moves++
-    leftAt.set(from.path, scrollY)
+    if (from !== START_LOCATION) leftAt.set(from.path, scrollY)
   })
 }
 
@@ -16,7 +16,9 @@ export function rememberScrolling(router: Router): void {
 export const scrollBehavior: RouterScrollBehavior = async (to, from, saved) => {
   const top = saved?.top ?? (from.path.startsWith(`${to.path}/`) ? leftAt.get(to.path) : undefined)
   // A section that a link names comes to stand under the top bar.
-  if (top === undefined) return to.hash ? { el: to.hash, top: 64, behavior: 'smooth' } : { top: 0, behavior: 'instant' }
+  if (top === undefined && to.hash) return { el: to.hash, top: 64, behavior: 'smooth' }
+  // The first screen is there already, and to ask for it would only hold it up.
+  if (top === undefined) return from !== START_LOCATION && { top: 0, behavior: 'instant' }
   return await grownTo(top) && { top, behavior: 'instant' }
 }
 
