@@ -172,12 +172,21 @@ it('On a phone a trainer gives a client the plan of a colleague, which stays as 
   await shows(page.locator('#clientInformationNutriModal'), 'No hay registro de pesos')
   await page.keyboard.press('Escape')
   expect(await flawsOf(page)).toEqual([])
+
+  const otherTab = await page.context().newPage()
+  await otherTab.goto(page.url())
+  await press(otherTab.locator(`[data-row-id="${libraryId}"]`), 'Utilizar plantilla')
+  await otherTab.getByLabel('Nombre del plan').fill('Descanso')
+  await press(otherTab, 'Guardar')
+  await shows(otherTab.locator('summary').first(), 'Descanso')
   await press(page, 'Guardar')
 
   await page.locator('summary', { hasText: 'De Diego' }).click()
   await shows(page.locator('details[open]'), 'Total de calorías - 370.00 kcal')
   expect(await page.evaluate(() => history.state as object), 'Back leads on').toMatchObject({ back: null })
   expect(await db.nutritionPlans.get(libraryId)).toMatchObject({ valuesPlan: { currentEnergy: '185.00' } })
+  const given = (await db.clients.get(clientId))?.nutrition?.plan
+  expect(given?.map(({ name }) => name), 'what another tab has saved stays').toEqual(['Descanso', 'De Diego'])
 })
 
 it('The plan that a client reads follows her trainer, and goes when it is taken away', async () => {

@@ -1,7 +1,8 @@
 import { noTotals } from '@/both/nutrition/planFigures'
 import type { Meal, NutritionPlan } from '@/collections/nutrition'
 
-/** The editor's own copy of a plan. */
+/** The editor's own copy of a plan, which has no id: another tab may begin with the same draft. */
+type PlanDraft = Omit<NutritionPlan, '_id'>
 
 export const newMeal = (mealsBefore: number): Meal => ({
   mealId: Math.floor(Math.random() * 1_000_000_000),
@@ -10,10 +11,9 @@ export const newMeal = (mealsBefore: number): Meal => ({
   foodInTheMeal: [],
 })
 
-const newPlanId = () => `plan${Date.now()}`
+export const newPlanId = () => `plan${Date.now()}`
 
-export const newPlan = (): NutritionPlan => ({
-  _id: newPlanId(),
+export const newPlan = (): PlanDraft => ({
   name: '',
   description: '',
   valuesTarget: { fat: 0, carbs: 0, protein: 0, fiber: 0, energy: 0 },
@@ -21,10 +21,8 @@ export const newPlan = (): NutritionPlan => ({
   meals: [newMeal(0)],
 })
 
-/** A copy never has the id of a plan of the library; a client's plan keeps its own. */
-export const copyOf = (plan: NutritionPlan, _id = newPlanId()): NutritionPlan => ({
+export const copyOf = ({ _id, ...plan }: NutritionPlan): PlanDraft => ({
   ...plan,
-  _id,
   valuesTarget: { ...plan.valuesTarget },
   meals: plan.meals.map((meal) =>
     ({ mealDescription: '', ...meal, foodInTheMeal: meal.foodInTheMeal.map((food) => ({ ...food })) })),
