@@ -129,6 +129,7 @@ async function entersHisApp(nora: Page) {
   await follow(nora, 'Entrar desde el navegador')
   await expect.poll(() => nora.getByLabel('Nombre de usuario o email').inputValue()).toBe('nora@example.com')
   expect(nora.url()).not.toContain('nora')
+  await wearsHisColour(nora)
   await signIn(nora, 'nora@example.com', password)
   await sees(nora, 'No tienes próximas planificaciones')
   await wearsHisBrand(nora)
@@ -261,9 +262,11 @@ async function arrive(path: string, width: number): Promise<Page> {
   return page
 }
 
+const wearsHisColour = (page: Page) =>
+  expect.poll(() => page.evaluate(() => getComputedStyle(document.body).getPropertyValue('--brand'))).toBe(lavender)
+
 async function wearsHisBrand(page: Page) {
-  await expect.poll(() => page.evaluate(() => getComputedStyle(document.body).getPropertyValue('--brand')))
-    .toBe(lavender)
+  await wearsHisColour(page)
   const logo = page.locator('img[alt="Logo"][src^="/files/"]:visible')
   await expect.poll(() => logo.evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBeGreaterThan(0)
 }
