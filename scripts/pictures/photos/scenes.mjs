@@ -126,7 +126,7 @@ function lifting(looks, at, turn) {
 
 /** Whoever comes in is greeted by the trainer, while somebody trains. */
 export const training = (trainer, client) =>
-  scene({ ...morning, wall: studioWall, panes: [-45, 112, 230, 160] }, { ...wide, aim: [0, 111, 180] },
+  scene({ ...morning, wall: studioWall, panes: [-45, 112, 230, 160], lens: 0.3 }, { ...wide, aim: [0, 111, 180] },
     person({ looks: trainer, pose: figures.greeting, at: [-58, 180], turn: 8 }), lifting(client, [96, -10], -14),
     wallBars(-150), wallBars(-64), ball(6, -84, '#f0a45d'), plant(176, -92), rug(96, -10, '#4f7f73'),
     kettlebell(-166, -40, '#e8505b'), kettlebell(-140, -56, '#3d6f9c'), picture(60, 175, '#e8a57c'))
