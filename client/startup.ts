@@ -45,8 +45,9 @@ function keepOnDevice(): void {
   // The worker keeps pictures only beside a page.
   keepPage().then(() => import('./ahead')).then(({ fetchAhead }) => fetchAhead()).catch(console.warn)
 }
-// After the first screen, which needs the connection more.
-const keepSoon = () => void setTimeout(keepOnDevice, 3000)
+/** The first screen needs the connection and the processor more. */
+const afterFirstScreen = (work: () => void) => void setTimeout(work, 3000)
+const keepSoon = () => afterFirstScreen(keepOnDevice)
 onLogin(keepSoon)
 watch(online, keepSoon)
 document.addEventListener('visibilitychange', keepSoon)
@@ -59,7 +60,7 @@ onLogout(forgetDevice)
 // Who has signed in where a client still was.
 onLogin(() => hasRole('client') || forgetDevice())
 setToastPosition('bottom-right')
-reportActivity()
+afterFirstScreen(reportActivity)
 void sendLeftCalls()
 endLeftLogins()
 mindMissingFiles(router)
