@@ -7,7 +7,7 @@ import type { DateValue } from '@/imports/startup/client/helpers/template/date-t
 
 export type AgendaMode = 'next' | 'past'
 
-export type DayWeight = 'past' | 'today' | 'soon' | 'later'
+export type DayWeight = 'past' | 'today' | 'soon' | 'distant'
 
 export interface DayEventGroup {
   /** "YYYY-MM-DD" */
