@@ -54,7 +54,7 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   const files = await Promise.all((images || []).map((id) => db.Images.get(id)))
   expect(files.map((file) => file?.name)).toEqual(['elegida.jpg', 'lenta.jpg'])
 
-  // What is being typed stays when the record changes.
+  // What is being typed stays when the record changes, and replaces that only when she says so.
   await cards.click()
   await dialog.locator('#name').fill('Zancada lateral')
   await db.exercises.update(_id, (exercise) => void (exercise.name = 'Cambiada'))
@@ -63,6 +63,7 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   await dialog.locator('#url').fill('https://youtu.be/aqz-KE_bpKQ')
   expect(await dialog.locator('#ytplayerSide').getAttribute('src')).toContain('/embed/aqz-KE_bpKQ?autoplay=0')
   await dialog.locator('#saveBtnModal').click()
+  await page.getByRole('button', { name: 'Guardar los míos' }).click()
   await page.getByText('Ejercicio actualizado con éxito').waitFor()
   expect(await stored('Zancada lateral')).toMatchObject({ _id, images: false })
 
