@@ -119,3 +119,18 @@ export const carton = object(
   [-1, 1].map((side) => board('#e7b47d', [side * 31, 52, 0], [side * 48, 62, 0], 21, 0.9)),
   box('#f2d9b8', [0, 32, 21.4], [12, 42.4, 1.6], 0.3),
   soft(red, [[-13, 62, 4], 11]), soft('#f6d15e', [[10, 58, 8], 8]), soft(green, [[6, 70, -8], 12]))
+
+export const scales = object(
+  box('#8fcdb4', [0, 48, 0], [78, 78, 12], 5.5), facing(white, [0, 64, 5.4], 18, 2),
+  [-3, -2, -1, 0, 1, 2, 3].map((at) => [Math.sin(at * 0.42), Math.cos(at * 0.42)]).map(([x, y]) =>
+    rod(iron, [x * 14.5, 64 + y * 14.5, 7.4], [x * 12, 64 + y * 12, 7.4], 0.9)),
+  wire(red, 1.5, [0, 62, 8.4], [6, 72, 8.4]), soft(iron, [[0, 62, 8.4], 2.6]),
+  [-1, 1].map((side) => box(green, [side * 17, 28, 5.6], [24, 26, 3], 1.4)))
+
+export const tape = object(
+  box('#f6d15e', [19, 62, 2], [15, 64, 1.8], 0.8),
+  Array.from({ length: 12 }, (_, at) => 45 + at * 4).map((y, at) =>
+    rod(iron, [12.5, y, 3.4], [at % 3 ? 16 : 20, y, 3.4], 0.8)),
+  box(steel, [19, 94, 2], [17, 4, 4], 1),
+  box(orange, [0, 28, 0], [62, 40, 24], 9),
+  facing(white, [-8, 28, 12], 13, 1.6), facing(orange, [-8, 28, 13.4], 5, 1.6))
