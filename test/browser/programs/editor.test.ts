@@ -105,6 +105,15 @@ it('A trainer writes a program of every kind of task, copies it and deletes the 
   await button(page, 'Descartar').click()
   await choose(page, 'Otoño - copia', 'Editar')
   await expect.poll(() => tasksOn(page, 7)).toEqual(['Revisión'])
+
+  // A page that ends leaves what was being written to the copy alone.
+  await button(page, 'Editar A tu aire').click()
+  await page.locator('#nameWorkout').fill('De la copia')
+  await page.goto(new URL('/libreria/programas', page.url()).href)
+  await choose(page, 'Otoño', 'Editar')
+  await button(page, 'Editar A tu aire').click()
+  expect(await page.locator('#nameWorkout').inputValue()).toBe('A tu aire')
+  await page.goBack()
   await button(page, 'Cancelar').click()
   await choose(page, 'Otoño - copia', 'Eliminar')
   await button(page, 'Si, eliminar').click()

@@ -6,21 +6,29 @@ import type { Program, ProgramTask, ProgramWeek } from '@/collections/programs'
 import { workoutTask } from '../tasks'
 import { withChangedTask, withCopyOf, withNewWeek, withoutTask, withoutWeek, withTasks } from '../weeks'
 
-/** The editor's draft, as its dialogs change it too. */
-export const currentProgram = shallowRef<Program['program']>()
+interface Opened {
+  /** "new" until it is stored. */
+  id: string
+  draft: Program['program']
+}
+
+/** What the editor has open, as its dialogs change it too. */
+export const currentProgram = shallowRef<Opened>()
 
 /** The number of the day that the task dialog adds to. */
 export const dayToProgram = shallowRef<number>()
 
 function change(changed: (weeks: ProgramWeek[]) => ProgramWeek[]): void {
-  if (currentProgram.value) currentProgram.value.weeks = changed(currentProgram.value.weeks)
+  const draft = currentProgram.value?.draft
+  if (draft) draft.weeks = changed(draft.weeks)
 }
 
 export const addWeek = (): void => change(withNewWeek)
 
 export function copyWeek(week: ProgramWeek): void {
   change((weeks) => withCopyOf(weeks, week))
-  void alertTimed({ title: '¡Genial!', text: `Semana duplicada como "semana ${currentProgram.value?.weeks.length}"` })
+  const count = currentProgram.value?.draft.weeks.length
+  void alertTimed({ title: '¡Genial!', text: `Semana duplicada como "semana ${count}"` })
 }
 
 export async function removeWeek({ weekNumber }: ProgramWeek): Promise<void> {
@@ -39,9 +47,12 @@ export const addTasks = (dayNumber: number, tasks: ProgramTask[]): void =>
 
 export const removeTask = ({ id }: ProgramTask): void => change((weeks) => withoutTask(weeks, id))
 
-/** A variation that is kept in the library stands beside the task that it came from. */
+/**
+ * A variation that is kept in the library stands beside the task that it came from. A copy of a program has the same
+ * ids of tasks, so what is being written belongs to the task of this program.
+ */
 export async function editWorkout(task: ProgramTask & { type: 'workout' }, dayNumber: number): Promise<void> {
-  const written = await editTaskWorkout(task.id, task.workout)
+  const written = await editTaskWorkout(`${task.id} of program ${currentProgram.value?.id}`, task.workout)
   if (written?.isNewInLibrary) addTasks(dayNumber, [workoutTask(written.workout)])
   else if (written) change((weeks) => withChangedTask(weeks, workoutTask(written.workout, task.id)))
 }

@@ -87,5 +87,5 @@ const forTask = {
 /** Both give the workout for a task of a program, which whoever asks puts in its place. */
 export const writeTaskWorkout = (from?: string): Promise<TaskWorkout | undefined> =>
   editFrom(from, () => ({ ...forTask, of: placed('a program', from) }))
-export const editTaskWorkout = (taskId: string, source: WorkoutCopy): Promise<TaskWorkout | undefined> =>
-  edit({ ...forTask, of: `of task ${taskId}`, source })
+export const editTaskWorkout = (task: string, source: WorkoutCopy): Promise<TaskWorkout | undefined> =>
+  edit({ ...forTask, of: `of task ${task}`, source })
