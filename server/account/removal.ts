@@ -1,3 +1,4 @@
+import { fullName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import { containing, missing } from '@/both/platform/selector'
 import type { LibraryItem } from '@/collections/library'
@@ -46,10 +47,14 @@ async function leaveClients({ db, caller }: Context<'owner'>, memberId: string):
   })
 }
 
-/** Only its author changes an item, or withdraws a document from the clients: from now on that is the team's owner. */
+/**
+ * Only its author changes an item, or withdraws a document from the clients: from now on that is the team's owner, and
+ * lists show her name beside her face.
+ */
 async function inheritLibraries({ db, caller: { teamId } }: Context<'owner'>, memberId: string): Promise<void> {
   const { exercises, filesForClients, food, nutritionPlans, programs, recipes, videoSessions, workouts } = db
-  const inherit = (item: Pick<LibraryItem, 'owner'>) => void (item.owner = teamId)
+  const ownerName = fullName(await db.professionals.get(teamId))
+  const inherit = (item: Partial<LibraryItem>) => void Object.assign(item, { owner: teamId, ownerName })
   for (const items of [exercises, filesForClients, food, nutritionPlans, programs, recipes, videoSessions, workouts]) {
     await items.updateAll({ team: teamId, owner: memberId }, inherit)
   }

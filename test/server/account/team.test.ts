@@ -51,7 +51,8 @@ it('keeps a collaborator as long as a client in sight is his', async () => {
 
 it('puts a removed collaborator out at once, and leaves the owner what he has made', async () => {
   const member = await newCollaborator('Carlos')
-  const made = { owner: member.id, team: owner.id, public: false, removed: false, createdAt: longAgo }
+  const his = { owner: member.id, ownerName: 'Carlos Gil' }
+  const made = { ...his, team: owner.id, public: false, removed: false, createdAt: longAgo }
   const workoutId = await insert('workouts', { ...made, name: 'De Carlos', exercises: [] })
   const libraries =
     ['exercises', 'filesForClients', 'food', 'nutritionPlans', 'programs', 'recipes', 'videoSessions'] as const
@@ -79,7 +80,8 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   expect(seen(owner)).toBe(1)
   await owner.call('removeWorkout', workoutId)
   for (const library of libraries) {
-    expect(await db[library].get(`${library}-de-carlos`), library).toHaveProperty('owner', owner.id)
+    expect(await db[library].get(`${library}-de-carlos`), library)
+      .toMatchObject({ owner: owner.id, ownerName: 'Laura Gil' })
   }
   expect((await db.guests.get(guestId))?.professionalId).toBe(owner.id)
   expect((await db.addons.get(productId))?.professionalId).toBe(owner.id)
