@@ -208,6 +208,13 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await page.getByLabel('Objetivo').fill('60')
   await save('Métrica creada con éxito')
 
+  // The page has stayed open over night.
+  const tomorrow = dayjs().add(1, 'day')
+  await page.clock.setFixedTime(tomorrow.toDate())
+  await press(page, 'Registrar medidas')
+  expect(await page.getByLabel('Fecha').inputValue()).toBe(tomorrow.format('YYYY-MM-DD'))
+  await press(page, 'Cerrar')
+
   for (const [day, pulse] of [['2021-03-30', '66'], ['2021-03-01', '72']] as const) {
     await press(page, 'Registrar medidas')
     await page.getByLabel('Fecha').fill(day)
