@@ -9,9 +9,12 @@ function planned(_id: string, day: number, hoursEast = 0): CalEvent {
   return { _id, date, type: 'bodyStats', clientId: '', title: '', completed: false, removed: false, createdAt: date }
 }
 
+const addedLater = (...of: Parameters<typeof planned>): CalEvent =>
+  ({ ...planned(...of), createdAt: '2030-04-01T00:00:00.000Z' })
+
 const events = [
-  { ...planned('added later', 11), createdAt: '2030-04-01T00:00:00.000Z' },
-  planned('tomorrow', 11), planned('here', 10), planned('east', 10, 7), planned('west', 10, -7),
+  addedLater('tomorrow too', 11), planned('tomorrow', 11),
+  planned('here', 10), addedLater('east', 10, 7), planned('west', 10, -7),
   planned('long ago', 1), planned('yesterday, west', 9, -7),
 ]
 
@@ -21,7 +24,7 @@ test.each([0, 23])('at %s o\'clock a day holds what was planned for it in any zo
       .map(({ day, eventsOfDateGroup }) => [day, ...eventsOfDateGroup.map(({ _id }) => _id)])
 
   expect(listed('next'))
-    .toEqual([['2030-03-10', 'east', 'here', 'west'], ['2030-03-11', 'tomorrow', 'added later']])
+    .toEqual([['2030-03-10', 'here', 'west', 'east'], ['2030-03-11', 'tomorrow', 'tomorrow too']])
   expect(listed('past')).toEqual([['2030-03-09', 'yesterday, west'], ['2030-03-01', 'long ago']])
 })
 

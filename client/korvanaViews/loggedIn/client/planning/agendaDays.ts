@@ -33,14 +33,12 @@ export function agendaDays(events: EventRow[], mode: AgendaMode, today: Instant)
   const listed = events
     .map((event) => ({ event, date: dateOf(event) }))
     .filter(({ date }) => (mode === 'next' ? date >= today : date < today))
-    // Within a day as they were planned: the order in which they have come depends on the screens seen before.
-    .toSorted((a, b) => way * (Date.parse(a.date) - Date.parse(b.date))
+    .map(({ event, date }) => ({ event, day: dayText(noonOf(date)) }))
+    // Within a day as they were planned, wherever that was, and not as they have come: that depends on other screens.
+    .toSorted((a, b) => way * a.day.localeCompare(b.day)
       || plannedAt(a.event) - plannedAt(b.event) || byId(a.event, b.event))
 
   const days = new Map<string, EventRow[]>()
-  for (const { event, date } of listed) {
-    const day = dayText(noonOf(date))
-    days.set(day, [...(days.get(day) ?? []), event])
-  }
+  for (const { event, day } of listed) days.set(day, [...(days.get(day) ?? []), event])
   return [...days].map(([day, eventsOfDateGroup]) => ({ day, eventsOfDateGroup }))
 }
