@@ -6,7 +6,6 @@ uniform vec2 size;
 uniform vec3 eye;
 uniform vec3 aim;
 uniform float zoom;
-uniform float lens;
 uniform int shots;
 uniform int things;
 uniform int heads;
@@ -357,19 +356,15 @@ void look(vec3 from, vec3 way) {
 void main() {
   seed = uint(gl_FragCoord.x) * 1973u + uint(gl_FragCoord.y) * 9277u + 26699u;
   vec3 ahead = normalize(aim - eye), right = normalize(cross(ahead, vec3(0., 1., 0.))), up = cross(right, ahead);
-  float focus = length(aim - eye);
   lights = paints = faces = vec4(0.);
   int taken = 0;
   bool isPlain = false;
   while (taken < shots && !isPlain) {
     vec2 within2 = taken == 0 ? vec2(.2, .3) : taken == 1 ? vec2(.8, .7) : vec2(chance(), chance());
     vec2 at = (gl_FragCoord.xy + within2 - .5 - .5 * size) / size.y;
-    vec3 sharp = eye + (ahead + (at.x * right + at.y * up) / zoom) * focus;
-    float turn = 6.2832 * chance(), open = lens * sqrt(chance());
-    vec3 from = eye + open * (cos(turn) * right + sin(turn) * up);
     float before = taken == 0 ? NOTHING : met;
     vec3 facing = metFacing;
-    look(from, normalize(sharp - from));
+    look(eye, normalize(ahead + (at.x * right + at.y * up) / zoom));
     taken++;
     // One look is enough where nothing is near, and two within a surface that has nothing painted on it
     isPlain = boards == 0. && (isAlone || (met == before && met < 1000. && dot(facing, metFacing) > .9));

@@ -42,7 +42,6 @@ export function photograph(page, { things, heads: people, size, shots = 6, eye, 
     bend: [1, [room.bend ?? 0.01]],
     size: [2, size],
     zoom: [1, [zoom]],
-    lens: [1, [room.lens ?? 1.6]],
   }
   return page.evaluate(develop, {
     camera: withNumbers(read('camera.glsl'), capacity(things.length, at, heads.length)),

@@ -4,7 +4,7 @@ import { figures, relaxed } from '../figures.mjs'
 import { joints } from '../people/body.mjs'
 import { add, middle, minus, unit } from '../people/space.mjs'
 import { tapes } from '../people/tapes.mjs'
-import { box, disc, person, rod, soft } from './scene.mjs'
+import { box, disc, person, rod, soft, thing } from './scene.mjs'
 
 export const morning = {
   sunWay: [-0.62, 0.62, 0.62], sun: '#ffdfb4', strength: 1.35, sky: '#f3efe7', glow: 0.72, floor: '#dcb083',
@@ -22,7 +22,7 @@ export function backdrop([x, , z], colour) {
   return {
     sunWay: add(add([0, 0.8, 0], [front[2], 0, -front[0]], -0.5), front, 0.5), sun: '#ffeedd', strength: 0.78,
     sky: '#f4f2f3', glow: 0.74, floor: colour, wall: colour, boards: 0, panes: [0, 0, 1e4, 1e4], front, behind: 260,
-    bend: 120, lens: 0,
+    bend: 120,
   }
 }
 
@@ -38,7 +38,8 @@ const plant = (x, z, pot = '#f3ece2') => [
   ...Array.from({ length: 12 }, (_, at) => {
     const [aside, near] = [Math.cos(at * 2.4), Math.sin(at * 2.4)]
     const leaf = [x + aside * (13 + at), 56 + at * 6, z + near * (13 + at)]
-    return soft(greens[at % 3], [[x, 30, z], 1], [leaf, 6], [add(leaf, [aside * 13, 3, near * 13]), 1])
+    const tip = add(leaf, [aside * 13, 3, near * 13])
+    return thing('round', greens[at % 3], [[[[x, 30, z], 1], [leaf, 6]], [[leaf, 6], [tip, 1]]], 0.2)
   }),
 ]
 
@@ -126,9 +127,9 @@ function lifting(looks, at, turn) {
 
 /** Whoever comes in is greeted by the trainer, while somebody trains. */
 export const training = (trainer, client) =>
-  scene({ ...morning, wall: studioWall, panes: [-45, 112, 230, 160], lens: 0.3 }, { ...wide, aim: [0, 111, 180] },
+  scene({ ...morning, wall: studioWall, panes: [-45, 112, 230, 160] }, { ...wide, aim: [0, 111, 180] },
     person({ looks: trainer, pose: figures.greeting, at: [-58, 180], turn: 8 }), lifting(client, [96, -10], -14),
-    wallBars(-150), wallBars(-64), ball(6, -84, '#f0a45d'), plant(176, -92), rug(96, -10, '#4f7f73'),
+    wallBars(-188), wallBars(-102), ball(6, -84, '#f0a45d'), plant(176, -92), rug(96, -10, '#4f7f73'),
     kettlebell(-166, -40, '#e8505b'), kettlebell(-140, -56, '#3d6f9c'), picture(60, 175, '#e8a57c'))
 
 /** A trainer explains, and somebody lifts, without the studio. */
@@ -138,7 +139,7 @@ export const trainingAlone = (trainer, client) =>
 
 const track = {
   ...morning, wall: '#0d6b52', floor: '#0f7558', strength: 1.9, glow: 0.6, boards: 0,
-  panes: [0, 78, 128, 96], lens: 0,
+  panes: [0, 78, 128, 96],
 }
 /** Half as large again as it is shown, so that edges get smooth. */
 const upright = { size: [1350, 2400], eye: [0, 248, 620], aim: [0, 232, 0], zoom: 1.15 }
