@@ -89,7 +89,7 @@ export const soleOf = ({ shin, foot }) => unit(add(shin, foot, -dot(shin, foot))
 export function bodyParts({ seat, waist, top, skull, pelvis, chest, weight, trousers, build, right, left }) {
   const pair = (from, axes, [x, y, z], radius) => [z, -z].map((aside) => [within(from, axes, [x, y, aside]), radius])
   const seated = pair(seat, pelvis, [0, 1, build.hips + 1 + 2 * weight], 11.6 + weight)
-  const hips = pair(seat, pelvis, [0, 6, build.hips + 2 * weight], 10.8 + weight)
+  const hips = pair(seat, pelvis, [0, 5, build.hips + 1.7 + 2 * weight], 12.3 + weight)
   const belly = pair(waist, chest, [0, 2, build.waist + 3 * weight], 10 + 2 * weight)
   if (weight > 0) belly.push([within(waist, chest, [7 * weight, -3, 0]), 12 + 2 * weight])
   const ribs = pair(top, chest, [0.5, -3, build.chest], 11.8 + weight)

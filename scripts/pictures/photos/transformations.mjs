@@ -29,7 +29,7 @@ const stories = {
   },
   muscular: {
     home: { wall: '#c5cdb6', sofa: '#8b7fa0', worn: { top: '#d8cba0', shorts: '#77808c' } },
-    start: { build: { shoulders: 14, chest: 7.5, waist: 4.5 }, weight: -1.3, curl: 14 },
+    start: { build: { ...fit, shoulders: 14, chest: 8 }, weight: -1, curl: 14 },
     now: {
       build: { ...fit, shoulders: 18.5, chest: 12 }, weight: -0.2, rightHold: [8, 15, 27], rightElbow: [0, -0.5, 1],
     },
