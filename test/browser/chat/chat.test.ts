@@ -239,9 +239,14 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
   await row(page, '🎤 Mensaje de voz').waitFor()
 
   const phone = await open(client, '/chat')
-  const player = phone.locator(`audio[src][aria-label="Mensaje de voz, ${recorded}"]`)
-  const sound = await player.evaluate(async (audio: HTMLAudioElement) => {
-    await audio.play()
+  const player = phone.getByRole('group', { name: `Mensaje de voz, ${recorded}` })
+  const position = player.getByRole('slider', { name: 'Posición' })
+  await player.getByRole('button', { name: 'Reproducir' }).click()
+  await expect.poll(() => position.inputValue().then(Number)).toBeGreaterThan(0)
+  await player.getByRole('button', { name: 'Pausar' }).click()
+  await position.press('Home')
+  expect(await position.getAttribute('aria-valuetext')).toBe(`00:00 de ${recorded}`)
+  const sound = await player.locator('audio').evaluate(async (audio: HTMLAudioElement) => {
     const decoded = await new AudioContext().decodeAudioData(await (await fetch(audio.src)).arrayBuffer())
     const isHeard = decoded.getChannelData(0).some((sample) => sample > 0.02)
     return { channels: decoded.numberOfChannels, length: `00:0${Math.floor(audio.duration)}`, isHeard }
