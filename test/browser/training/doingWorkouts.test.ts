@@ -25,7 +25,13 @@ const press = (page: Page, name: string, index = 0) =>
   page.getByRole('button', { name, exact: true }).nth(index).click()
 const input = (page: Page, exercise: number, index: number) =>
   page.locator('.sets').nth(exercise).locator('input').nth(index)
-const openSets = (page: Page, exercise: number) => page.getByText('Insertar pesos').nth(exercise).click()
+/** Also of an exercise that is still one row. */
+async function openSets(page: Page, exercise: number) {
+  const button = page.getByText('Insertar pesos').nth(exercise)
+  await button.waitFor({ state: 'attached' })
+  if (!await button.isVisible()) await button.locator('xpath=ancestor::li').locator('.fold').click()
+  await button.click()
+}
 /** The events of which the device keeps something. */
 const keptCopies = async (page: Page) =>
   (await onDevice(page, 'drafts')).flatMap(([key]) => / workout (\w+)$/.exec(key)?.[1] ?? [])
@@ -101,13 +107,13 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   await page.getByText('Entrenamiento pendiente de completar').waitFor()
   await page.keyboard.press('Escape')
   await press(page, 'Entrenar ya')
-  await page.getByText('Instrucciones').first().waitFor()
+  await page.getByText('Instrucciones').nth(1).waitFor()
   await openSets(page, 3)
   await input(page, 3, 2).fill('12')
-  await press(page, 'Completado', 1)
+  await press(page, 'Completado')
   await press(page, 'Completado: Empuje con barra')
-  await press(page, 'Completado', 1)
-  await expect.poll(() => page.getByRole('button', { name: 'Completado', exact: true }).count()).toBe(2)
+  await press(page, 'Completado')
+  await expect.poll(() => page.getByRole('button', { name: 'Completado', exact: true }).count()).toBe(1)
   await press(page, 'Ver histórico')
   await page.getByText('en cuanto vuelva la conexión').waitFor()
   await page.keyboard.press('Escape')
@@ -308,6 +314,8 @@ test('a workout that the trainer changes and deletes while it is being done can 
   const page = await open(client, '/dashboard-cliente')
   await press(page, 'Pierna')
   await press(page, 'Entrenar ya')
+  // Whoever does the second one first
+  await openSets(page, 1)
   await press(page, 'Completado', 1)
   await db.calEvents.update(eventId, (event) => {
     if (event.type === 'workout') event.workout.exercises = [exercises[0]!, thrust, core, rest(120), thrust]

@@ -31,6 +31,7 @@ async function training(name: string) {
   await press(page, 'Entrenar ya')
   await page.getByText('Insertar pesos').first().click()
   await input(page, 'Sentadilla', 0).fill('8')
+  await page.getByRole('button', { name: 'Hip thrust' }).click()
   await page.getByText('Insertar pesos').nth(2).click()
   await input(page, 'Hip thrust', 2).fill('12')
   return { client, eventId, line, page }
