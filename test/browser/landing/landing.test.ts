@@ -98,13 +98,14 @@ test('the columns lead to the checkout of their plan or product', async () => {
   await page.waitForURL(/#pricingSection$/)
 
   // On a phone the recommended plan alone tells at once all that it includes, and the others their best.
-  const told = () => page.locator('.price-column .folded li').filter({ visible: true }).allInnerTexts()
+  const offer = page.locator('.price-column', { has: page.getByRole('heading', { name: 'Personal' }) })
+  const told = () => offer.getByRole('listitem').allInnerTexts()
   const best = [
-    'Chat directo con tu entrenadora', 'Dos días por semana en el estudio', 'Informe con tus próximos pasos',
+    'Chat directo con tu entrenadora', 'Revisión mensual por videollamada', 'Dos días por semana en el estudio',
   ]
   await expect.poll(told).toEqual(best)
-  await page.getByRole('button', { name: 'Qué incluye' }).first().click()
-  await expect.poll(told).toHaveLength(best.length + 4)
+  await offer.getByRole('button', { name: 'Qué incluye' }).click()
+  await expect.poll(told).toEqual(['Plan de entrenamiento a tu medida', 'Pautas de nutrición y recetas', ...best])
 
   await page.getByRole('link', { name: 'Quiero 3 meses' }).click()
   await page.waitForURL(/\/checkout-form\/vidal\/?\?product=plan2$/)
