@@ -193,7 +193,7 @@ it('The plan that a client reads follows her trainer, and goes when it is taken 
   const client = await newClient('Luz')
   await owner.call('addNutritionPlanToClient', writtenPlan(), client.id)
   const page = await open(client, '/nutricion')
-  await press(page, 'Volumen')
+  await press(page, 'Volumen Avena')
   await page.getByText('Avena').first().waitFor()
   await owner.call('addNutritionPlanToClient', writtenPlan({}, [oats('50', { name: 'Arroz' })]), client.id)
   await page.getByText('Arroz').first().waitFor()

@@ -153,7 +153,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   const read = (planName: string, message: string) => async (page: Page) => {
     await page.getByText('Zancada').waitFor()
     await page.goto('/nutricion')
-    await press(page, planName)
+    await page.getByText(planName).click()
     await page.getByRole('heading', { name: planName }).waitFor()
     await page.goto('/recetario')
     await page.getByText('Gazpacho').waitFor()
