@@ -95,15 +95,6 @@ test('a missed task does not look like one that is still to come', async () => {
   await press(page, 'Mes siguiente')
   await page.locator('.calendar-entry', { hasText: 'Nadar' }).waitFor()
   expect(await page.getByText('no realizado').count()).toBe(0)
-
-  // On a phone the weeks that are over show icons alone
-  const names = page.locator('.calendar-entry .name')
-  await page.setViewportSize({ width: 390, height: 844 })
-  expect(await names.allTextContents()).toEqual(['Nadar'])
-  await press(page, 'Mes anterior')
-  await press(page, 'Mes anterior')
-  await page.getByText('Correr, no realizado').waitFor()
-  expect(await names.count()).toBe(0)
 })
 
 test('dragged days are deleted only by the buttons of both questions, and no day beside them', async () => {

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import {
   generateEventElement, generateEventElementBySession, generateEventElementBySession_mobile, getArrayDatesRepetition,
 } from '@/client/korvanaViews/common/calendar/calendar'
-import { hyphenated } from '@/client/korvanaViews/common/calendar/hyphens'
+import { hyphenated, shortened } from '@/client/korvanaViews/common/calendar/hyphens'
 
 describe('weekly repetition', () => {
   const [SUNDAY, MONDAY, FRIDAY, SATURDAY] = [0, 1, 5, 6]
@@ -101,5 +101,14 @@ describe('elements of the trainer\'s agenda', () => {
 it('parts long words between syllables, and leaves short ones whole', () => {
   const parted = (text: string) => hyphenated(text).replaceAll('\u00AD', '-')
   expect(parted('Métricas personales')).toBe('Métricas per-so-nales')
-  expect(parted('ENTRENAMIENTO de desarrollo')).toBe('ENTRE-NA-MIENTO de\u00A0desa-rrollo')
+  expect(parted('ENTRENAMIENTO de desarrollo')).toBe('ENTRE-NA-MIENTO de desa-rrollo')
+})
+
+it.each([
+  ['Entrenamiento personal', 'Entren. personal'],
+  ['Rehabilitación', 'Rehab.'],
+  ['Circuito de cuerpo completo', 'Circuito cuerpo completo'],
+  ['Pierna y glúteo', 'Pierna y\u00A0glúteo'],
+])('shortens "%s" for a phone’s day', (title, short) => {
+  expect(shortened(title)).toBe(short)
 })

@@ -3,8 +3,8 @@ import spanish from '@fullcalendar/vue3/locales/es'
 
 const weekdays = ['D', 'L', 'M', 'X', 'J', 'V', 'S']
 
-const marks = (day: { isToday: boolean; isPast: boolean; isOther: boolean }) =>
-  `${day.isToday ? 'is-today' : ''} ${day.isPast ? 'is-past' : ''} ${day.isOther ? 'is-other' : ''}`
+const marks = (day: { isToday: boolean; isOther: boolean }) =>
+  `${day.isToday ? 'is-today' : ''} ${day.isOther ? 'is-other' : ''}`
 
 /** What all calendars share. The library brings only the layout: these classes are painted in calendarView.scss. */
 export const look: CalendarOptions = {

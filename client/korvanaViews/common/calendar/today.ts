@@ -1,6 +1,6 @@
 import { computed, readonly, ref } from 'vue'
 import { now } from '@/collections/types'
-import { addDays, wholeDay } from './days'
+import { wholeDay } from './days'
 
 /** The device's clock, to the minute: pages stay open for days. */
 const clock = ref(now())
@@ -11,5 +11,3 @@ document.addEventListener('visibilitychange', readClock)
 export const currentTime = readonly(clock)
 /** The device's midnight of today. */
 export const today = computed(() => wholeDay(clock.value).start)
-/** The midnight at which this week's Monday began. */
-export const thisWeek = computed(() => addDays(today.value, -((new Date(today.value).getDay() + 6) % 7)))
