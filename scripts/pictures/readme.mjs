@@ -16,7 +16,9 @@ const follow = (name) => (page) => page.getByRole('link', { name }).first().clic
 const openWorkout = (page) => page.locator('.entry:has(.fa-play) button').first().click()
 
 async function logSets(page) {
-  await page.getByRole('button', { name: 'Insertar pesos' }).nth(1).click()
+  await page.getByRole('button', { name: 'Completado' }).click()
+  await page.getByRole('button', { name: 'Completado: ' }).waitFor()
+  await page.getByRole('button', { name: 'Insertar pesos' }).click()
   const fields = page.locator('.sets input:visible')
   for (const [index, text] of ['10', '16', '10', '18', '9', '18'].entries()) await fields.nth(index).fill(text)
   await fields.nth(5).blur()
