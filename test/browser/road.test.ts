@@ -225,7 +225,7 @@ async function logsTheWorkout(nora: Page, hugo: Page) {
 
 async function readsTheDiet(nora: Page) {
   await tab(nora, 'Nutrición')
-  await press(nora, 'Volumen')
+  await press(nora, /^Volumen/)
   await nora.getByRole('listitem').filter({ hasText: /120 g\s*Plátano/ }).waitFor()
   await press(nora, 'Volver')
 }

@@ -114,6 +114,7 @@ it('A trainer writes a program of every kind of task, copies it and deletes the 
   await button(page, 'Editar A tu aire').click()
   expect(await page.locator('#nameWorkout').inputValue()).toBe('A tu aire')
   await page.goBack()
+  await page.locator('#viewWorkoutModal').waitFor({ state: 'hidden' })
   await button(page, 'Cancelar').click()
   await choose(page, 'Otoño - copia', 'Eliminar')
   await button(page, 'Si, eliminar').click()
