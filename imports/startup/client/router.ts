@@ -86,12 +86,18 @@ router.beforeEach(async (to, from) => {
   if (to.name === '/') return linkTo(home())
   // An unknown address leaves the screen as it is, if there is one.
   if (to.name === 'notFound' && from !== START_LOCATION) return false
+  const instead = placeInstead(to)
+  if (instead) return instead
+  // The screen shown stays until the next one is there.
+  await awaitScreen(String(to.name), loadScreen(to.meta))
+  // Meanwhile the login may have ended.
+  return placeInstead(to) ?? true
+})
+
+function placeInstead(to: RouteLocationNormalized) {
   for (const trigger of triggers[to.meta.group!]) {
     const instead = trigger(to)
     // Whoever signs in there goes on to what he has asked for.
     if (instead) return { ...linkTo(instead), query: userId.value ? {} : { to: to.fullPath }, replace: true }
   }
-  // The screen shown stays until the next one is there.
-  await awaitScreen(String(to.name), loadScreen(to.meta))
-  return true
-})
+}

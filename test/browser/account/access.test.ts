@@ -269,6 +269,21 @@ it('What a page kept of an account is gone when its login has ended while the pa
   expect(await kept()).toBeNull()
 })
 
+it('Whose login ends while his first screen is being fetched comes to the login page', async () => {
+  const trainer = await testMember(server, 'professional', 'Ana')
+  const page = await openAs(trainer, { address: server.address, path: '/privacy-policy' })
+  let bring = () => {}
+  const brought = new Promise<void>((resolve) => (bring = resolve))
+  await page.route(/assets\/(?!index-)[^/]+\.js$/, (route) => brought.then(() => route.continue()))
+  await page.goto('/clientes', { waitUntil: 'commit' })
+  await page.waitForTimeout(1000)
+  trainer.close()
+  await server.services.db.accounts.update(trainer.accountId, (account) => void (account.logins = []))
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('korvana-login'))).toBeNull()
+  bring()
+  await page.waitForURL('**/login?to=/clientes')
+})
+
 const android = 'Mozilla/5.0 (Linux; Android 15)'
 it.each([
   { userAgent: android, trainersApp: true, goal: 'https://android.example/estudio' },
