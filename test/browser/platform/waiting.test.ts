@@ -58,8 +58,12 @@ test('offline a client reads what she has just recorded, and removes it', async 
   await page.getByLabel('Título').fill('Yoga')
   await page.getByLabel('Comentarios').fill('En el parque')
   await page.getByLabel('Fecha').fill(dayjs().format('YYYY-MM-DD'))
-  // The screen that shows it is fetched ahead.
-  await page.waitForTimeout(4000)
+  // The screen that shows it is fetched ahead: its script and its style.
+  const filesOfScreen = () => page.evaluate(async () => {
+    const kept = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()))
+    return kept.flat().filter(({ url }) => url.includes('/viewCustomEventClient-')).length
+  })
+  await expect.poll(filesOfScreen, { timeout: 20_000 }).toBe(2)
   await line.cut()
   await press(page, 'Guardar')
   await page.getByRole('button', { name: 'Yoga' }).click()
