@@ -77,8 +77,9 @@ async function act(
 const thisMinute = (): Instant => `${now().slice(0, 16)}:00.000Z`
 
 /** Time that was never paid for must be neither prolonged nor credited. */
-function expectPaid({ status }: Subscription): void {
+function expectPaid({ status, isAwaitingCharge }: Subscription): void {
   if (status !== 'active' && status !== 'trialing') throw new Refusal('Este plan tiene un pago pendiente.')
+  if (isAwaitingCharge) throw new Refusal('Este plan se está renovando ahora mismo. Vuelve a intentarlo en una hora.')
 }
 
 export const subscriptionMethods = {

@@ -32,6 +32,8 @@ export interface Subscription {
   /** Its newest invoice, and whether that is of a renewal. */
   invoice?: string
   isRenewed: boolean
+  /** A renewal's charge is still to come: the service lets its invoice lie for an hour first. */
+  isAwaitingCharge: boolean
   /** Where its owner confirms a change of price that waits for him, and to which price. */
   confirmAt?: string
   confirmPrice?: string
@@ -59,6 +61,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
   const newest = typeof invoice === 'object' ? invoice : undefined
   const [periodStart, itemEnd] = [instantOf(item.current_period_start), instantOf(item.current_period_end)]
   const isPaid = newest?.status === 'paid' || newest?.billing_reason === 'subscription_update'
+  const isRenewed = newest?.billing_reason === 'subscription_cycle'
   const { putOffUntil = '', paid, canceledBy } = found.metadata
   const periodEnd = found.status === 'trialing' && putOffUntil > itemEnd ? putOffUntil : itemEnd
   return {
@@ -81,7 +84,8 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     canceledAt: canceled_at ? instantOf(canceled_at) : undefined,
     canceledBy: (['Cliente', 'Entrenador'] as const).find((who) => who === canceledBy),
     invoice: idOf(invoice),
-    isRenewed: newest?.billing_reason === 'subscription_cycle',
+    isRenewed,
+    isAwaitingCharge: isRenewed && (newest.status === 'draft' || newest.status === 'open'),
     confirmAt: (found.pending_update && newest?.hosted_invoice_url) ?? undefined,
     confirmPrice: found.pending_update?.subscription_items?.[0]?.price.id,
   }

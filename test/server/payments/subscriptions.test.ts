@@ -163,6 +163,22 @@ describe('A subscription', () => {
     expect(desk().all('invoice').at(-1)!.total, 'all of it is still unused').toBe(10_000 - 3 * 4990)
   })
 
+  it('is neither started nor changed between its renewal and the charge for that', async () => {
+    const { client, owner, ids, backdate, endPeriod, dearer, desk, subscription } = await subscribed()
+    backdate(31)
+    await endPeriod()
+    const renewal = desk().get('invoice', subscription.latest_invoice)
+    renewal.status = 'draft'
+    await expect(owner.call('stripeInitiateService', client.id)).rejects.toMatchObject(refused('se está renovando'))
+    await expect(owner.call('stripeChangeToOtherSub', ...ids, dearer.id))
+      .rejects.toMatchObject(refused('se está renovando'))
+
+    renewal.status = 'paid'
+    await owner.call('stripeInitiateService', client.id)
+    const { planActiveDate, current_period_end } = await planOf(client)
+    expect(current_period_end! > monthsAfter(planActiveDate!, 1), 'both months are given').toBe(true)
+  })
+
   it('of two years is begun too, and not charged before they are over', async () => {
     const { client, owner, ids, subscription } = await subscribed()
     const plan = await owner.call('addSubscriptionPlan', {
