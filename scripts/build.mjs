@@ -1,10 +1,11 @@
 // Builds the server into build/server and the page into build/page, unless they are up to date.
-import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { readFile, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, gzip } from 'node:zlib'
 import { bundle, serverEntries } from './bundle.mjs'
 import { install, isBuilt, root, sourcesKey } from './prepare.mjs'
+import { filesOf, putInPlace } from './putInPlace.mjs'
 
 await install()
 if (isBuilt()) process.exit()
@@ -19,9 +20,8 @@ const fresh = join(target, `new-${process.pid}`)
 const key = sourcesKey()
 try {
   await Promise.all([bundle(serverEntries, join(fresh, 'server')), page().then(compress)])
-  await moveIntoPlace()
+  await putInPlace(fresh, target)
   await writeFile(join(target, 'sources'), key)
-  await removeOld()
 } catch (error) {
   console.error(error.message)
   process.exitCode = 1
@@ -45,29 +45,4 @@ async function compress() {
       promisify(gzip)(content, { level: 9 }).then((packed) => writeFile(`${file}.gz`, packed)),
     ])
   }))
-}
-
-/** File by file, the page itself last: a server that is running, or another build, never meets half a file. */
-async function moveIntoPlace() {
-  const isPage = (file) => Number(file.endsWith('index.html'))
-  const files = (await filesOf(fresh)).sort((one, other) => isPage(one) - isPage(other))
-  for (const file of files) {
-    const place = join(target, file.slice(fresh.length))
-    await mkdir(dirname(place), { recursive: true })
-    await rename(file, place)
-  }
-}
-
-/** Pages that were opened before an update still load their parts, so what is no longer built stays for a week. */
-async function removeOld() {
-  const week = 7 * 24 * 3600_000
-  for (const file of await filesOf(target)) {
-    const stats = await stat(file).catch(() => undefined)
-    if (stats && Date.now() - stats.mtimeMs > week) await rm(file, { force: true })
-  }
-}
-
-async function filesOf(folder) {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
-  return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath ?? entry.path, entry.name))
 }
