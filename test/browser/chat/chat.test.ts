@@ -57,6 +57,8 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await expect.poll(async () => (await texts(phone)()).at(-1)).toBe(markup)
   expect(await phone.locator('.message a').getAttribute('href')).toBe('https://a.es/?b=1&c=2')
   await expect.poll(distanceToEnd(phone)).toBe(0)
+  // Who cannot see the sides hears whose words they are.
+  expect(await phone.getByRole('log').innerText()).toMatch(/Tú:\s+Serie 19[^]+Laura Gil:\s+<b>Hola/)
   await trainer.getByText('| Leído').waitFor()
   expect(await flawsOf(phone)).toEqual([])
 
