@@ -14,6 +14,16 @@ const descriptions: Record<string, string> = {
 }
 const described = (text: string | null) => (text ? descriptions[text] ?? text : '')
 
+/** What is neither a charge nor a payout, by the service's category: its own words for these hold codes. */
+const movements: Record<string, string> = {
+  refund: 'Devolución',
+  refund_failure: 'Devolución fallida',
+  dispute: 'Disputa de un cliente con su banco',
+  dispute_reversal: 'Disputa ganada',
+  payout_reversal: 'Transferencia devuelta por tu banco',
+  fee: 'Comisión del servicio de pagos',
+}
+
 export async function balanceOf(seller: Seller): Promise<Balance> {
   const { available, pending } = await ask(seller, (stripe, options) => stripe.balance.retrieve({}, options))
   const euros = (funds: { amount: number; currency: string }[]) =>
@@ -23,8 +33,8 @@ export async function balanceOf(seller: Seller): Promise<Balance> {
 
 export async function transactionsOf(seller: Seller): Promise<BalanceTransaction[]> {
   const { data } = await ask(seller, (stripe, options) => stripe.balanceTransactions.list({ limit }, options))
-  return data.map(({ id, created, type, net, amount, fee, description }) =>
-    ({ id, created, type, net, amount, fee, description: described(description) }))
+  return data.map(({ id, created, type, net, amount, fee, description, reporting_category }) =>
+    ({ id, created, type, net, amount, fee, description: movements[reporting_category] ?? described(description) }))
 }
 
 export async function payoutsOf(seller: Seller): Promise<Payout[]> {

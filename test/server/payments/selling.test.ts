@@ -171,3 +171,12 @@ it('Invoices are paged both ways, and "more" always means older ones', async () 
     .toEqual([true, false, [5, 4, 3, 2, 1]])
   expect(await owner.call('stripeInvoicesList', true, oldest.data[0]!.id)).toEqual(newest)
 })
+
+it('Money that goes back to a client is told in words', async () => {
+  shop.desk().add({
+    ...shop.desk().head('balance_transaction', 'txn'), type: 'refund', reporting_category: 'refund',
+    amount: -4990, fee: 0, net: -4990, description: 'REFUND FOR CHARGE (Subscription update)', available_on: 0,
+  })
+  expect((await owner.call('stripeBalanceTransactionsList')).data)
+    .toMatchObject([{ type: 'refund', amount: -4990, description: 'Devolución' }])
+})

@@ -38,8 +38,8 @@ export interface Records {
     pending_update: Pick<Stripe.Subscription.PendingUpdate, 'expires_at'>
       & { subscription_items: [SubscriptionItem] } | null
   }
-  balance_transaction: Some<Stripe.BalanceTransaction, 'type' | 'amount' | 'fee' | 'net' | 'description'
-  | 'available_on'>
+  balance_transaction: Some<Stripe.BalanceTransaction, 'type' | 'reporting_category' | 'amount' | 'fee' | 'net'
+  | 'description' | 'available_on'>
   payout: Some<Stripe.Payout, 'amount' | 'status' | 'arrival_date'>
 }
 

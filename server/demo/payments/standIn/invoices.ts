@@ -112,7 +112,8 @@ export function charge(desk: Desk, invoice: Invoice): Invoice {
   Object.assign(intent, { status: 'succeeded', last_payment_error: null })
   desk.books.ledger.push({ amount, customer, invoice: invoice.id })
   desk.add({
-    ...desk.head('balance_transaction', 'txn'), type: 'charge', amount, fee, net: amount - fee, description,
+    ...desk.head('balance_transaction', 'txn'), type: 'charge', reporting_category: 'charge',
+    amount, fee, net: amount - fee, description,
     available_on: desk.now + 3 * day,
   })
   return markPaid(desk, invoice)
@@ -162,7 +163,8 @@ export function payOut(desk: Desk): void {
   const status = arrival_date * 1000 < Date.now() ? 'paid' : 'in_transit'
   desk.add({ ...desk.head('payout', 'po'), amount, arrival_date, status })
   desk.add({
-    ...desk.head('balance_transaction', 'txn'), type: 'payout', amount: -amount, fee: 0, net: -amount,
+    ...desk.head('balance_transaction', 'txn'), type: 'payout', reporting_category: 'payout',
+    amount: -amount, fee: 0, net: -amount,
     description: 'STRIPE PAYOUT', available_on: desk.now,
   })
 }
