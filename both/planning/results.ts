@@ -1,4 +1,5 @@
 import type { CalEvent, ResultCardio, ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
+import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 import { changesOf } from '../platform/edits'
 import { isDone, isWork, workoutCompliance } from '../training/items'
@@ -8,6 +9,8 @@ import { withLogged } from '../training/logged'
 export interface KnownWorkout {
   exercises: WorkoutItem[]
   resultGeneral: ResultGeneral
+  /** On which day it stood when it was begun. */
+  date?: Instant
 }
 
 /**
@@ -26,6 +29,8 @@ export function logWorkout(
   workout.resultGeneral = { ...general, ...written, compliance: workoutCompliance(exercises) }
   event.commented = workout.resultGeneral.comments !== ''
   if (photos.length) workout.images = photos
+  // The trainer has moved it ahead while it was being done: nobody has trained on a day that is to come.
+  if (known?.date && known.date < event.date && event.date > now()) event.date = known.date
 }
 
 /** `known` is what its form was filled with: what was left alone stays as another device has logged it since. */

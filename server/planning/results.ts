@@ -9,7 +9,7 @@ import type { CalEvent, LiveSessionEvent } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
-import { id, optional, shapeOf } from '@/server/platform/arguments'
+import { id, instant, optional, shapeOf } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { workoutItems } from '@/server/training/shared/shapes'
 import { changeEvent, eventOf, loggable } from './eventOf'
@@ -27,7 +27,7 @@ function expectHeld({ removed, payload }: LiveSessionEvent): void {
   if (payload.date > now()) throw new Refusal('Podrás guardar tu resultado cuando empiece la sesión.')
 }
 
-const knownWorkout = shapeOf<KnownWorkout>()({ exercises: workoutItems, resultGeneral })
+const knownWorkout = shapeOf<KnownWorkout>()({ exercises: workoutItems, resultGeneral, date: optional(instant) })
 
 export const resultMethods = {
   /** Without a new photo the stored one stays. The last argument is the workout as the page had it. */

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
 import { midnight } from '@/server/demo/days'
 import { block, rest, simple, superset } from '@/server/demo/training/items'
 import { onDevice } from '../gestures'
@@ -308,7 +309,7 @@ test('two tabs of a browser log one workout, and neither undoes what the other h
   expect(await db.calEvents.get(eventId)).toMatchObject({ workout: { exercises: [{}, { result }, {}, {}, {}] } })
 })
 
-test('a workout that the trainer changes and deletes while it is being done can still be finished', async () => {
+test('a workout that the trainer changes, moves and deletes while it is being done can still be finished', async () => {
   const client = await newClient('Dora')
   const eventId = await plan(client.id, 0, 'Pierna')
   const page = await open(client, '/dashboard-cliente')
@@ -328,6 +329,13 @@ test('a workout that the trainer changes and deletes while it is being done can 
   await input(page, 0, 0).fill('3')
 
   await client.subscribe('getCalWorkout', eventId)
+  await owner.call('updateEventToClient', { date: midnight(9) }, eventId)
+  await page.getByText(formatTextMonth2(midnight(9))).waitFor()
+  await press(page, 'Volver')
+  await page.locator('.today').getByRole('button', { name: 'Pierna' }).click()
+  await press(page, 'Continuar')
+  await press(page, 'Entrenar ya')
+  await openSets(page, 0)
   await owner.call('removeEventToClient', eventId)
   await expect.poll(() => client.cache.collection('calEvents').get(eventId)).toBeUndefined()
   await input(page, 0, 1).fill('20')
@@ -341,6 +349,7 @@ test('a workout that the trainer changes and deletes while it is being done can 
   const result = { sets: [{ reps: '3', weight: '20' }, {}] }
   expect(await db.calEvents.get(eventId))
     .toMatchObject({
+      date: midnight(0),
       removed: false,
       completed: true,
       workout: { exercises: [{}, { result }, {}, {}, { status: 'completed' }] },

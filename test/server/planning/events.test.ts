@@ -110,6 +110,19 @@ it('What a client logs goes into the plan as his trainer has corrected it meanwh
   })
 })
 
+it('A workout moved ahead while it is being done stays on its day, one that goes on later does not', async () => {
+  const client = await newClient('Eva')
+  for (const [begun, moved, isDoneAt] of [[0, 5, 'begun'], [-3, 0, 'moved'], [1, -1, 'moved']] as const) {
+    const eventId = await plan(client.id, daysOn(begun))
+    const { date } = (await db.calEvents.get(eventId))!
+    const days = { begun: date, moved: daysOn(moved) }
+    await owner.call('updateEventToClient', { date: days.moved }, eventId)
+    const known = { exercises: [item('pending')], resultGeneral: { comments: '', time }, date }
+    await client.call('setWorkoutResults', eventId, [item('completed')], { comments: '', time }, [], known)
+    expect(await db.calEvents.get(eventId)).toMatchObject({ completed: true, date: days[isDoneAt] })
+  }
+})
+
 it('No edit and no sweep of pending tasks touches what the client has completed meanwhile', async () => {
   const client = await newClient('Eva')
   await plan(client.id, daysOn(0), [daysOn(1), daysOn(2)])

@@ -19,6 +19,8 @@ interface WorkingCopy {
   event: WorkoutEvent
   /** Correcting a completed workout is not timed. */
   startDate?: Instant
+  /** The day on which it stood then: the trainer may move it while it is being done. */
+  day?: Instant
   /** The items of which something was logged, and no others: the plan is the event's, which the trainer may correct. */
   logged: WorkoutItem[]
   /**
@@ -82,11 +84,15 @@ export function startOf(eventId: string): Instant | undefined {
   return isUnsaved(eventId) ? workingCopy(eventId)?.startDate : undefined
 }
 
-/** The events of all workouts that were begun on this device: they can be finished even if a trainer removes them. */
+/**
+ * The events of all workouts that were begun on this device, on the days on which they stood then: they can be finished
+ * even if a trainer removes them.
+ */
 export const begunWorkouts = (): WorkoutEvent[] =>
   draftsOf(userId.value ?? '')
     .filter(([key]) => key.startsWith(keyOf('')))
-    .map(([, { value }]) => (value as WorkingCopy).event)
+    .map(([, { value }]) => value as WorkingCopy)
+    .map(({ event, day = event.date }) => ({ ...event, date: day }))
     .filter(({ _id }) => startOf(_id))
 
 /** The event as it is now, with what was logged of it here. */
@@ -103,8 +109,8 @@ function loggedIn(event: WorkoutEvent, items = itemsOf(event)): Pick<WorkingCopy
 
 /** Going on with an interrupted workout keeps its sets and its first start. */
 export function beginLogging(event: WorkoutEvent): void {
-  const startDate = event.completed ? undefined : now()
-  keep({ startDate, ...workingCopy(event._id), ...loggedIn(event) })
+  const begun = event.completed ? undefined : { startDate: now(), day: event.date }
+  keep({ ...begun, ...workingCopy(event._id), ...loggedIn(event) })
 }
 
 /** A copy that has been dropped is not brought back by a late keystroke. */
@@ -138,7 +144,7 @@ export async function sendOff<Answer>(
 ): Promise<Answer> {
   const items = itemsOf(event)
   const copy = { ...workingCopy(event._id), ...loggedIn(event), lastWords: changesOf(lastWords, resultGeneral) }
-  const known = { exercises: event.workout.exercises, resultGeneral }
+  const known = { exercises: event.workout.exercises, resultGeneral, date: copy.day }
   const from = { draft: keyOf(event._id), ...draftOf(copy) }
   try {
     return await sentFrom(from, () => send(items, known), () => dropWorkingCopy(event._id))
