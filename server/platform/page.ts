@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { unescape } from 'node:querystring'
 import type { Readable } from 'node:stream'
-import sirv from 'sirv'
+import sirv, { type Options } from 'sirv'
 import { hostsOf, isSecretLink, servicesOn } from '@/both/thirdParties'
 import { html } from './markup'
 import { report } from './report'
@@ -27,13 +27,16 @@ export function servePage(
   previews: readonly PreviewOf[],
 ): (request: IncomingMessage, response: ServerResponse) => void {
   const { settings } = services
-  const files = sirv(folder, {
+  const options: Options = {
     brotli: true,
     gzip: true,
     setHeaders: (response, path) => {
       if (path.startsWith('/assets/')) response.setHeader('Cache-Control', 'public, max-age=31536000, immutable')
     },
-  })
+  }
+  const files = sirv(folder, options)
+  /** A process that an update has restarted before this one gives out a page whose files came after our start. */
+  const newerFiles = sirv(folder, { ...options, dev: true })
   const told = JSON.stringify(publicPart(settings)).replaceAll('<', '\\u003c')
   const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
     '</head>',
@@ -72,7 +75,7 @@ export function servePage(
       const isFile = /\.\w+$/.test(path) && !request.headers.accept?.includes('text/html')
       if (!isFile) return void sendPage(request, response, path)
       // Pages look whether their brand has an icon; it need not have one.
-      response.writeHead(path.startsWith('/favicon_') ? 204 : 404).end()
+      newerFiles(request, response, () => void response.writeHead(path.startsWith('/favicon_') ? 204 : 404).end())
     })
   }
 }

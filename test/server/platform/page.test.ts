@@ -38,6 +38,13 @@ it('serves files and pages, and goes on after requests that cannot be met', asyn
   expect(screen.headers.get('content-security-policy')).toContain("script-src 'self'")
 })
 
+it('gives out what an update has built since, for the page of a process that was restarted earlier', async () => {
+  writeFileSync(join(page, 'assets/newer.js'), 'newer')
+  const file = await get('/assets/newer.js')
+  expect([file.status, await file.text()]).toEqual([200, 'newer'])
+  expect(file.headers.get('cache-control')).toContain('immutable')
+})
+
 it('says in the links of a studio whose they are, whatever he has written', async () => {
   const h1 = '</title><script>"$&"'
   await testMember(server, 'professional', 'Vera', {
