@@ -164,7 +164,7 @@ export class Connection {
     const { caller } = this.identity
     const usage = usageOf(this.services.limits, caller, this.address)
     const run = (whole: TransactionContext) => {
-      if (!method) throw new Refusal('Esta operación no existe.')
+      if (!method) throw new Refusal('Esta operación ya no existe. Recarga la página y vuelve a intentarlo.')
       if (!admits(method.who, caller)) throw notAllowed()
       if (typeof method.unordered === 'string') whole.unit.ask(method.unordered)
       const context = Object.assign(whole, { caller, connection: this, newId: seed ? idsFrom(seed) : newId })
@@ -239,10 +239,9 @@ export class Connection {
 const own = <T>(record: Record<string, T>, name: string): T | undefined =>
   Object.hasOwn(record, name) ? record[name] : undefined
 
-function check(schemas: z.ZodType[], args: unknown[]): unknown[] {
-  if (args.length > schemas.length) throw new Refusal(invalid.refused)
-  return schemas.map((schema, index) => schema.parse(args[index]))
-}
+/** Like fields that it does not know, those at the end are left out: the page may be of the next version already. */
+const check = (schemas: z.ZodType[], args: unknown[]): unknown[] =>
+  schemas.map((schema, index) => schema.parse(args[index]))
 
 function messageOf(id: number, outcome: Outcome): string {
   if (!('refused' in outcome)) return fromServer.answer(id, outcome.answer)

@@ -8,16 +8,19 @@ afterAll(() => server.close())
 
 const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
 
+const gone = '["refused",1,"Esta operación ya no existe. Recarga la página y vuelve a intentarlo."]'
+
 /** What a page sends, and what it is told. Whatever it is, the connection stays open and the next call is answered. */
 const cases: [sent: string, told: string | undefined][] = [
   ['no JSON', undefined],
   ['{}', undefined],
   ['["call"]', undefined],
   ['["call",1', '["refused",1,"Los datos enviados no son válidos."]'],
-  ['["call",1,"toString",[]]', '["refused",1,"Esta operación no existe."]'],
-  ['["call",1,"__proto__",[]]', '["refused",1,"Esta operación no existe."]'],
+  ['["call",1,"toString",[]]', gone],
+  ['["call",1,"__proto__",[]]', gone],
   ['["call",1,"login",[]]', '["refused",1,"Los datos enviados no son válidos."]'],
-  ['["call",1,"login",["a@b.es","secreto","marca","more"]]', '["refused",1,"Los datos enviados no son válidos."]'],
+  // A page of the next version, which tells more.
+  ['["call",1,"logout",["more"]]', '["answer",1]'],
   ['["call",1,"login",[{"$ne":""},{"$ne":""}]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"login",["a\\u0000@b.es","secreto"]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"resume",["\' OR true --","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { unique } from '../support'
-import { longAgo, testTeam } from '../team'
+import { longAgo, refused, testTeam } from '../team'
 
 const { owner, client } = await testTeam()
 
@@ -19,16 +19,16 @@ it('On the page a change shows at once, and is taken back when the server refuse
   expect(names()).toEqual([...before, 'Cintura'])
 
   const tooLong = 'x'.repeat(1000)
-  const refused = owner.call('newCustomMetricForProfessional', metric(tooLong))
+  const calling = owner.call('newCustomMetricForProfessional', metric(tooLong))
   await Promise.resolve()
   expect(names()).toContain(tooLong)
-  await expect(refused).rejects.toHaveProperty('reason')
+  await expect(calling).rejects.toHaveProperty('reason')
   expect(names()).toEqual([...before, 'Cintura'])
   closings.forEach((close) => close())
 })
 
 it('On the page nobody can ask for what is left to the server', async () => {
   for (const name of ['NtfGeneric', 'recalculateComplianceClient', 'insertRecentTask']) {
-    await expect(owner.connection.call(name, [client.id])).rejects.toHaveProperty('reason', 'Esta operación no existe.')
+    await expect(owner.connection.call(name, [client.id])).rejects.toMatchObject(refused('ya no existe'))
   }
 })

@@ -7,23 +7,35 @@ import { longAgo, testTeam } from '../team'
 const { server: { services }, db, collaborator, client, insert } = await testTeam()
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
-it('An update is done once, whole or not at all, and in its order', async () => {
-  const done: string[] = []
+it('An update is done whole or not at all, in its order, and again where an older version may write', async () => {
+  let done: string[] = []
   const step = (name: string, fail = () => {}): Update => ({
     name,
-    async run(context) {
+    async run({ db: { leads } }) {
       done.push(name)
-      await context.db.leads.insert({ _id: name, email: '', name, surname: '', professionalId: '', createdAt: '' })
+      if (await leads.get(name)) return
+      await leads.insert({ _id: name, email: '', name, surname: '', professionalId: '', createdAt: '' })
       fail()
     },
   })
+  async function start(...steps: Update[]): Promise<string[]> {
+    done = []
+    await update(services, steps)
+    return done
+  }
   const cut = () => { throw new Error('Killed') }
-  await expect(update(services, [step('first'), step('second', cut), step('third')])).rejects.toThrow('Killed')
+  const [first, second, third] = [step('first'), step('second'), step('third')]
+  await expect(start(first, step('second', cut), third)).rejects.toThrow('Killed')
   expect(await db.leads.count({})).toBe(1)
+  await services.database.query("UPDATE updates SET at = now() - interval '2 hours'")
+  expect(await start(first, second, third)).toEqual(['second', 'third'])
 
-  const all = [step('first'), step('second'), step('third')]
-  await Promise.all([update(services, all), update(services, all)])
-  expect(done).toEqual(['first', 'second', 'second', 'third'])
+  // Where there are several processes, the next is one of those that are restarted after each other.
+  expect(await start(first, second, third)).toEqual(services.database.shared ? ['second', 'third'] : [])
+
+  await services.database.query("UPDATE updates SET at = now() - interval '2 hours'")
+  expect(await start(first, second)).toEqual([])
+  expect(await start(first, second, third)).toEqual(['third'])
 })
 
 it('Sessions that were stored in calendars with all who take part keep the rest', async () => {
