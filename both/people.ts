@@ -15,7 +15,8 @@ const ownName = (person: Person | undefined): string =>
 export const fullName = (person: Person | undefined): string =>
   ownName(person) || (person?.personalData.business ?? '')
 
-const particles = ['de', 'del', 'la', 'las', 'los', 'y']
+/** Of all the languages of Spain, and of Portugal. */
+const particles = ['de', 'del', 'la', 'las', 'los', 'y', 'i', 'dels', 'da', 'das', 'do', 'dos']
 const numerals = ['II', 'III', 'IV']
 /** Its words begin with small letters too. */
 const georgian = /\p{Script=Georgian}/u
@@ -25,7 +26,7 @@ const georgian = /\p{Script=Georgian}/u
  * la O. Where somebody minded the letters they stay, as in McGregor.
  */
 export const properName = (name: string): string =>
-  name.replace(/\p{L}[\p{L}\p{M}]*\.?/gu, (word, start: number) => {
+  name.replace(/\p{L}[\p{L}\p{M}·]*\.?/gu, (word, start: number) => {
     if (numerals.includes(word) || (word !== word.toUpperCase() && name !== name.toLowerCase())) return word
     const small = word.toLowerCase()
     const isSmall = georgian.test(word) || (start > 0 && particles.includes(small))
