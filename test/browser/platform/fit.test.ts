@@ -77,10 +77,12 @@ it.each([
   ['/landing-personalizacion'],
   [`/clientes/${client.id}/planificacion`],
   [`/clientes/${client.id}/informacion`],
+  ['/libreria/programas/new'],
+  ['/libreria/workouts/new'],
 ])('With letters twice as large a phone scrolls only downwards (%#)', async (path) => {
   const page = await open(owner, path)
   await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
-  await page.locator('.card, .data-grid, #landing-form').first().waitFor()
+  await page.locator('.card, .data-grid, #landing-form, #exerciseList').first().waitFor()
   await page.waitForLoadState('networkidle')
   const beyond = () => page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
   expect(await beyond()).toBe(0)
