@@ -45,6 +45,14 @@ it('A tab that is a link takes the focus from an arrow key, and waits for Enter'
   await page.waitForURL('**/equipo')
 })
 
+it('The keyboard\'s place is seen on the open section too', async () => {
+  const page = await open(owner, '/clientes', { width: 1280 })
+  const links = page.locator('.topnavbar .nav-link')
+  await links.first().press('Shift+Tab')
+  await page.keyboard.press('Tab')
+  expect(await links.first().evaluate((link) => getComputedStyle(link).outlineStyle)).toBe('solid')
+})
+
 /** Texts that end beyond their card, unless something cuts them off with dots. */
 const brokenOut = (page: Page) => page.locator('.card *, .data-grid *').evaluateAll((all) => all.filter((element) => {
   const card = element.closest('.card, .data-grid')!.getBoundingClientRect()
