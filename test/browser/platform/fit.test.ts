@@ -45,12 +45,18 @@ it('A tab that is a link takes the focus from an arrow key, and waits for Enter'
   await page.waitForURL('**/equipo')
 })
 
-it('The keyboard\'s place is seen on the open section too', async () => {
+it('The keyboard\'s place is seen on the open section too, and with high contrast which one is open', async () => {
   const page = await open(owner, '/clientes', { width: 1280 })
   const links = page.locator('.topnavbar .nav-link')
   await links.first().press('Shift+Tab')
   await page.keyboard.press('Tab')
   expect(await links.first().evaluate((link) => getComputedStyle(link).outlineStyle)).toBe('solid')
+
+  await page.emulateMedia({ forcedColors: 'active' })
+  for (const choices of [links, page.getByRole('tab')]) {
+    const grounds = await choices.evaluateAll((all) => all.map((one) => getComputedStyle(one).backgroundColor))
+    expect(grounds.filter((ground) => ground !== grounds[1])).toEqual([grounds[0]])
+  }
 })
 
 /** Texts that end beyond their card, unless something cuts them off with dots. */
