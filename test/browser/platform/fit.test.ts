@@ -57,6 +57,10 @@ it('The keyboard\'s place is seen on the open section too, and with high contras
     const grounds = await choices.evaluateAll((all) => all.map((one) => getComputedStyle(one).backgroundColor))
     expect(grounds.filter((ground) => ground !== grounds[1])).toEqual([grounds[0]])
   }
+
+  // Whoever sees none of it hears where a menu has led.
+  await links.nth(1).press('Enter')
+  await page.locator('p[aria-live]', { hasText: 'Librería de ejercicios' }).waitFor()
 })
 
 /** Texts that end beyond their card, unless something cuts them off with dots. */
