@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { chatWith } from '@/both/chat/partners'
 import { recordOf } from '@/both/namedFiles'
 import { notAllowed, Refusal, type Trainee, type Trainer } from '@/both/platform/caller'
 import { oneOf, type Selector } from '@/both/platform/selector'
@@ -7,7 +8,7 @@ import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
 import { flag, id, optional, text } from '../arguments'
 import type { ServerStore } from '../database/store'
-import { method, publication, type PublicationContext } from '../declare'
+import { type MemberContext, method, publication, type PublicationContext } from '../declare'
 import { type Query, query } from '../live/liveQuery'
 import type { Services } from '../services'
 import { hashToken } from '../tokens'
@@ -76,12 +77,9 @@ async function belonging(
   return type === 'profilePhoto' ? { clientId: client } : { clientId: client, professionalId: caller.teamId }
 }
 
-/** Partners are the trainers of one team, and for them the clients whom they look after. */
-async function isPartner(db: ServerStore, caller: Trainer | Trainee, partner: string): Promise<boolean> {
-  if (partner === caller.teamId) return true
-  if (caller.kind === 'client') return caller.trainerIds.includes(partner)
-  if (await db.professionals.count({ '_id': partner, 'subscriptionData.teamProfessional': caller.teamId })) return true
-  return reachesClient(db, caller, partner)
+/** Whoever may write to somebody may also speak to them. */
+async function expectPartner({ db, caller }: MemberContext, partnerId: string): Promise<void> {
+  await chatWith({ db, caller }, partnerId, (await db.clients.count({ _id: partnerId })) ? 'clients' : 'team')
 }
 
 export const fileMethods = {
@@ -130,7 +128,8 @@ export const fileMethods = {
     [described, z.object({ from: optional(id), to: id, duration: z.string().regex(/^\d{2}:\d{2}$/) })],
     async (context, file, { from, to, duration }) => {
       const own = recordOf(context.caller)
-      if ((from && from !== own) || !(await isPartner(context.db, context.caller, to))) throw notAllowed()
+      if (from && from !== own) throw notAllowed()
+      await expectPartner(context, to)
       const meta = { from: own, to, duration, createdAt: now() }
       return expectFile(context, context.caller, 'VoiceNotes', { ...checked('VoiceNotes', file), meta })
     },

@@ -117,6 +117,10 @@ it('refuses what is empty or huge, and people who have never had to do with each
   expect(await conversationWith(client.id, collaborator)).toMatchObject({ lastMessageText: 'Gracias por todo' })
   await collaborator.call('addMessage', 'A ti', client.id, 'clients')
   expect(await conversationWith(client.id, collaborator)).toMatchObject({ lastMessageText: 'A ti' })
+  const spoken = { name: 'nota.wav', type: 'audio/wav', size: 1000 }
+  for (const [one, other] of [[client, collaborator], [collaborator, client]] as const) {
+    await expect(one.call('uploadVoiceNote', spoken, { to: other.id, duration: '00:02' })).resolves.toBeTypeOf('string')
+  }
   await expect(collaborator.call('addMessage', 'Hola', unassigned.id, 'clients'))
     .rejects.toMatchObject(refused('No puedes escribir'))
 })

@@ -165,7 +165,7 @@ it.each<[what: string, ask: () => Promise<string>]>([
   ["a client's document", () => pages.client.call('uploadDocument', told(png), diet)],
   ['a voice note to a stranger', () => uploadVoiceNote(ids.strangersClient)],
 ])('refuses %s', async (_, ask) => {
-  await expect(ask()).rejects.toMatchObject({ reason: 'No tienes permiso para hacer esto.' })
+  await expect(ask()).rejects.toHaveProperty('reason', expect.stringMatching(/^No (tienes permiso|puedes escribir)/))
 })
 
 it.each([

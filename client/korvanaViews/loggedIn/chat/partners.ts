@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import type { ChatTab } from '@/both/chat/mutations'
+import type { ChatTab } from '@/both/chat/partners'
 import { hasUnread, partnerIn } from '@/both/chat/sides'
 import { properName } from '@/both/people'
 import { chatState } from '@/client/korvanaViews/common/people/chatState'
