@@ -9,6 +9,7 @@ import { day, id, optional, text } from '@/server/platform/arguments'
 import { type Context, expectOwn, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
 import { replacePicture } from '@/server/platform/files/standIns'
+import { signLibraries } from './libraries'
 
 /** What trainers tell about themselves, and the look of them and of their brand. */
 
@@ -40,11 +41,13 @@ async function changeOwn(
   change: (trainer: Professional) => void,
   pictures: Pictures = {},
 ): Promise<void> {
-  const { db, caller: { trainerId } } = context
+  const { db, caller: { trainerId, teamId } } = context
   for (const [place, type] of places) await expectPictures(context, type, [pictures[place]])
 
   let former: Pictures = {}
+  let formerName = ''
   const trainer = await db.professionals.update(trainerId, (stored) => {
+    formerName = fullName(stored)
     change(stored)
     former = stored.personalData.images ?? {}
     stored.personalData.images = { ...former, ...sent(pictures) }
@@ -60,8 +63,9 @@ async function changeOwn(
     const earlier = await db.Images.find({ ...own, 'meta.createdAt': before(present.meta.createdAt) }, [])
     await removeFiles(context, 'Images', earlier.map(({ _id }) => _id))
   }
-  const partner = { Name: fullName(trainer), Image: trainer.personalData.images?.profileId }
-  await updateConversations(context, trainerId, partner)
+  const ownerName = fullName(trainer)
+  await updateConversations(context, trainerId, { Name: ownerName, Image: trainer.personalData.images?.profileId })
+  if (ownerName !== formerName) await signLibraries(context, { owner: trainerId, team: teamId }, { ownerName })
 }
 
 export const profileMethods = {

@@ -1,11 +1,11 @@
 import { fullName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import { containing, missing } from '@/both/platform/selector'
-import type { LibraryItem } from '@/collections/library'
 import { closeConversationsOf } from '@/server/chat/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
+import { signLibraries } from './libraries'
 
 /** A collaborator leaves the team. What he has made for it stays: libraries, plans, sessions, products, invitations. */
 
@@ -25,7 +25,9 @@ export const removalMethods = {
     const inherit = (record: { professionalId: string }) => void (record.professionalId = teamId)
     await db.guests.updateAll({ professionalId: memberId }, inherit)
     await db.addons.updateAll({ professionalId: memberId }, inherit)
-    await inheritLibraries(context, memberId)
+    // Only its author changes an item, or withdraws a document from the clients: from now on that is the team's owner.
+    const ownerName = fullName(await db.professionals.get(teamId))
+    await signLibraries(context, { owner: memberId, team: teamId }, { owner: teamId, ownerName })
 
     await closeConversationsOf(context, memberId)
     const photos = await db.Images.find({ 'meta.professionalId': memberId, 'meta.type': 'profilePhoto' }, [])
@@ -45,17 +47,4 @@ async function leaveClients({ db, caller }: Context<'owner'>, memberId: string):
   await db.clients.updateAll(his, ({ subscriptionData }) => {
     subscriptionData.collaboratorId = subscriptionData.collaboratorId?.filter((each) => each !== memberId)
   })
-}
-
-/**
- * Only its author changes an item, or withdraws a document from the clients: from now on that is the team's owner, and
- * lists show her name beside her face.
- */
-async function inheritLibraries({ db, caller: { teamId } }: Context<'owner'>, memberId: string): Promise<void> {
-  const { exercises, filesForClients, food, nutritionPlans, programs, recipes, videoSessions, workouts } = db
-  const ownerName = fullName(await db.professionals.get(teamId))
-  const inherit = (item: Partial<LibraryItem>) => void Object.assign(item, { owner: teamId, ownerName })
-  for (const items of [exercises, filesForClients, food, nutritionPlans, programs, recipes, videoSessions, workouts]) {
-    await items.updateAll({ team: teamId, owner: memberId }, inherit)
-  }
 }

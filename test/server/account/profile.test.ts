@@ -38,6 +38,8 @@ it('A trainer changes his own profile, and only the pictures chosen last are kep
   const { db } = server.services
   const chat = { professionalId: laura.id, clientId: 'c', professionalName: 'Laura Gil', active: true }
   const { _id: conversation } = await db.conversations.insert(chat as never)
+  const made = { name: 'Pierna', owner: laura.id, ownerName: 'Laura Gil', team: laura.id }
+  const { _id: workout } = await db.workouts.insert(made as never)
   const photo = await picture('profilePhoto', laura)
   const tried = await picture('logo', laura)
   const logo = await picture('logo', laura)
@@ -56,6 +58,7 @@ it('A trainer changes his own profile, and only the pictures chosen last are kep
   expect(kept).toEqual([true, false, true, true])
   const told = { professionalName: 'Laura Vidal', professionalImage: photo }
   expect(await db.conversations.get(conversation)).toMatchObject(told)
+  expect(await db.workouts.get(workout)).toMatchObject({ ownerName: 'Laura Vidal' })
 
   await db.exercises.insert({ name: 'Salto', tags: ['Comba'], public: true, removed: false } as never)
   await laura.call('settingTagsExercises', laura.id)
