@@ -1,11 +1,14 @@
 import { fullName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
-import { containing, missing } from '@/both/platform/selector'
+import { containing, missing, not, oneOf } from '@/both/platform/selector'
+import type { Professional } from '@/collections/professionals'
 import { closeConversationsOf } from '@/server/chat/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
+import { removeMailsTo } from '@/server/platform/mail/files'
 import { signLibraries } from './libraries'
+import { invitationsTo } from './shared/invitations'
 
 /** A collaborator leaves the team. What he has made for it stays: libraries, plans, sessions, products, invitations. */
 
@@ -22,6 +25,7 @@ export const removalMethods = {
     await db.accounts.remove(member.userId)
     await db.professionals.remove(memberId)
     await db.secrets.remove(memberId)
+    await removeTraces(context, member)
     const inherit = (record: { professionalId: string }) => void (record.professionalId = teamId)
     await db.guests.updateAll({ professionalId: memberId }, inherit)
     await db.addons.updateAll({ professionalId: memberId }, inherit)
@@ -32,7 +36,16 @@ export const removalMethods = {
     await closeConversationsOf(context, memberId)
     const photos = await db.Images.find({ 'meta.professionalId': memberId, 'meta.type': 'profilePhoto' }, [])
     await removeFiles(context, 'Images', photos.map(({ _id }) => _id))
+    context.afterCommit(() => removeMailsTo(context, [member.personalData.email]))
   }),
+}
+
+/** What nobody else would ever see or could remove: his own notes, and the invitations that he has followed. */
+async function removeTraces(context: Context<'owner'>, { _id, guestId, personalData }: Professional): Promise<void> {
+  const { db, caller: { teamId } } = context
+  await db.calEventsProf.removeAll({ team: teamId, owner: _id, visibilityPublic: not(true) })
+  const invitations = await invitationsTo(context, personalData.email, teamId, { type: 'collaborator' })
+  await db.guests.removeAll({ _id: oneOf([guestId ?? '', ...invitations.map((each) => each._id)]) })
 }
 
 /** Nobody works with those in the archive: whoever brings one back says who does. */

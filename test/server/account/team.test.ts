@@ -59,6 +59,11 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   for (const library of libraries) await insert(library, { ...made, _id: `${library}-de-carlos`, name: 'De Carlos' })
   const email = 'lia@cliente.example'
   const guestId = await insert('guests', { professionalId: member.id, type: 'client', email, createdAt: longAgo })
+  const joined = { professionalId: owner.id, type: 'collaborator', email: member.email, enrolledAt: longAgo }
+  const invitationId = await insert('guests', joined)
+  const noted = { owner: member.id, team: owner.id, date: longAgo, removed: false }
+  const forAll = await insert('calEventsProf', { ...noted, title: 'Reunión', visibilityPublic: true })
+  const forHim = await insert('calEventsProf', { ...noted, title: 'Fisioterapeuta', visibilityPublic: false })
   const { _id: productId } = await member.call('addAddonProduct', {
     name: 'Consulta', description: 'Una hora', price: '30', visibleAllClients: 'false',
   })
@@ -84,6 +89,9 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
       .toMatchObject({ owner: owner.id, ownerName: 'Laura Gil' })
   }
   expect((await db.guests.get(guestId))?.professionalId).toBe(owner.id)
+  expect(await db.calEventsProf.get(forAll)).toBeDefined()
+  // Nobody could read or delete these any more, and the invitation would go on saying that he has an account.
+  expect([await db.calEventsProf.get(forHim), await db.guests.get(invitationId)]).toEqual([undefined, undefined])
   expect((await db.addons.get(productId))?.professionalId).toBe(owner.id)
 
   // What he has written stays to be read, and nobody can answer, also after one has taken back a message.
