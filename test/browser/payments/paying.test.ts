@@ -281,6 +281,7 @@ it('A card page says what keeps it from taking a payment', async () => {
   const link = `/checkout-pay-addon/${subdomain}/?addon=${product._id}`
   await (await withoutCards.open(withoutCards.client, link)).getByText(notSetUp).waitFor()
   await (await open(owner, link)).getByText('Con esta cuenta no puedes comprar').waitFor()
+  await (await open(await newClient('Eva'), link)).getByText('Tu cuenta es de otro entrenador').waitFor()
 
   const page = await open(await newClient('Ana', [], {}, owner), `${link}x`)
   await page.getByText('Este producto ya no está a la venta').waitFor()
