@@ -58,7 +58,9 @@ function forgetDevice(): void {
 }
 onLogout(forgetDevice)
 // Who has signed in where a client still was.
-onLogin(() => hasRole('client') || forgetDevice())
+onLogin((former) => {
+  if (former || !hasRole('client')) forgetDevice()
+})
 setToastPosition('bottom-right')
 afterFirstScreen(reportActivity)
 void sendLeftCalls()

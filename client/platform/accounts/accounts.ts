@@ -36,11 +36,13 @@ export const rolesReady = new Promise<void>((resolve) => {
 })
 
 type Heard = () => void
-const loginHooks = new Set<Heard>()
+/** The account that was signed in until now, if there was one. */
+type HeardLogin = (former?: string) => void
+const loginHooks = new Set<HeardLogin>()
 const logoutHooks = new Set<Heard>()
 
 /** Runs at every sign-in of this page, that of a resumed login included. */
-export const onLogin = (heard: Heard) => void loginHooks.add(heard)
+export const onLogin = (heard: HeardLogin) => void loginHooks.add(heard)
 /** Runs after every sign-out, before the state of the account is forgotten. */
 export const onLogout = (heard: Heard) => void logoutHooks.add(heard)
 
@@ -55,7 +57,7 @@ watch(userId, (id, previous) => {
     forgetFeeds()
   }
   if (id) {
-    for (const heard of loginHooks) heard()
+    for (const heard of loginHooks) heard(previous)
     void dropDraftsOfOthers(id)
   }
 }, { flush: 'sync' })
@@ -89,7 +91,10 @@ async function signInAgain(): Promise<void> {
 }
 
 function enter(login: Login): void {
+  const former = currentLogin()
   keepLogin(login)
+  // Who follows an invitation, or the link for a new password, may do so where somebody else is still signed in.
+  if (former && former.accountId !== login.accountId) leaveLogin(former)
   keepFeeds()
   void sendLeftCalls()
 }

@@ -108,8 +108,13 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   await testPage(server).call('userSignup', email, 'del intruso')
   await server.services.db.accounts.updateAll({ emailKey: email }, (account) => void (account.roles = ['client']))
 
-  const page = await openPage({ address: server.address, path: link, expected: /Ya existe/ })
+  // On a phone on which somebody else is still signed in.
+  const other = await testMember(server, 'professional', 'Ana')
+  other.close()
+  const loginsOfOther = async () => (await server.services.db.accounts.get(other.accountId))?.logins.length
+  const page = await openAs(other, { address: server.address, path: link, expected: /Ya existe/ })
   await expect.poll(() => page.getByLabel('Nombre').inputValue()).toBe('EVA')
+  expect(await loginsOfOther()).toBe(2)
   expect(new URL(page.url()).pathname).toBe('/invitacion-equipo/-')
   await page.locator('input[type=file]').setInputFiles('public/img/user-profile.png')
   await page.getByLabel('Contraseña', { exact: true }).fill(password)
@@ -123,6 +128,7 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   const joined = await server.services.db.professionals.findOne({ 'personalData.email': email })
   expect(await server.services.db.Images.get(joined?.personalData.images?.profileId ?? ''))
     .toMatchObject({ type: 'image/png' })
+  await expect.poll(loginsOfOther).toBe(1)
 
   const again = await openPage({ address: server.address, path: link })
   await again.getByText('Esta invitación ya se ha aceptado').waitFor()
