@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { hasRole, onLogin, onLogout } from '@/client/platform/accounts/accounts'
+import { hasRole, onLogin, onLogout, rolesReady, userId } from '@/client/platform/accounts/accounts'
 import { reportActivity } from '@/client/platform/accounts/activity'
 import { ask, sendLeftCalls } from '@/client/platform/connection/calls'
 import { endLeftLogins } from '@/client/platform/connection/leftLogins'
@@ -61,6 +61,8 @@ onLogout(forgetDevice)
 onLogin((former) => {
   if (former || !hasRole('client')) forgetDevice()
 })
+// Or her login has ended while the page was closed.
+void rolesReady.then(() => userId.value || forgetDevice())
 setToastPosition('bottom-right')
 afterFirstScreen(reportActivity)
 void sendLeftCalls()

@@ -52,10 +52,7 @@ watch(userId, (id, previous) => {
     keepLogin(undefined)
     for (const heard of logoutHooks) heard()
   }
-  if (previous) {
-    forgetAccount()
-    forgetFeeds()
-  }
+  if (previous) forgetKept()
   if (id) {
     for (const heard of loginHooks) heard(previous)
     void dropDraftsOfOthers(id)
@@ -63,7 +60,12 @@ watch(userId, (id, previous) => {
 }, { flush: 'sync' })
 
 // Or while the page was closed: what it had kept is not for the next one who signs in.
-void rolesReady.then(() => userId.value || forgetAccount())
+void rolesReady.then(() => userId.value || forgetKept())
+
+function forgetKept(): void {
+  forgetAccount()
+  forgetFeeds()
+}
 
 /**
  * Makes an account, and somebody of it by `complete`. The server takes that only on the connection that has given the

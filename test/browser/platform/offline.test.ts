@@ -187,9 +187,10 @@ test('a client\'s app opens offline after her first visit, and with what is new 
 test('nothing of a client stays on the device after her, and nothing of a trainer\'s gets there', async () => {
   const { page } = await training('Nora')
   expect(await feedsOf(page)).toContain('Sentadilla')
-  await page.goto('/opciones-cliente')
-  await press(page, 'Cerrar sesión')
-  await page.getByLabel('Contraseña', { exact: true }).waitFor()
+  // Her login is over by the next opening, and the server says so before the device has told who she was.
+  await page.evaluate(() => localStorage.removeItem('korvana-login'))
+  await page.context().clearCookies()
+  await page.goto('/login-clientes')
   await expect.poll(() => feedsOf(page)).toBe('[]')
   await expect.poll(() => cachesOf(page)).toEqual([])
 

@@ -314,6 +314,8 @@ test('offline signing out forgets at once, and what waited still goes out, with 
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cerrar sesión' }).click()
   await page.getByLabel('Contraseña', { exact: true }).waitFor()
   expect(await page.evaluate(() => localStorage.getItem('korvana-login'))).toBeNull()
+  await expect.poll(() => onDevice(page, 'feeds')).toEqual([])
+  await expect.poll(() => page.evaluate(() => caches.keys())).toEqual([])
   await crash(page)
 
   await line.mend()
