@@ -1,7 +1,7 @@
 import { dayIn } from '@/both/agenda/times'
-import { between, missing, not, oneOf } from '@/both/platform/selector'
+import { between, missing, not, oneOf, type Selector } from '@/both/platform/selector'
+import type { CalEvent } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
-import type { Instant } from '@/collections/types'
 import { momentIn, zonesOf } from '@/server/agenda/shared/zones'
 import type { Job } from '@/server/platform/jobs'
 import { NtfGeneric } from '@/server/platform/notices'
@@ -39,29 +39,38 @@ async function tellTeam(services: Services, teamId: string, since: Date, due: Da
   const zones = await zonesOf(services, clients.map(({ userId }) => userId))
   const zoneOf = ({ userId }: Told) => zones.get(userId) ?? services.settings.TIME_ZONE
   for (const zone of new Set(clients.map(zoneOf))) {
-    const noons = morningIn(zone, since, due)
-    if (!noons) continue
+    const ofToday = morningIn(zone, since, due)
+    if (!ofToday) continue
     const there = clients.filter((client) => zoneOf(client) === zone)
-    while (there.length) await tell(services, teamId, there.splice(0, atOnce), ...noons)
+    while (there.length) await tell(services, teamId, there.splice(0, atOnce), ofToday)
   }
 }
 
 /**
- * If a morning has come there between the two moments, the noons before and after its midnight: a task is dated at the
- * midnight of whoever planned it, which lies between them.
+ * If a morning has come there between the two moments, what is planned for its day. A task is dated at the midnight of
+ * whoever planned it, which lies between the noons around this one; a session is of the day on which it begins there.
  */
-function morningIn(zone: string, since: Date, due: Date): [Instant, Instant] | undefined {
+function morningIn(zone: string, since: Date, due: Date): Selector<CalEvent> | undefined {
   const today = dayIn(zone, due)
-  const morning = momentIn(zone, today, 0, '07:30')
+  const at = (daysLater: number, time?: string) => momentIn(zone, today, daysLater, time)
+  const morning = at(0, '07:30')
   if (morning <= since.toISOString() || morning > due.toISOString()) return undefined
-  return [momentIn(zone, today, -1, '12:00'), momentIn(zone, today, 0, '12:00')]
+  return {
+    date: between(at(-2), at(1)),
+    anyOf: [
+      { type: not('liveSession'), date: between(at(-1, '12:00'), at(0, '12:00')) },
+      { 'type': 'liveSession', 'payload.date': between(at(0), at(1)) },
+    ],
+  }
 }
 
 const listed = new Intl.ListFormat('es')
 
-async function tell(services: Services, teamId: string, clients: Told[], start: Instant, end: Instant): Promise<void> {
+async function tell(
+  services: Services, teamId: string, clients: Told[], ofToday: Selector<CalEvent>,
+): Promise<void> {
   const tasks = await services.db.calEvents.find(
-    { clientId: oneOf(clients.map(({ _id }) => _id)), date: between(start, end), removed: not(true), completed: false },
+    { ...ofToday, clientId: oneOf(clients.map(({ _id }) => _id)), removed: not(true), completed: false },
     ['clientId', 'title', 'createdAt'],
   )
   tasks.sort((one, other) => one.createdAt.localeCompare(other.createdAt))

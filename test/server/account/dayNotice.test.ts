@@ -15,11 +15,16 @@ const livesIn = ({ accountId }: Member, timeZone: string) =>
 
 const today = '2026-06-14T22:00:00.000Z'
 
+/** Just after a midnight in Madrid, which in Lima is the afternoon before. */
+const session = (title: string, day: string) => ({
+  type: 'liveSession', title, date: `${day}T22:00:00.000Z`, payload: { date: `${day}T22:30:00.000Z` }, createdAt: today,
+})
+
 it('tells each client with something to do today, once, where his trainer wants it', async () => {
   const cases: [name: string, tasks: object[], subscriptionData?: object, team?: typeof owner][] = [
     ['Ana', [{ title: 'Pierna' }, { title: 'Correr', createdAt: today }, { title: 'Hecho', completed: true }]],
     ['Planned in Lima', [{ title: 'Torso', date: '2026-06-15T05:00:00.000Z' }]],
-    ['Lives in Lima', [{ title: 'Core' }]],
+    ['Lives in Lima', [{ title: 'Core' }, session('Yoga', '2026-06-15'), session('Ayer', '2026-06-14')]],
     ['Rests', [{ date: '2026-06-13T22:00:00.000Z' }, { date: '2026-06-15T22:00:00.000Z' }, { removed: true }]],
     ['Archived', [{}], { archived: true }],
     ['Ended', [{}], { status: 'canceled' }],
@@ -41,7 +46,7 @@ it('tells each client with something to do today, once, where his trainer wants 
   expect(await toldBetween('05:00', '05:30')).toEqual(['Ana: Pierna y Correr', 'Planned in Lima: Torso'])
   expect(await toldBetween('05:30', '08:30')).toEqual([])
   // After an hour without a server.
-  expect(await toldBetween('12:00', '13:00')).toEqual(['Lives in Lima: Core'])
+  expect(await toldBetween('12:00', '13:00')).toEqual(['Lives in Lima: Core y Yoga'])
 })
 
 it.runIf(process.env.TEST_DATABASE_URL)('goes out once, though two servers find it due', async () => {
