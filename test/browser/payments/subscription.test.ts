@@ -91,6 +91,9 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   await press(trainer, 'OK')
   await phone.getByText('150 € cada 3 meses').waitFor()
 
+  // The service has given up on his card: both are told how he can pay with another.
+  await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.status = 'issue'))
+  await phone.getByText('pide a tu entrenador que vuelva a enviarte el plan').waitFor()
   await press(trainer, 'Cambiar a plan de invitado')
   await press(trainer, 'Si, cambiar')
   await phone.getByText('Plan: Cliente invitado').waitFor()
