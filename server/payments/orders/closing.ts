@@ -10,6 +10,7 @@ import type { Services } from '@/server/platform/services'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { copyOf, guestPlan, mirrored } from '../clientPlans'
 import { lostOrderLetter } from '../letters'
+import { returnCoupon } from '../service/catalogue'
 import type { Seller } from '../service/client'
 import { type Subscription, subscriptionOf } from '../service/subscriptions'
 import { step } from '../steps'
@@ -34,7 +35,13 @@ function close(
 
 /** Nothing was charged. */
 export const drop = (services: Services, order: Order): Promise<Order> =>
-  close(services, order._id, 'dropped', (context) => release(context, order))
+  close(services, order._id, 'dropped', async (context) => {
+    await release(context, order)
+    const { _id, account, coupon, invoice } = order
+    if (!coupon || !invoice) return
+    context.afterCommit(() =>
+      returnCoupon({ settings: services.settings, account }, coupon.id, `order ${_id} coupon`))
+  })
 
 /** We can no longer learn whether it was charged. The buyer is let go, and the seller asked to look for himself. */
 export const lose = (services: Services, order: Order): Promise<Order> =>

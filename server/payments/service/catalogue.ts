@@ -58,6 +58,20 @@ export async function createCoupon(seller: Seller, coupon: Coupon, key: string):
   })
 }
 
+/**
+ * The service counts a coupon as used once it stands on an invoice, paid or not. One that this has used up is made
+ * anew, as its limit cannot be raised, so that whoever has to pay with another card keeps his discount.
+ */
+export async function returnCoupon(seller: Seller, code: string, key: string): Promise<void> {
+  const coupon = await findCoupon(seller, code)
+  if (!coupon?.max_redemptions || coupon.valid) return
+  const { valid: _, times_redeemed = 0, ...terms } = coupon
+  const isExpired = !!terms.redeem_by && terms.redeem_by * 1000 <= Date.now()
+  if (isExpired || times_redeemed < coupon.max_redemptions) return
+  await deleteCoupon(seller, code)
+  await createCoupon(seller, { ...terms, max_redemptions: 1 }, key)
+}
+
 export async function deleteCoupon(seller: Seller, code: string): Promise<void> {
   if (!isCouponCode(code)) throw new Refusal(couponCodeRule)
   await ask(seller, (stripe, options) => stripe.coupons.del(code, {}, options)).catch(unlessMissing)

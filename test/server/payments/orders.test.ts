@@ -317,6 +317,15 @@ describe('What is bought', () => {
     })
   })
 
+  it.each(['plan', 'product'] as const)('has its coupon for one use also after a refused card: a %s', async (kind) => {
+    const { shop, buy } = await scene(kind, 'visitor')
+    addCoupon(shop.desk(), { id: 'TUYO', percent_off: 50, duration: 'once', max_redemptions: 1 })
+    await expect(buy({ coupon: 'TUYO', card: testCards.refusedAtCharge })).rejects.toMatchObject(refused('rechazada'))
+    expect(await buy({ coupon: 'TUYO' })).toBe(done[kind])
+    expect(shop.charges()).toEqual([2495])
+    await expect(buy({ coupon: 'TUYO', signUp: newSignUp() })).rejects.toMatchObject(refused('cupón'))
+  })
+
   it('can be bought again from a new page, by the same customer', async () => {
     const { shop, buy, outcome } = await scene('product', 'client')
     await buy()
