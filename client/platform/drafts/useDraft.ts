@@ -4,7 +4,7 @@ import { isRecord } from '@/both/platform/selector'
 import { userId } from '../accounts/accounts'
 import { sentFrom } from '../connection/outbox'
 import { plain } from '../device/plain'
-import { draftKey, dropDraft, keepDraft, keptDraft } from './kept'
+import { draftKey, dropDraft, keepDraft, type KeptDraft, keptDraft } from './kept'
 import { type Unsaved, unsavedHere, watchOver } from './unsaved'
 
 export interface Draft<Value extends object> extends Unsaved {
@@ -58,7 +58,8 @@ export function useDraft<Value extends object>(
   { what, isReadOnly = false, version, settledBy, follow, entered = (value) => value }: Options<Value>,
 ): Draft<Value> {
   const key = draftKey(userId.value, purpose)
-  const earlier = keptDraft(key)
+  const stored = keptDraft(key)
+  const earlier = stored && withGained(stored, initial)
   let begun = plain((earlier?.begun as Value | undefined) ?? initial())
   let opened = (earlier ? earlier.version : version) ?? ''
   const value = reactive(structuredClone(plain((earlier?.value as Value | undefined) ?? begun))) as Value
@@ -77,8 +78,9 @@ export function useDraft<Value extends object>(
   const refusal = ref(earlier?.refusal)
 
   // Refused after the screen has gone on with it, as it does when the answer takes its time.
-  watch(() => keptDraft(key), (given) => {
-    if (!given?.refusal || isChanged()) return
+  watch(() => keptDraft(key), (returned) => {
+    if (!returned?.refusal || isChanged()) return
+    const given = withGained(returned, initial)
     begun = given.begun as Value
     opened = given.version ?? ''
     refill(value, given.value as Value)
@@ -139,6 +141,14 @@ export function useDraft<Value extends object>(
     discard,
     send,
   }
+}
+
+/** With the fields that its form has gained since it was kept: after an update the screen counts on them. */
+function withGained({ begun, value, ...rest }: KeptDraft, initial: () => object): KeptDraft {
+  const known = { ...begun as object, ...value as object }
+  const gained = Object.fromEntries(
+    Object.entries(plain(initial())).filter(([name]) => !Object.hasOwn(known, name)))
+  return { ...rest, begun: begun && { ...gained, ...begun }, value: { ...gained, ...value as object } }
 }
 
 /** In place: a screen may hold a part of the value, such as one of its lists. */
