@@ -58,6 +58,6 @@ export const receiptLetter = (brand: Brand, name: string, paragraphs: string[], 
   letter(brand, {
     subject: 'Has canjeado una sesión de tu bono',
     greeting: `¡Hola, ${proper(name)}!`,
-    paragraphs: paragraphs.filter(Boolean),
+    paragraphs,
     button: { label: 'Ver mis bonos', link },
   })

@@ -104,7 +104,7 @@ function sessionsLetter(
       ...sessions.slice(0, mostNamed).map((session) =>
         `${session.title} (${kinds[session.sessionType]}): ${when(session)}`),
       unnamed > 0 ? `Y ${unnamed} más. Tu agenda está al día.` : closing,
-    ].filter(Boolean),
+    ],
     // There the agenda opens, or for whoever is not signed in the clients' login, not the trainers'.
     button: { label: 'Ver mi agenda', link: `${brand.address}/` },
   })

@@ -12,6 +12,7 @@ interface Content {
   isFixed?: true
   subject: string
   greeting: string
+  /** As they were typed, with their lines. Empty ones are left out. */
   paragraphs: string[]
   button: { label: string; link: string }
   note?: string
@@ -24,6 +25,8 @@ export function letter(brand: Brand, content: Content): Letter {
     .join('\n\n')
   return { isFixed, sender: brand.name, subject, text, html: frame(brand, content) }
 }
+
+const inLines = (text: string) => text.trim().split('\n').map((line, index) => html`${index ? html`<br>` : ''}${line}`)
 
 /** Mail programs know tables and styles on the elements themselves, little else. */
 const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Content) => html`<!doctype html>
@@ -41,9 +44,9 @@ const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Co
   style="max-width:520px;background:#ffffff;border-top:8px solid ${brand.background};border-radius:16px;
   font:16px/1.5 system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif;color:#171c21"><tr><td style="padding:32px">
 <img src="${brand.logo}" alt="${brand.name}" height="40"
-  style="display:block;height:40px;max-width:200px;font-size:20px;font-weight:700">
+  style="display:block;height:auto;max-height:60px;max-width:240px;font-size:16px;line-height:20px;font-weight:700">
 <h1 style="margin:32px 0 12px;font-size:26px;line-height:1.2">${greeting}</h1>
-${paragraphs.map((paragraph) => html`<p style="margin:0 0 12px">${paragraph}</p>`)}
+${paragraphs.filter(Boolean).map((paragraph) => html`<p style="margin:0 0 12px">${inLines(paragraph)}</p>`)}
 <table role="presentation" cellpadding="0" cellspacing="0" style="margin-top:24px"><tr><td
   style="background:${brand.background};border-radius:12px">
 <a href="${button.link}"
