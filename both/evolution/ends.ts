@@ -1,4 +1,5 @@
 import { dayIn } from '@/both/agenda/times'
+import type { ClientMetric, Evolution } from '@/collections/evolution'
 import { type Instant, now } from '@/collections/types'
 
 interface Value {
@@ -20,4 +21,10 @@ export function firstAndCurrent(checked: Value[], start?: Value, timeZone = 'Eur
     first: began ?? known.at(-1),
     current: known.find(({ t }) => t.slice(0, 10) >= firstDay) ?? began,
   }
+}
+
+/** The value at which a metric stands, by its client's checks. */
+export function currentOf({ id, data }: ClientMetric, { checks = [] }: Evolution, timeZone?: string) {
+  const values = checks.map(({ date, metrics }) => ({ t: date, y: metrics?.[id] }))
+  return firstAndCurrent(values, data?.[0], timeZone).current
 }

@@ -6,7 +6,7 @@ import { markActive } from '../people'
 import { Refusal, type Trainee, type Trainer } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { clientOf } from '../rights'
-import { firstAndCurrent } from './ends'
+import { currentOf } from './ends'
 
 type MemberContext = MutationContext<Trainer | Trainee>
 type Dated = { date: Instant }
@@ -79,10 +79,9 @@ async function addEntry(
 }
 
 /** A check has come or gone: what it says of a metric may be where that stands now, or no longer. */
-function followCheck({ metrics, checks = [] }: Evolution, check: MeasurementCheck, timeZone?: string): void {
-  for (const metric of metrics.filter(({ id }) => check.metrics?.[id])) {
-    const values = checks.map(({ date, metrics: measured }) => ({ t: date, y: measured?.[metric.id] }))
-    const { current } = firstAndCurrent(values, metric.data?.[0], timeZone)
+function followCheck(evolution: Evolution, check: MeasurementCheck, timeZone?: string): void {
+  for (const metric of evolution.metrics.filter(({ id }) => check.metrics?.[id])) {
+    const current = currentOf(metric, evolution, timeZone)
     metric.current = current?.y ?? ''
     metric.updatedAt = current?.t === check.date ? now() : current?.t
   }

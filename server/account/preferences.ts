@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import { mutations } from '@/both/account/mutations'
+import { currentOf } from '@/both/evolution/ends'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { Refusal } from '@/both/platform/caller'
-import type { CustomMetric } from '@/collections/evolution'
+import type { ClientMetric, CustomMetric, Evolution } from '@/collections/evolution'
 import { flag, id, instant, shapeOf, text } from '@/server/platform/arguments'
 import { expectOwn, method } from '@/server/platform/declare'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
@@ -14,6 +15,12 @@ import { transaction } from '@/server/platform/transaction'
 const atOnce = 40
 
 const metric = shapeOf<CustomMetric>()({ id, name: text(200), unit: text(50), date: instant })
+
+/** One that was taken from a client comes back to the values that his checks have kept. */
+function withHistory(metric: ClientMetric, evolution: Evolution): ClientMetric {
+  const last = currentOf(metric, evolution)
+  return last ? { ...metric, current: last.y, updatedAt: last.t } : metric
+}
 
 export const preferenceMethods = {
   newCustomMetricForProfessional: trainerMutation([metric], mutations.newCustomMetricForProfessional),
@@ -29,10 +36,11 @@ export const preferenceMethods = {
     await context.commit()
     while (ids.length) {
       const some = ids.splice(0, atOnce)
-      await transaction(context, () => db.clients.updateEach(some, ({ _id, evolution: { metrics } }) => {
+      await transaction(context, () => db.clients.updateEach(some, ({ _id, evolution }) => {
+        const { metrics } = evolution
         for (const { id: metricId, name, unit } of customMetrics) {
           if (metrics.some((own) => own.id === metricId)) continue
-          if (metrics.length < mostMetrics) metrics.push({ id: metricId, name, unit })
+          if (metrics.length < mostMetrics) metrics.push(withHistory({ id: metricId, name, unit }, evolution))
           else full.add(_id)
         }
       }))
