@@ -1,5 +1,6 @@
 import { programCover } from '@/both/programs/tasks'
 import { coverOf } from '@/both/training/media'
+import { followPrices } from './landing/shared/prices'
 import type { Update } from './platform/updates'
 
 /** In the order in which they came about. A new one goes to the end; none is changed or removed afterwards. */
@@ -32,6 +33,14 @@ export const updates: Update[] = [
     async run({ db }) {
       for (const { _id } of await db.programs.find({}, ['name'])) {
         await db.programs.update(_id, (stored) => void (stored.cover = programCover(stored.program)))
+      }
+    },
+  },
+  {
+    name: 'public pages tell what products cost now',
+    async run({ db }) {
+      for (const product of await db.addons.find({}, ['professionalId', 'price'])) {
+        await db.professionals.update(product.professionalId, ({ landingInfo }) => followPrices(landingInfo, [product]))
       }
     },
   },

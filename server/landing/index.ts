@@ -10,6 +10,7 @@ import { query } from '@/server/platform/live/liveQuery'
 import { photosOf } from './photos'
 import { preview } from './preview'
 import { landingInfo } from './shape'
+import { followPrices } from './shared/prices'
 
 /** A trainer's public page. Its texts reach visitors with his brand. */
 export const landing = {
@@ -20,6 +21,8 @@ export const landing = {
       expectOwn(professionalId, trainerId)
       const before = await db.professionals.get(trainerId, ['landingInfo'])
       await expectPictures(context, 'landingPhoto', photosOf(info), { kept: photosOf(before?.landingInfo) })
+      // The editor may have been open since before one of them was changed.
+      followPrices(info, await db.addons.find({ professionalId: trainerId }, ['price']))
       await db.professionals.update(trainerId, (trainer) => void (trainer.landingInfo = info))
       for (const slot of photoSlots) {
         await replacePicture(context, info.transformations[slot], before?.landingInfo?.transformations?.[slot])

@@ -1,9 +1,10 @@
 import { mutations, type ProductForm } from '@/both/payments/mutations'
 import { not, oneOf } from '@/both/platform/selector'
+import { followPrices } from '@/server/landing/shared/prices'
 import { id, optional, shapeOf, text } from '@/server/platform/arguments'
-import { publication } from '@/server/platform/declare'
+import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
-import { trainerMutation } from '@/server/platform/mutations'
+import { runMutation, trainerMutation } from '@/server/platform/mutations'
 
 /** What a trainer sells. */
 
@@ -13,7 +14,13 @@ const product = shapeOf<ProductForm>()({
 
 export const productMethods = {
   addAddonProduct: trainerMutation([product], mutations.addAddonProduct),
-  updateAddonProduct: trainerMutation([id, product, optional(product)], mutations.updateAddonProduct),
+  /** The trainer's public page may offer it too. */
+  updateAddonProduct: method('trainer', [id, product, optional(product)], async (context, ...given) => {
+    const changed = await runMutation(context, mutations.updateAddonProduct, ...given)
+    await context.db.professionals.update(context.caller.trainerId, ({ landingInfo }) =>
+      followPrices(landingInfo, [changed]))
+    return changed
+  }),
   daleteAddonProduct: trainerMutation([id], mutations.daleteAddonProduct),
   updateRemovedPlanField: trainerMutation([id], mutations.updateRemovedPlanField),
 }

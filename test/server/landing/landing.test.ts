@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { firstLanding } from '@/both/landing/record'
+import { featuresOf, firstLanding } from '@/both/landing/record'
 import { unique } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 
@@ -29,4 +29,19 @@ test('a visitor follows the saved photos, and gets no other that a slot names', 
 
   await owner.call('updateLandingPage', pageWith(''), owner.id)
   await expect.poll(shown).toEqual([])
+})
+
+test('a column shows what its product costs now, also after an editor that was open before', async () => {
+  const written = { name: 'Valoración', description: 'Postural', visibleAllClients: 'true' }
+  const { _id } = await owner.call('addAddonProduct', { ...written, price: '50' })
+  const plan = { ...written, id: _id, price: '50', frecuency: '-1', stripePlan: '', stripeProduct: '' } as const
+  const column = { ...featuresOf([]), plan, name: '', oldPrice: '', recommended: false }
+  const page = { ...pageWith(''), pricing: [column] }
+  const shown = async () => (await db.professionals.get(owner.id))?.landingInfo?.pricing
+
+  await owner.call('updateLandingPage', page, owner.id)
+  await owner.call('updateAddonProduct', _id, { ...written, price: '60' })
+  expect(await shown()).toMatchObject([{ plan: { price: '60' } }])
+  await owner.call('updateLandingPage', page, owner.id)
+  expect(await shown()).toMatchObject([{ plan: { price: '60' } }])
 })

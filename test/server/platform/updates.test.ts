@@ -61,6 +61,16 @@ it('Workouts and programs that were stored before they had a cover get one', asy
   expect(await db.programs.get(program)).toMatchObject({ cover })
 })
 
+it('Public pages that were stored with the former price of a product tell the present one', async () => {
+  const id = await insert('addons', { professionalId: collaborator.id, price: '60' })
+  const sold = [{ id, price: '50', frecuency: '-1' }, { id: 'plan', price: 50, frecuency: '1' }]
+  await db.professionals.update(collaborator.id, (trainer) =>
+    void Object.assign(trainer, { landingInfo: { pricing: sold.map((plan) => ({ plan })) } }))
+  await update(services, updates.filter(({ name }) => name.startsWith('public pages')))
+  expect(await db.professionals.get(collaborator.id))
+    .toMatchObject({ landingInfo: { pricing: [{ plan: { id, price: '60' } }, { plan: { price: 50 } }] } })
+})
+
 it('Chats that were stored before messages knew their pair open whole', async () => {
   const said = { from: { _id: collaborator.id }, to: { _id: client.id }, seen: true, createdAt: longAgo }
   const older = await insert('messages', { ...said, content: '¡Hola!' })
