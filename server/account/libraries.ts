@@ -1,15 +1,50 @@
+import { fullName } from '@/both/people'
+import { oneOf } from '@/both/platform/selector'
 import type { LibraryItem } from '@/collections/library'
-import type { Services } from '@/server/platform/services'
+import type { Document } from '@/collections/types'
+import { inGroups } from '@/server/platform/database/parts'
+import type { ServerStored } from '@/server/platform/database/store'
+import { owed } from '@/server/platform/owed'
+import type { TransactionContext } from '@/server/platform/transaction'
 
-type Author = Pick<LibraryItem, 'owner' | 'team'>
+/**
+ * How many items of each library are changed in one transaction; between two, everybody else has his turn. Some hold
+ * weeks of work, and others a few lines.
+ */
+const signedAtOnce = {
+  exercises: 20, filesForClients: 20, food: 20, nutritionPlans: 5, programs: 1, recipes: 20, videoSessions: 20,
+  workouts: 5,
+} as const
+type Library = keyof typeof signedAtOnce
+const libraries = Object.keys(signedAtOnce) as Library[]
 
-/** Lists show beside each item who has made it: this changes whose name that is on all that somebody has made. */
+interface Part {
+  library: Library
+  ids: string[]
+  author: string
+  heir: string
+}
+
+const signEach = owed('signatures in libraries', async ({ db }, { library, ids, author, heir }: Part) => {
+  // Held from here: of two changes of a name, the later one lasts.
+  const owner = await db.professionals.update(heir, () => {})
+  if (!owner) return
+  const signature = { owner: heir, ownerName: fullName(owner) }
+  await db[library].updateAll({ _id: oneOf(ids), owner: author }, (item) => void Object.assign(item, signature))
+})
+
+/**
+ * Lists show beside each item who has made it: this writes the present name of the heir on all that the author has made
+ * for the team, and makes it the heir's. That may be the author, with a new name.
+ */
 export async function signLibraries(
-  { db }: Pick<Services, 'db'>, author: Author, signature: Partial<Pick<LibraryItem, 'owner' | 'ownerName'>>,
+  context: TransactionContext, team: string, author: string, heir = author,
 ): Promise<void> {
-  const { exercises, filesForClients, food, nutritionPlans, programs, recipes, videoSessions, workouts } = db
-  const sign = (item: Partial<LibraryItem>) => void Object.assign(item, signature)
-  for (const items of [exercises, filesForClients, food, nutritionPlans, programs, recipes, videoSessions, workouts]) {
-    await items.updateAll({ team: author.team, owner: author.owner }, sign)
+  const parts: Part[] = []
+  for (const library of libraries) {
+    const items: Pick<ServerStored<Document & Partial<LibraryItem>>, 'find'> = context.db[library]
+    const ids = (await items.find({ team, owner: author }, [])).map(({ _id }) => _id)
+    parts.push(...inGroups(ids, signedAtOnce[library]).map((some) => ({ library, ids: some, author, heir })))
   }
+  await signEach(context, parts)
 }

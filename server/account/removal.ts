@@ -1,4 +1,3 @@
-import { fullName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import { containing, missing, not, oneOf } from '@/both/platform/selector'
 import type { Professional } from '@/collections/professionals'
@@ -30,8 +29,7 @@ export const removalMethods = {
     await db.guests.updateAll({ professionalId: memberId }, inherit)
     await db.addons.updateAll({ professionalId: memberId }, inherit)
     // Only its author changes an item, or withdraws a document from the clients: from now on that is the team's owner.
-    const ownerName = fullName(await db.professionals.get(teamId))
-    await signLibraries(context, { owner: memberId, team: teamId }, { owner: teamId, ownerName })
+    await signLibraries(context, teamId, memberId, teamId)
 
     await closeConversationsOf(context, memberId)
     const photos = await db.Images.find({ 'meta.professionalId': memberId, 'meta.type': 'profilePhoto' }, [])

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { longWork } from '@/server/platform/owed'
 import { testMember, type TestPage, testServer } from '../support'
 
 type Member = Awaited<ReturnType<typeof testMember>>
@@ -63,6 +64,20 @@ it('A trainer changes his own profile, and only the pictures chosen last are kep
   await db.exercises.insert({ name: 'Salto', tags: ['Comba'], public: true, removed: false } as never)
   await laura.call('settingTagsExercises', laura.id)
   expect((await record())?.exerciseTags).toEqual(expect.arrayContaining(['Yoga', 'Comba', 'pierna']))
+})
+
+it('A new name is written on a large library in parts, which outlast a crash', async () => {
+  const { db } = server.services
+  const made = { name: 'Año', owner: other.id, ownerName: 'Otra Gil', team: other.id }
+  for (const _id of ['year-1', 'year-2', 'year-3']) await db.programs.insert({ ...made, _id } as never)
+  const signed = () => db.programs.count({ owner: other.id, ownerName: 'Otra Vidal' })
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const breaking = vi.spyOn(Object.getPrototypeOf(db.deliveries), 'remove').mockRejectedValueOnce(new Error('Apagón'))
+  await other.call('updateProfessionalProfile', { name: 'Otra', surname: 'Vidal' })
+  for (const spy of [logged, breaking]) spy.mockRestore()
+  expect(await signed()).toBe(2)
+  await longWork.jobs.finishDeliveries.run(server.services, new Date())
+  expect(await signed()).toBe(3)
 })
 
 it('Nobody changes the profile of somebody else, or takes his pictures', async () => {
