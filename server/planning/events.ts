@@ -74,6 +74,9 @@ export const eventMethods = {
     async (context, { date, payload, ...content }, eventId, laterIds, version) => {
       const event = await eventOf(context, eventId)
       const later = await eventsOf(context, laterIds ?? [])
+      if (content.workout && [event, ...later].some(({ type }) => type !== 'workout')) {
+        throw new Refusal('Este evento no es un workout.')
+      }
       await expectPictures(context, 'exercisePhoto', picturesOf(content.workout?.exercises ?? []))
       const sessionId = sessionIdOf(event)
       const move = sessionId && date && await moveSession(context, sessionId, event.date, date, payload?.date)
@@ -152,7 +155,6 @@ const removeEach = owed('removedEvents', async (context, { events, keepCompleted
 
 /** The title of a session's event is that of the session. */
 function rewrite(event: CalEvent, { title, workout }: z.output<typeof eventChange>): void {
-  if (workout && event.type !== 'workout') throw new Refusal('Este evento no es un workout.')
   if (event.type === 'liveSession') return
   Object.assign(event, workout && { workout }, { title: title ?? workout?.name ?? event.title, updatedAt: now() })
 }

@@ -1,7 +1,9 @@
+import { Refusal } from '@/both/platform/caller'
 import { now } from '@/collections/types'
 import type { Area } from './area'
 import { newId } from './database/store'
 import type { Job } from './jobs'
+import { TooOften } from './limits'
 import { report } from './report'
 import { transaction, type TransactionContext } from './transaction'
 
@@ -34,8 +36,11 @@ const finishDeliveries: Job = {
   at: '* * * * *',
   async run(services) {
     for (const { _id, work } of await services.db.deliveries.sorted({}, 'createdAt', 1000, ['work'])) {
-      await transaction(services, (context) => settle(context, _id))
-        .catch((error: unknown) => report(work ?? messagesToMany, error))
+      await transaction(services, (context) => settle(context, _id)).catch(async (error: unknown) => {
+        report(work ?? messagesToMany, error)
+        // It would be refused every minute, before all that others are owed.
+        if (error instanceof Refusal && !(error instanceof TooOften)) await services.db.deliveries.remove(_id)
+      })
     }
   },
 }

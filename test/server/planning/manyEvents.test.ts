@@ -60,6 +60,29 @@ it('Others save while a workout is repeated for a year, and while all of these a
   expect(await db.calEvents.count({ clientId, 'workout.name': 'B', 'title': 'B' })).toBe(365)
 })
 
+it('A workout is written on workouts alone, however many other tasks a call names', async () => {
+  const clientId = await absentClient('Eva')
+  const workout = { name: 'A', description: '', exercises: [] }
+  const first = await owner.call('addEventToClient', { clientId, type: 'workout', title: 'A', date: day(0), workout })
+  await owner.call('addEventToClient', { clientId, type: 'bodyPhoto', title: 'Fotos', date: day(0) }, days(20))
+  const photos = (await db.calEvents.find({ clientId, type: 'bodyPhoto' }, [])).map(({ _id }) => _id)
+  await expect(owner.call('updateEventToClient', { workout }, first, photos)).rejects.toMatchObject(refused('no es un'))
+  expect(await db.deliveries.count({})).toBe(0)
+})
+
+it('What is refused for good is not tried again every minute, before all that others are owed', async () => {
+  const clients = await newClients(101)
+  const [full = ''] = clients
+  const room = 4 * 1024 * 1024 - Buffer.byteLength(JSON.stringify(await db.clients.get(full)))
+  await db.clients.update(full, ({ personalData }) => void (personalData.name += 'x'.repeat(room)))
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await owner.call('addMultiTagsClient', ['x'.repeat(100), 'y'.repeat(100)], clients)
+  expect(await db.deliveries.count({})).toBe(1)
+  await longWork.jobs.finishDeliveries.run(server.services, new Date())
+  logged.mockRestore()
+  expect(await db.deliveries.count({})).toBe(0)
+})
+
 it('A class whose planning broke off is finished, for those who take part by then', async () => {
   const clients = await newClients(40)
   const [leaving = '', staying = ''] = clients
