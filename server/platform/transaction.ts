@@ -81,6 +81,7 @@ export class UnitOfWork {
       db: storeWithin(db, () => (this.isOver ? undefined : session)),
       database: { ...database, query: (sql, values) => (this.isOver ? database : session).query(sql, values) },
       mail: {
+        isServerThere: mail.isServerThere,
         send: async (letter) => {
           expectNoTransaction('mail')
           usage?.mail()

@@ -2,6 +2,7 @@ import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import nodemailer from 'nodemailer'
 import addressparser from 'nodemailer/lib/addressparser'
+import type { Instant } from '@/collections/types'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
 import { admitMail } from './recipients'
@@ -12,6 +13,8 @@ export interface Mail {
   isFixed?: true
   /** The name that stands before the address of the settings, which most readers would not know. */
   sender?: string
+  /** When it was written, if it has waited since. */
+  date?: Instant
   subject: string
   text: string
   html?: string
@@ -22,14 +25,16 @@ export interface Mail {
 export interface Mailer {
   /** Refuses what this recipient may not get, or not so often. */
   send(mail: Mail): Promise<void>
+  isServerThere: () => Promise<boolean>
 }
 
 type Letter = Omit<Mail, 'sender' | 'isFixed'> & { from: string | { name: string; address: string } }
 
 export function openMailer(settings: Settings, services: Pick<Services, 'db' | 'limits'>): Mailer {
   const [own] = addressparser(settings.MAIL_FROM, { flatten: true })
-  const deliver = settings.MAIL_URL ? byServer(settings) : asFiles(settings)
+  const { deliver, isThere } = settings.MAIL_URL ? byServer(settings) : asFiles(settings)
   return {
+    isServerThere: isThere,
     async send(mail) {
       const takeBack = await admitMail(services, mail)
       const { sender, isFixed: _, ...letter } = mail
@@ -42,14 +47,20 @@ export function openMailer(settings: Settings, services: Pick<Services, 'db' | '
   }
 }
 
-type Delivery = (letter: Letter) => Promise<unknown>
+interface Delivery {
+  deliver(letter: Letter): Promise<unknown>
+  isThere(): Promise<boolean>
+}
 
 function byServer({ MAIL_URL }: Settings): Delivery {
   // Somebody waits for most mails, and would for minutes if the mail server were silent.
   const patience = 15_000
   const waits = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
   const transport = nodemailer.createTransport({ url: MAIL_URL, ...waits })
-  return (letter) => transport.sendMail(letter)
+  return {
+    deliver: (letter) => transport.sendMail(letter),
+    isThere: () => transport.verify().catch(() => false),
+  }
 }
 
 /** Without a mail server each mail becomes a file that mail programs open. */
@@ -57,11 +68,14 @@ function asFiles({ DATA_DIR }: Settings): Delivery {
   const folder = join(DATA_DIR, 'mail')
   const composer = nodemailer.createTransport({ streamTransport: true, buffer: true })
   let count = 0
-  return async (letter) => {
-    const { message } = await composer.sendMail(letter)
-    await mkdir(folder, { recursive: true })
-    const file = join(folder, `${Date.now()}-${process.pid}-${count++}.eml`)
-    await writeFile(`${file}.part`, message)
-    await rename(`${file}.part`, file)
+  return {
+    async deliver(letter) {
+      const { message } = await composer.sendMail(letter)
+      await mkdir(folder, { recursive: true })
+      const file = join(folder, `${Date.now()}-${process.pid}-${count++}.eml`)
+      await writeFile(`${file}.part`, message)
+      await rename(`${file}.part`, file)
+    },
+    isThere: () => Promise.resolve(true),
   }
 }

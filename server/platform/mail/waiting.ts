@@ -1,6 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
 import { before } from '@/both/platform/selector'
-import { now } from '@/collections/types'
+import { type Instant, now } from '@/collections/types'
 import type { Area } from '../area'
 import { DatabaseLost } from '../database/database'
 import type { Job } from '../jobs'
@@ -34,20 +34,27 @@ export async function sendOrKeep({ db, mail }: Sending, letter: Mail): Promise<v
   })
 }
 
+const isTooOld = (writtenAt: Instant) => Date.now() - Date.parse(writtenAt) > givenUpAfter
+
 const sendWaitingMails: Job = {
   at: '* * * * *',
   async run(services) {
     const { db, mail, closing } = services
-    for (const { _id } of await db.mails.sorted({ dueAt: before(now()) }, 'dueAt', 1000, [])) {
+    // An invitation goes before the news that its session is cancelled.
+    const due = await db.mails.sorted({ dueAt: before(now()) }, 'createdAt', 1000, ['createdAt'])
+    const isServerThere = due.length > 0 && await mail.isServerThere()
+    for (const { _id, createdAt: writtenAt } of due) {
+      // That is no letter's fault: all stay due, and go as soon as the server is back.
+      if (!isServerThere && !isTooOld(writtenAt)) return
       const waiting = !closing.aborted && await claim(services, _id)
       if (!waiting) continue
       const { letter, createdAt } = waiting
       try {
-        await mail.send(letter)
+        // What it says of today is true of the day whose date it bears.
+        await mail.send({ ...letter, date: createdAt })
       } catch (error) {
         if (error instanceof DatabaseLost) throw error
-        const isTooOld = Date.now() - Date.parse(createdAt) > givenUpAfter
-        const isOver = isTooOld || error instanceof Refusal || isForGood(error as Failure)
+        const isOver = isTooOld(createdAt) || error instanceof Refusal || isForGood(error as Failure)
         if (isOver) tell(letter, 'no se ha podido entregar', error)
         // Whoever is away for one letter is away for all.
         else if (!isOfLetter(error as Failure)) return

@@ -48,14 +48,27 @@ it('A mail that nobody waits for outlasts its server, and one that fails for goo
   await send(client.email, 'Recibo')
   await send(stranger.email, 'Bienvenida')
   await expect.poll(() => db.mails.count({})).toBe(2)
+  await db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
 
   await jobs.sendWaitingMails.run(services, new Date())
   expect(await db.mails.count({})).toBe(2)
   await open(mailServer, port)
-  await db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
   told.mockClear()
   await Promise.all([1, 2].map(() => jobs.sendWaitingMails.run(services, new Date())))
   expect(letters).toEqual([expect.stringMatching(/^Subject: Recibo/m)])
   expect(await db.mails.count({})).toBe(0)
   expect(told.mock.calls.flat()).toEqual([expect.stringContaining(`«Bienvenida» para ${stranger.email}`)])
+})
+
+it('Mails that have waited come in the order in which they were written, and bear that date', async () => {
+  letters.length = 0
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  const written = [['Sesión cancelada', 1, 3], ['Tienes una sesión', 2, 1]] as const
+  for (const [subject, age, dueFor] of written) {
+    const letter = { to: client.email, subject, text: 'Hoy' }
+    await db.mails.insert({ letter, createdAt: hoursAgo(age), dueAt: hoursAgo(dueFor) })
+  }
+  await jobs.sendWaitingMails.run(services, new Date())
+  const ages = letters.map((letter) => Date.now() - Date.parse(/^Date: (.*)$/m.exec(letter)?.[1] ?? ''))
+  expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([2, 1])
 })
