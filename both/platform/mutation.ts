@@ -18,8 +18,13 @@ export interface MutationContext<C extends Trainer | Trainee = Trainer> {
 
 /** What only the server can do. Their failure leaves standing what the mutation wrote. */
 export interface ServerOperations {
-  /** Sends a notice to the phones of the account; who taps it lands on the route. */
-  NtfGeneric(accountId: string, sender: string, heading: string, text: string, route: NoticeRoute): void
+  /**
+   * Sends a notice to the phones of the account; who taps it lands on the route. A phone that is off meanwhile rings
+   * later, unless the notice is true for so many hours only.
+   */
+  NtfGeneric(
+    accountId: string, sender: string, heading: string, text: string, route: NoticeRoute, hours?: number,
+  ): void
   recalculateComplianceClient(clientId: string): void
   /** Tells the trainers what their client has done: the task, or without one its kind and a text. */
   insertRecentTask(

@@ -64,6 +64,8 @@ function morningIn(zone: string, since: Date, due: Date): Selector<CalEvent> | u
   }
 }
 
+/** Whose phone is off until the next day must not take yesterday's plan for today's. */
+const hoursOfDay = 13
 const listed = new Intl.ListFormat('es')
 
 async function tell(
@@ -78,6 +80,7 @@ async function tell(
   for (const { _id, userId } of clients) {
     const titles = tasks.filter(({ clientId }) => clientId === _id).map(({ title }) => title)
     if (!titles.length) continue
-    await NtfGeneric(services, userId, teamId, 'Tu planificación de hoy', listed.format(titles), 'dashboardClient')
+    const text = listed.format(titles)
+    await NtfGeneric(services, userId, teamId, 'Tu planificación de hoy', text, 'dashboardClient', hoursOfDay)
   }
 }

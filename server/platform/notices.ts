@@ -3,9 +3,11 @@ import type { Operations } from './services'
 import { rings } from './usage'
 
 /** Sends a notice to the phones of the account; who taps it lands on the route. */
-export const NtfGeneric: Operations['NtfGeneric'] = async (services, accountId, sender, heading, text, route) => {
+export const NtfGeneric: Operations['NtfGeneric'] = async (
+  services, accountId, sender, heading, text, route, hours,
+) => {
   const account = await services.db.accounts.get(accountId)
   const players = new Set(account?.logins.filter(isAlive).flatMap(({ player }) => player ?? []))
   if (!players.size || !services.limits.admits(rings(`${accountId} ${sender}`))) return
-  services.push.send([...players], { heading, text, route })
+  services.push.send([...players], { heading, text, route, hours })
 }

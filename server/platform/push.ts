@@ -8,6 +8,8 @@ export interface Notice {
   text: string
   /** The name of the page's route that opens when the notice is tapped. */
   route: NoticeRoute
+  /** For how long it is true. A phone that is off for longer never rings for it; else the service tries for days. */
+  hours?: number
 }
 
 /** Rings phones, named by their push ids. Nobody waits for it. */
@@ -25,7 +27,7 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
   if (!PUSH_APP_ID || !PUSH_KEY) return { send() {} }
   const semaphore = new Semaphore(mostAtOnce)
 
-  async function post(players: string[], { heading, text, route }: Notice): Promise<void> {
+  async function post(players: string[], { heading, text, route, hours }: Notice): Promise<void> {
     const answer = await fetch(address, {
       method: 'POST',
       headers: { 'authorization': `Key ${PUSH_KEY}`, 'content-type': 'application/json' },
@@ -36,6 +38,7 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
         headings: { en: heading },
         contents: { en: text },
         data: { flowrouter: { route } },
+        ttl: hours && hours * 3600,
       }),
       signal: AbortSignal.timeout(20_000),
     })

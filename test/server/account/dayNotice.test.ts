@@ -44,6 +44,7 @@ it('tells each client with something to do today, once, where his trainer wants 
     return pushed.map(([phones, { text }]) => `${phones}: ${text}`).sort()
   }
   expect(await toldBetween('05:00', '05:30')).toEqual(['Ana: Pierna y Correr', 'Planned in Lima: Torso'])
+  expect(pushed.map(([, { hours }]) => hours)).toEqual([13, 13])
   expect(await toldBetween('05:30', '08:30')).toEqual([])
   // After an hour without a server.
   expect(await toldBetween('12:00', '13:00')).toEqual(['Lives in Lima: Core y Yoga'])

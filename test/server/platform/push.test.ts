@@ -27,12 +27,13 @@ async function standIn() {
 
 it('Messages ring phones by the push service, which names the screen to open', async () => {
   const { push, received } = await standIn()
-  push.send(['phone'], { heading: '💬Ana', text: 'Hola', route: 'Chat' })
+  push.send(['phone'], { heading: '💬Ana', text: 'Hola', route: 'Chat', hours: 2 })
   const notice = {
     app_id: 'app',
     include_subscription_ids: ['phone'],
     headings: { en: '💬Ana' },
     data: { flowrouter: { route: 'Chat' } },
+    ttl: 7200,
   }
   await expect.poll(() => received).toMatchObject([['Key clave', notice]])
 })
