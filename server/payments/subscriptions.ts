@@ -4,7 +4,7 @@ import { before } from '@/both/platform/selector'
 import { clientOf } from '@/both/rights'
 import type { ClientSubscription } from '@/collections/clients'
 import { type Instant, now } from '@/collections/types'
-import { dayInWords } from '@/server/agenda/shared/zones'
+import { dayInWords, zonesOf } from '@/server/agenda/shared/zones'
 import { changeClient } from '@/server/clients/shared/change'
 import { id, optional } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
@@ -166,10 +166,12 @@ async function tellConfirmation(services: Services, clientId: string, planId: st
 
 async function tellStart(services: Services, clientId: string, periodEnd: Instant): Promise<void> {
   const { db, mail, settings: { TIME_ZONE } } = services
-  const client = await db.clients.get(clientId, ['personalData.name', 'personalData.email', 'subscriptionData'])
+  const client = await db.clients.get(clientId, ['userId', 'personalData', 'subscriptionData'])
   if (!client) return
-  const { personalData: { name, email }, subscriptionData: { professionalId, plan_name } } = client
-  const day = dayInWords(TIME_ZONE, periodEnd)
+  const { userId, personalData: { name, email }, subscriptionData: { professionalId, plan_name } } = client
+  // The day that he sees in the app.
+  const zone = (await zonesOf(services, [userId])).get(userId) ?? TIME_ZONE
+  const day = dayInWords(zone, periodEnd)
   const brand = await brandOfTeam(services, professionalId)
   await mail.send({ to: email, ...startLetter(brand, name, plan_name, day, `${brand.address}/login-clientes`) })
 }

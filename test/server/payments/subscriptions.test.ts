@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { proofOf } from '@/server/account/shared/confirmation'
+import { dayInWords } from '@/server/agenda/shared/zones'
 import { seconds } from '@/server/demo/payments/standIn/books'
 import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { endPeriod } from '@/server/demo/payments/standIn/subscriptions'
@@ -133,13 +134,20 @@ describe('A subscription', () => {
   it('is started once, counts its period from today, and charges nothing for that', async () => {
     const { client, owner, backdate, charges, desk } = await subscribed()
     backdate(4)
+    // Where it is now another day than in Madrid.
+    const hour = new Date().getUTCHours()
+    const zone = hour >= 11 && hour < 22 ? 'Pacific/Kiritimati' : 'Pacific/Pago_Pago'
+    await client.call('registerActivityInApp', client.accountId, 'phone', '1_7', zone)
     await Promise.all([1, 2].map(() => owner.call('stripeInitiateService', client.id)))
     const { status, planActive, planActiveDate, current_period_end } = await planOf(client)
     expect([status, planActive, current_period_end?.slice(0, 10)])
       .toEqual(['trialing', true, monthsAfter(planActiveDate!, 1).slice(0, 10)])
     expect([charges(), desk().all('invoice').length]).toEqual([[4990], 2])
     await expect.poll(() => mails.filter(({ to }) => to === client.email))
-      .toMatchObject([{ subject: 'Tu plan ha comenzado' }])
+      .toMatchObject([{
+        subject: 'Tu plan ha comenzado',
+        text: expect.stringContaining(dayInWords(zone, current_period_end!)) as string,
+      }])
   })
 
   it.each([false, true])('gives all time that was paid, however late it is started (ended: %s)', async (hasEnded) => {
