@@ -1,16 +1,15 @@
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Routes } from '@/server/platform/routes'
-import { drawSign } from './sign'
+import { drawSign, signSize } from './sign'
 
 /** What the home screen of a phone shows of the app: the studio's name, and Korvana's sign in the studio's colours. */
 
-const size = 256
 const headers = { 'Cache-Control': 'max-age=3600' }
 
 export const homeScreenRoutes: Routes = {
   'GET /api/home-screen/manifest': async (context, { url }) => {
     const { name, background } = await brandOfTeam(context, url.searchParams.get('studio') ?? undefined)
-    const icon = { src: `icon${url.search}`, sizes: `${size}x${size}`, type: 'image/png' }
+    const icon = { src: `icon${url.search}`, sizes: `${signSize}x${signSize}`, type: 'image/png' }
     const json = {
       name,
       id: '/',
@@ -27,7 +26,7 @@ export const homeScreenRoutes: Routes = {
 
   'GET /api/home-screen/icon': async (context, { url }) => {
     const { background, text } = await brandOfTeam(context, url.searchParams.get('studio') ?? undefined)
-    const bytes = drawSign(size, background, text)
+    const bytes = drawSign(background, text)
     return { status: 200, bytes, headers: { ...headers, 'Content-Type': 'image/png' } }
   },
 }

@@ -10,21 +10,36 @@ const strokes: [width: number, from: Point, to: Point][] = [
   [10.4, [45.5, 17.5], [45.5, 17.5]],
 ]
 
-/** A picture in these two colours, as a PNG. It fills its square: phones cut the corners themselves. */
-export function drawSign(size: number, ground: string, ink: string): Buffer {
+/** The sides of a picture, in pixels. */
+export const signSize = 256
+/** Of the ground and the ink. */
+const shades = 256
+
+/**
+ * A picture in these two colours, as a PNG. It fills its square: phones cut the corners themselves. Anybody may ask for
+ * any number of them, so all share their pixels, and only the palette is made anew.
+ */
+export function drawSign(ground: string, ink: string): Buffer {
   const [from, to] = [ground, ink].map((colour) => Buffer.from(colour.slice(1), 'hex')) as [Buffer, Buffer]
-  const scale = 64 / size
-  // Each row begins with a 0: its bytes are the colours themselves.
-  const rows = Buffer.alloc(size * (1 + 3 * size))
-  for (let row = 0; row < size; row++) {
-    for (let column = 0; column < size; column++) {
+  const palette = Array.from({ length: shades }, (_, shade) =>
+    [...from].map((channel, index) => Math.round(channel + (to[index]! - channel) * shade / (shades - 1))))
+  return png(Buffer.from(palette.flat()), (pixels ??= deflateSync(drawnRows())))
+}
+
+let pixels: Buffer | undefined
+
+/** Each row begins with a 0: its bytes are the shades themselves. */
+function drawnRows(): Buffer {
+  const scale = 64 / signSize
+  const rows = Buffer.alloc(signSize * (1 + signSize))
+  for (let row = 0; row < signSize; row++) {
+    for (let column = 0; column < signSize; column++) {
       const inside = depth([(column + 0.5) * scale, (row + 0.5) * scale]) / scale
       const share = Math.min(Math.max(inside + 0.5, 0), 1)
-      const colour = from.map((channel, index) => Math.round(channel + (to[index]! - channel) * share))
-      rows.set(colour, row * (1 + 3 * size) + 1 + 3 * column)
+      rows[row * (1 + signSize) + 1 + column] = Math.round(share * (shades - 1))
     }
   }
-  return png(size, rows)
+  return rows
 }
 
 /** How far a point lies within the sign; less than 0 outside. */
@@ -37,15 +52,17 @@ function distance([x, y]: Point, [fromX, fromY]: Point, [toX, toY]: Point): numb
   return Math.hypot(x - fromX - share * width, y - fromY - share * height)
 }
 
-function png(size: number, rows: Buffer): Buffer {
-  // Eight bits for each of red, green and blue.
-  const header = Buffer.concat([number(size), number(size), Buffer.from([8, 2, 0, 0, 0])])
+function png(palette: Buffer, packedRows: Buffer): Buffer {
+  // Eight bits for each pixel, which name a colour of the palette.
+  const header = Buffer.concat([number(signSize), number(signSize), Buffer.from([8, 3, 0, 0, 0])])
   const chunk = (kind: string, data: Buffer) => {
     const content = Buffer.concat([Buffer.from(kind), data])
     return Buffer.concat([number(data.length), content, number(crc32(content))])
   }
-  const chunks = [chunk('IHDR', header), chunk('IDAT', deflateSync(rows)), chunk('IEND', Buffer.alloc(0))]
-  return Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), ...chunks])
+  return Buffer.concat([
+    Buffer.from('89504e470d0a1a0a', 'hex'),
+    chunk('IHDR', header), chunk('PLTE', palette), chunk('IDAT', packedRows), chunk('IEND', Buffer.alloc(0)),
+  ])
 }
 
 function number(value: number): Buffer {

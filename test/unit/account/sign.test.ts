@@ -1,0 +1,10 @@
+import { expect, it } from 'vitest'
+import { drawSign } from '@/server/account/sign'
+
+it('The icons of all studios share their pixels, so that thousands of them cost next to nothing', () => {
+  const [one, other] = [drawSign('#0b5c46', '#e6ff85'), drawSign('#a159ff', '#ffffff')]
+  const [start, end] = [one.indexOf('PLTE'), one.indexOf('IDAT') - 4]
+  const colours = [one.subarray(start + 4, start + 7), one.subarray(end - 7, end - 4)]
+  expect(colours.map((colour) => colour.toString('hex'))).toEqual(['0b5c46', 'e6ff85'])
+  expect([one.subarray(0, start), one.subarray(end)]).toEqual([other.subarray(0, start), other.subarray(end)])
+})
