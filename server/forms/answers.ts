@@ -57,7 +57,8 @@ export const formMethods = {
     await changeClient(context, clientId, ({ personalData }) => {
       const completed = { ...form, id: 'private', formCompleted: true, formCompletedDate: now() }
       const forms = personalData.forms ?? []
-      const open = forms.find(({ name: sent, formCompleted }) => !formCompleted && sent === form.name)
+      const open = forms.find((sent) =>
+        !sent.formCompleted && (sent.name === form.name || isSameWording(sent.questions, form.questions)))
       if (open) return void Object.assign(open, completed)
       if (awaitsInitial(personalData, form)) withdrawInitial(personalData)
       personalData.forms = [...forms, completed]

@@ -12,14 +12,15 @@ it('What a trainer fills in for a client is asked of the client no more', async 
   const client = await newClient('Sol')
   const [first, later] = [form('Inicial', '¿Duermes?'), form('Visita', '¿Dolor?')]
   for (const sent of [first, later]) await owner.call('sendInitialForm', client.id, sent)
-  for (const { name, questions } of [later, first, later]) {
+  // The one that waits for answers has been renamed since.
+  for (const { name, questions } of [{ ...later, name: 'Consulta' }, first, later]) {
     const answered = questions.map((asked) => ({ ...asked, answer: `Sí, ${name}` }))
     await owner.call('sendCompletedFormFromPT', client.id, { name, questions: answered })
   }
   const { personalData } = await stored(client.id)
   expect(personalData).not.toHaveProperty('initialFormCompleted')
   // The file says that it was the trainer.
-  expect(personalData.forms).toMatchObject(['Visita', 'Inicial', 'Visita'].map((name) =>
+  expect(personalData.forms).toMatchObject(['Consulta', 'Inicial', 'Visita'].map((name) =>
     ({ name, id: 'private', formCompleted: true, questions: [{ answer: `Sí, ${name}` }] })))
 
   await owner.call('sendInitialForm', client.id, form('Mensual', '¿Descansas?'))
