@@ -26,6 +26,9 @@ export const startLetter = (brand: Brand, name: string, plan: string, nextDay: s
     button: { label: 'Empezar', link },
   })
 
+/** For as long the payment service keeps a change of plan that its client has yet to confirm. */
+export const hoursToConfirm = 23
+
 /** To a client whose bank wants to hear from himself that he pays for another plan. */
 export const confirmationLetter = (brand: Brand, name: string, plan: SubscriptionPlan, link: string): Letter =>
   letter(brand, {
@@ -33,7 +36,8 @@ export const confirmationLetter = (brand: Brand, name: string, plan: Subscriptio
     greeting: `¡Hola, ${proper(name)}!`,
     paragraphs: [
       `Te hemos preparado el plan «${plan.name}», por ${inEuros(plan.price)} ${periodText(plan.frecuency)}.`,
-      'Tu banco quiere que confirmes tú el pago. Tienes 23 horas; hasta entonces sigues con tu plan de ahora.',
+      `Tu banco quiere que confirmes tú el pago. Tienes ${hoursToConfirm} horas; hasta entonces sigues con tu plan `
+      + 'de ahora.',
     ],
     button: { label: 'Confirmar el pago', link },
   })

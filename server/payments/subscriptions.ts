@@ -15,7 +15,7 @@ import { NtfGeneric } from '@/server/platform/notices'
 import { report } from '@/server/platform/report'
 import type { Services } from '@/server/platform/services'
 import { followSubscription, guestPlan, mirrored } from './clientPlans'
-import { confirmationLetter, startLetter } from './letters'
+import { confirmationLetter, hoursToConfirm, startLetter } from './letters'
 import { sameTimeFrom, unusedCents } from './periods'
 import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
@@ -160,7 +160,8 @@ async function tellConfirmation(services: Services, clientId: string, planId: st
   const { userId, personalData: { name, email }, subscriptionData: { professionalId } } = client
   const plan = await planOnSale(services, professionalId, planId)
   const brand = await brandOfTeam(services, professionalId)
-  await NtfGeneric(services, userId, brand.name, 'Confirma tu cambio de plan', plan.name, 'clientMore')
+  const heading = 'Confirma tu cambio de plan'
+  await NtfGeneric(services, userId, brand.name, heading, plan.name, 'clientMore', hoursToConfirm)
   await services.mail.send({ to: email, ...confirmationLetter(brand, name, plan, link) })
 }
 

@@ -245,10 +245,12 @@ describe('A subscription', () => {
     const { client, owner, ids, dearer, setCard, charges } = await subscribed()
     if (isStarted) await owner.call('stripeInitiateService', client.id)
     setCard(testCards.asksTheBank)
+    await givePhone(client, client.id)
     expect(await owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).toEqual({ isUnconfirmed: true })
     const { plan_name, confirmPlanAt, confirmPlan } = await planOf(client)
     expect([plan_name, confirmPlan, charges().length]).toEqual(['Online', dearer.id, 1])
     await expect.poll(() => mails.filter(({ to }) => to === client.email).at(-1)?.text).toContain(confirmPlanAt)
+    expect(pushed.at(-1)).toMatchObject([[client.id], { text: 'Plus', hours: 23 }])
 
     await fetch(confirmPlanAt!.replace('?', '/paid?'))
     await hear()
