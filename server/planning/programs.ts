@@ -11,6 +11,9 @@ import { id } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { markNewTasks } from './shared/planned'
 
+/** Several a day for two years. All are stored at once, and everybody else waits meanwhile. */
+const mostTasks = 4000
+
 export const assignmentMethods = {
   /** Lays a program out on the client's calendar from "YYYY-MM-DD" on. Gives its number of tasks. */
   assignProgram: method(
@@ -28,6 +31,7 @@ export const assignmentMethods = {
         return dayTasks.map((task) => ({ task, day, at }))
       })
       if (!tasks.length) throw new Refusal('Este programa todavía no tiene tareas.')
+      if (tasks.length > mostTasks) throw new Refusal('Este programa tiene demasiadas tareas. Divídelo en varios.')
       const common = {
         clientId, professionalId: caller.accountId, programOrigin: programId,
         completed: false, removed: false, createdAt: now(),

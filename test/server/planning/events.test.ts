@@ -198,10 +198,12 @@ it("The tasks of a program's day keep their order, whichever the client does fir
   expect(new Set(events.map(({ createdAt }) => createdAt)).size).toBe(1)
 })
 
-it('A program without tasks, or with one that is refused, leaves nothing behind', async () => {
+it('A program without tasks, with too many, or with one that is refused leaves nothing behind', async () => {
   const clientId = await absentClient('Eva')
   const assign = (programId: string) => owner.call('assignProgram', programId, clientId, '2037-03-07', 'UTC')
   await expect(assign(await program())).rejects.toMatchObject(refused('no tiene tareas'))
+  const endless = Array.from({ length: 4001 }, (): [number, object] => [1, stats])
+  await expect(assign(await program(...endless))).rejects.toMatchObject(refused('demasiadas tareas'))
   await expect(assign(await program([1, stats], [2, session('javascript:alert(1)')])))
     .rejects.toMatchObject(refused('http://'))
   expect(await eventsOf(clientId)).toEqual([])
