@@ -32,19 +32,25 @@ export async function tellCancelled(
   ))
 }
 
-/** Those who knew of the session hear that it has another date, or that they have it no more. */
+/** Those who knew of the session hear that it has another date or is held elsewhere, or that they have it no more. */
 export async function tellChange(context: MemberContext, { before, after }: Changed): Promise<void> {
   const stays = (clientId: string) => !after.removed && after.participants.includes(clientId)
   await tellCancelled(context, before.participants.filter((clientId) => !stays(clientId)), [before])
-  if (before.date === after.date || !(isToCome(before) || isToCome(after))) return
+  const isMoved = before.date !== after.date
+  const isElsewhere = before.sessionType !== after.sessionType
+  if (!(isMoved || isElsewhere) || !(isToCome(before) || isToCome(after))) return
 
   const staying = before.participants.filter(stays)
   await markNews(context, staying)
-  mail(context, staying, [after], (_moved, when) => ({
-    subject: `Nueva fecha: ${after.title}`,
-    opening: 'ha cambiado la fecha de tu sesión',
-    closing: `Antes era: ${when(before)}`,
-  }))
+  mail(context, staying, [after], (_changed, when) => {
+    const former = [isMoved && when(before), isElsewhere && kinds[before.sessionType]].filter(Boolean)
+    return {
+      ...isMoved
+        ? { subject: `Nueva fecha: ${after.title}`, opening: 'ha cambiado la fecha de tu sesión' }
+        : { subject: `Ahora ${kinds[after.sessionType]}: ${after.title}`, opening: 'ha cambiado tu sesión' },
+      closing: `Antes era: ${former.join(', ')}`,
+    }
+  })
 }
 
 interface News {

@@ -16,12 +16,14 @@ const on = (days: number) => ({ day: inHours(24 * days - 12), date: inHours(24 *
 const usual = {
   ...on(2), title: 'Pilates', joinURL: 'https://example.com/sala', participants: [] as string[],
   public: true, limit: '' as LiveSession['limit'], tags: 'public' as LiveSession['tags'],
+  sessionType: 'online' as LiveSession['sessionType'],
 }
 type Form = Partial<typeof usual>
 
 function argumentsOf(form: Form) {
   const { tags, day, title, date, participants, joinURL, limit, ...rest } = { ...usual, ...form }
-  const outline = [title, '', date, 60, 'UTC', participants, joinURL, 'online', 'live', rest.public, limit] as const
+  const kind = [rest.sessionType, 'live'] as const
+  const outline = [title, '', date, 60, 'UTC', participants, joinURL, ...kind, rest.public, limit] as const
   return { head: [tags, day] as const, outline }
 }
 function create(form: Form = {}, by = owner, repetitions?: ReturnType<typeof on>[]) {
@@ -106,7 +108,7 @@ it('Moving or deleting an event reaches the session, and one for a single client
   expect(await db.liveSessions.get(single)).toMatchObject({ removed: true })
 })
 
-it('Who knew the date of a session is told the new one, and that it is cancelled, by mail and dot', async () => {
+it('Who has a place is told when and how it is held by now, and that it is cancelled, by mail and dot', async () => {
   const [stays, leaves] = [await newClient('Sol'), await newClient('Mar')]
   const participants = [stays.id, leaves.id]
   mails.mockClear()
@@ -131,6 +133,11 @@ it('Who knew the date of a session is told the new one, and that it is cancelled
   await edit(sessionId, { title: 'Yoga', participants }, participants)
   await edit(sessionId, { ...on(3), title: 'Yoga', participants: [stays.id] }, participants)
   await expectTold([stays, 'Nueva fecha: Yoga', 'Antes era: '], [leaves, 'Sesión cancelada: Yoga'])
+
+  await forget()
+  const there: Form = { ...on(3), title: 'Yoga', participants: [stays.id], sessionType: 'face2face' }
+  await edit(sessionId, there, [stays.id])
+  await expectTold([stays, 'Ahora presencial: Yoga', 'Antes era: online'])
 
   await forget()
   const { day, date } = on(5)

@@ -38,7 +38,7 @@ export async function saveSession(plan: SessionPlan, edited?: LiveSession): Prom
     await busyCall('createMeeting', session.tags, session.day, ...outline, repetitionsOf(plan, plan.repetition))
   }
   const former = edited?.participants ?? []
-  const isMoved = !!edited && edited.date !== session.date
+  const isNews = !!edited && (edited.date !== session.date || edited.sessionType !== session.sessionType)
   tellUnmailed([...new Set([...former, ...plan.selectedClients])].filter((clientId) =>
-    isMoved || former.includes(clientId) !== plan.selectedClients.includes(clientId)))
+    isNews || former.includes(clientId) !== plan.selectedClients.includes(clientId)))
 }
