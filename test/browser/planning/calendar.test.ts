@@ -173,6 +173,14 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
 
   await press(page, 'Añadir nueva tarea')
   expect(await page.locator('#newEventModal #date').inputValue()).toBe(dayText(15))
+
+  await page.goto(`/clientes/${id}/planificacion`)
+  await press(page, 'Mes siguiente')
+  await expect.poll(() => entries(page)).toEqual(['Pilates'])
+  await cell(page, 17).tap({ position: { x: 20, y: 10 } })
+  await list.getByText('Pilates').tap()
+  await press(page, 'Ir a edición')
+  await expect.poll(() => page.locator('#sessionTittleInput').inputValue()).toBe('Pilates')
 })
 
 test.each([['a finger', 390, tapQuickly], ['a mouse', 1280, (arrow: Locator) => arrow.dblclick()]])(
