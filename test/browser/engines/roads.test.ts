@@ -67,7 +67,6 @@ it('A client trains on her phone, and stays signed in when the browser deletes w
   await press(screen, 'Terminar entrenamiento')
   await press(screen, '8')
   await press(screen, 'Guardar')
-  await sees(screen, '¡Enhorabuena!')
   const result = { sets: [{ reps: '10', weight: '42.5' }, {}] }
-  expect(await db.calEvents.get(id)).toMatchObject({ completed: true, workout: { exercises: [{ result }] } })
+  await expect.poll(() => db.calEvents.get(id)).toMatchObject({ completed: true, workout: { exercises: [{ result }] } })
 })

@@ -56,13 +56,13 @@ export async function openWebKit(address: string, width: number): Promise<Screen
   await tell('window/rect', { x: 0, y: 0, width, height: 900 })
 
   /** Elements come, go and move while a page is drawn. */
-  async function withSeen(xpath: string, act: (element: string) => Promise<unknown>): Promise<void> {
+  async function withSeen(xpath: string, act: (element: string, found: object) => Promise<unknown>): Promise<void> {
     let reason: unknown = 'It is not seen.'
     for (const start = Date.now(); Date.now() - start < patience; await pause(50)) {
       try {
         for (const found of await tell<object[]>('elements', { using: 'xpath', value: xpath })) {
           const element = `element/${Object.values(found)[0]}`
-          if (await tell(`${element}/displayed`)) return void await act(element)
+          if (await tell(`${element}/displayed`)) return void await act(element, found)
         }
       } catch (error) {
         reason = error
@@ -71,9 +71,17 @@ export async function openWebKit(address: string, width: number): Promise<Screen
     throw new Error(`${xpath}: ${reason}`)
   }
 
+  /** A driver is quicker than a finger, and would miss what is still gliding to its place. */
+  async function clickAtRest(element: string, found: object): Promise<void> {
+    const script = `return document.getAnimations()
+      .some(({ playState, effect }) => playState === 'running' && effect.target.contains(arguments[0]))`
+    while (await tell('execute/sync', { script, args: [found] })) await pause(50)
+    await tell(`${element}/click`, {})
+  }
+
   return {
     open: (path) => tell('url', { url: address + path }),
-    click: (xpath) => withSeen(xpath, (element) => tell(`${element}/click`, {})),
+    click: (xpath) => withSeen(xpath, clickAtRest),
     waitFor: (xpath) => withSeen(xpath, async () => {}),
     type: (text) => {
       const keys = [...text].flatMap((value) => ['keyDown', 'keyUp'].map((type) => ({ type, value })))
