@@ -6,7 +6,6 @@ import { call } from '@/client/platform/connection/calls'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import type { DialogId } from '@/client/platform/dialogs/dialogIds'
 import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
-import type { LiveSession } from '@/collections/sessions'
 import { type Instant, now } from '@/collections/types'
 import { type DayEventItem, itemsOf, type ItemType } from './items'
 import { agendaState } from './shared/state'
@@ -48,12 +47,6 @@ export function editEvent(id: string): Promise<void> {
 export function newSession(day: Instant = now()): Promise<void> {
   agendaState['selected-date'] = day
   agendaState.editLiveSession = false
-  return openDialog('newSessionModalId')
-}
-
-export function editSession(session: LiveSession): Promise<void> {
-  agendaState.selectedFutureSession = session
-  agendaState.editLiveSession = true
   return openDialog('newSessionModalId')
 }
 
