@@ -1,4 +1,4 @@
-import type { Professional } from '@/collections/professionals'
+import type { TrainerRow } from './account/rows'
 
 /**
  * Where the people of a team open Korvana, if the platform has a domain for its brands. Owners with an app of their
@@ -6,7 +6,7 @@ import type { Professional } from '@/collections/professionals'
  */
 export function brandAddress(
   { WEB_DOMAIN, SUBDOMAIN }: Record<'WEB_DOMAIN' | 'SUBDOMAIN', string>,
-  owner: Pick<Professional, 'personalData'> | undefined,
+  owner: Pick<TrainerRow, 'personalData'> | undefined,
 ): string | undefined {
   const { linkToStores, subdomain } = owner?.personalData ?? {}
   return WEB_DOMAIN ? `https://${(linkToStores?.android && subdomain) || SUBDOMAIN}.${WEB_DOMAIN}` : undefined

@@ -1,21 +1,16 @@
 // Checks everything: types, lint, format, and all tests. With arguments, runs only the tests that they name.
-import { spawn } from 'node:child_process'
+import { startChecks, tell } from './checks.mjs'
 import { fail, install, root } from './prepare.mjs'
 
 process.chdir(root)
 await install()
 const chosen = process.argv.slice(2)
 if (!chosen.length) await findPrograms()
-const checks = chosen.length ? [] : [
-  check('Types', 'node_modules/.bin/vue-tsc', '--noEmit'),
-  check('Lint', 'node_modules/.bin/oxlint', '--deny-warnings'),
-  check('Promises', process.execPath, 'scripts/promises.mjs'),
-  check('Format', 'node_modules/.bin/eslint'),
-]
+const checks = chosen.length ? [] : startChecks()
 const tests = await runTests(chosen)
 const results = await Promise.all(checks)
 
-for (const { name, output, passed } of results) console.log(passed ? `${name}: good` : `${output}\n${name}: failed`)
+results.forEach(tell)
 if (tests.databases.length) console.log(`Databases tested: ${tests.databases.join(', ')}`)
 if (tests.skipped) console.log(`${tests.skipped} skipped`)
 const failed = tests.failed + results.filter(({ passed }) => !passed).length
@@ -30,16 +25,6 @@ async function findPrograms() {
   } catch ({ message }) {
     fail(message)
   }
-}
-
-function check(name, program, ...args) {
-  const child = spawn(program, args, { shell: process.platform === 'win32' })
-  let output = ''
-  child.stdout.on('data', (data) => (output += data))
-  child.stderr.on('data', (data) => (output += data))
-  return new Promise((resolve, reject) => {
-    child.once('error', reject).once('close', (code) => resolve({ name, output, passed: code === 0 }))
-  })
 }
 
 async function runTests(args) {

@@ -11,7 +11,7 @@ type ClientContext = MutationContext<Trainee>
 const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] =>
   asked.map((each, index) => ({ question: each.question, answer: given[index]?.answer ?? '' }))
 
-const notPending = () => new Refusal(alreadyAnswered)
+const notPending = () => new Refusal(alreadyAnswered, 'alreadyAnswered')
 
 const tellTrainers = ({ server, caller }: ClientContext, form: string) =>
   server.insertRecentTask({ _id: caller.clientId }, false, 'completedForm', form)

@@ -56,9 +56,12 @@ export function callerOf(
   return { kind: 'newcomer', accountId }
 }
 
+/** Refusals upon which a page acts by itself. Their texts may be reworded: a page may be of the version before. */
+export type RefusalKind = 'alreadyAnswered' | 'invalidCoupon' | 'noPlaceLeft' | 'outcomeUnknown' | 'sessionGone'
+
 /** A call that is refused. People read the reason, so it is Spanish. */
 export class Refusal extends Error {
-  constructor(readonly reason: string) {
+  constructor(readonly reason: string, readonly kind?: RefusalKind) {
     super(reason)
   }
 }

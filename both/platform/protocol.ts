@@ -1,5 +1,6 @@
 import type { CollectionName } from '@/collections/documents'
 import type { Document } from '@/collections/types'
+import type { RefusalKind } from './caller'
 import type { Edit } from './edits'
 
 /**
@@ -25,7 +26,7 @@ export type FromPage =
 /** They travel as a list, with all that belongs together in one. */
 export type FromServer =
   | [kind: 'answer', id: number, value?: unknown]
-  | [kind: 'refused', id: number, reason: string, isPassing?: boolean, wait?: number]
+  | [kind: 'refused', id: number, reason: string, isPassing?: boolean, wait?: number, kind?: RefusalKind]
   | [kind: 'ready', id: number, sets: Sets]
   | [kind: 'set', id: number, set: number, document: Document]
   | [kind: 'edit', id: number, set: number, documentId: string, edits: Edit[]]
@@ -38,11 +39,9 @@ export type Sets = [collection: CollectionName | 'accounts', documents: Document
 /** Documents, edits and answers are JSON already when the server sends them, and are put in as they stand. */
 export const fromServer = {
   answer: (id: number, value?: string) => (value === undefined ? `["answer",${id}]` : `["answer",${id},${value}]`),
-  refused: (id: number, reason: string, isPassing = false, wait = 0) => {
-    const message: FromServer = ['refused', id, reason]
-    if (isPassing) message.push(isPassing)
-    if (wait) message.push(wait)
-    return JSON.stringify(message)
+  refused: (id: number, reason: string, isPassing = false, wait = 0, kind?: RefusalKind) => {
+    const rest = kind ? [isPassing, wait, kind] : wait ? [isPassing, wait] : isPassing ? [isPassing] : []
+    return JSON.stringify(['refused', id, reason, ...rest])
   },
   ready: (id: number, sets: readonly { collection: string; documents: readonly string[] }[]) =>
     `["ready",${id},[${sets.map((set) => `["${set.collection}",[${set.documents.join(',')}]]`).join(',')}]]`,

@@ -1,4 +1,7 @@
+import type { TrainerRow } from '@/both/account/rows'
+import type { ClientRow } from '@/both/clients/rows'
 import type { EventRow } from '@/both/planning/rows'
+import type { ProgramRow } from '@/both/programs/rows'
 import type { WorkoutRow } from '@/both/training/rows'
 import type { Cached } from './connection/cache'
 import { cache } from './connection/page'
@@ -10,7 +13,7 @@ import { cache } from './connection/page'
 export const Addons = cache.collection('addons')
 export const CalEvents: Cached<EventRow> = cache.collection('calEvents')
 export const CalEventsProf = cache.collection('calEventsProf')
-export const Clients = cache.collection('clients')
+export const Clients: Cached<ClientRow> = cache.collection('clients')
 export const Conversations = cache.collection('conversations')
 export const Exercises = cache.collection('exercises')
 export const FilesForClients = cache.collection('filesForClients')
@@ -19,8 +22,8 @@ export const Guests = cache.collection('guests')
 export const LiveSessions = cache.collection('liveSessions')
 export const Messages = cache.collection('messages')
 export const NutritionPlans = cache.collection('nutritionPlans')
-export const Professionals = cache.collection('professionals')
-export const Programs = cache.collection('programs')
+export const Professionals: Cached<TrainerRow> = cache.collection('professionals')
+export const Programs: Cached<ProgramRow> = cache.collection('programs')
 export const RecentTasks = cache.collection('recentTasks')
 export const Recipes = cache.collection('recipes')
 export const VideoSessions = cache.collection('videoSessions')

@@ -21,43 +21,6 @@ const shortFields = [
 /** A client, of his own record, on every screen. */
 export const ownClientFields = [...shortFields, 'evolution.height'] as const satisfies ClientFields
 
-/** The trainers who reach a client, in lists of all their clients. */
-export const listedClientFields = [
-  'imgId',
-  'createdAt',
-  'updatedAt',
-  'tags',
-  'personalData.name',
-  'personalData.surname',
-  'personalData.email',
-  'personalData.isEmailUnconfirmed',
-  'personalData.demo',
-  'subscriptionData.professionalId',
-  'subscriptionData.collaboratorId',
-  'subscriptionData.archived',
-  'subscriptionData.mode',
-  'subscriptionData.compliance',
-  'subscriptionData.status',
-  'subscriptionData.plan_name',
-  'subscriptionData.planActive',
-  'subscriptionData.waitingForOfferedPlan',
-  'subscriptionData.current_period_end',
-  'subscriptionData.cancel_at_period_end',
-  'subscriptionData.canceled_at',
-  'subscriptionData.stripeSubscription',
-  'subscriptionData.unreadPurchases',
-] as const satisfies ClientFields
-
-/** The trainers who reach a client, beside what he has paid. */
-export const payingClientFields = [
-  'imgId',
-  'personalData.name',
-  'personalData.surname',
-  'personalData.email',
-  'subscriptionData.professionalId',
-  'subscriptionData.stripeCustomer',
-] as const satisfies ClientFields
-
 /** The trainers who reach a client, of his whole record. */
 export const wholeClientFields = [...shortFields, 'evolution', 'nutrition'] as const satisfies ClientFields
 

@@ -1,9 +1,10 @@
 import { z } from 'zod'
+import type { SubscriptionPlan } from '@/collections/payments'
 import { now } from '@/collections/types'
 import { emailKey, expectEmail } from '@/server/account/shared/addresses'
 import { emailQuestions } from '@/server/account/shared/limits'
 import { giveRole, newcomer } from '@/server/account/shared/newcomers'
-import { emailAddress, id, optional, text } from '@/server/platform/arguments'
+import { emailAddress, id, optional, readFrom, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { enrol, expectFreePlace, ownerOf, signUpAnswers } from './shared/enrolment'
@@ -39,7 +40,7 @@ export const clientSignUpMethods = {
   /** Remembers whom the trainer had no place for, once, and tells him: the page promises that he will write. */
   saveLead: method(
     'anyone',
-    [emailAddress, text(100), text(100), id, optional(z.object({ id: text(100) }))],
+    [emailAddress, text(100), text(100), id, optional(readFrom<SubscriptionPlan>()(z.object({ id: text(100) })))],
     async (context, email, first, surname, professionalId, chosen) => {
       const address = expectEmail(email)
       context.limits.count(newLeads(context.connection.address))

@@ -3,10 +3,10 @@ import { mutations } from '@/both/forms/mutations'
 import { Refusal } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
 import type { ClientPersonalData } from '@/collections/clients'
-import type { AnsweredQuestion, FormQuestion } from '@/collections/forms'
+import type { AnsweredQuestion, FormQuestion, FormTemplate } from '@/collections/forms'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
-import { id, shapeOf, text } from '@/server/platform/arguments'
+import { id, readFrom, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { clientMutation } from '@/server/platform/mutations'
 import { sendForm, type SentForm } from './shared/sendForm'
@@ -42,7 +42,7 @@ const sentForm = shapeOf<SentForm>()({ name, questions })
 const filledInForm = shapeOf<SentForm>()({ name, questions: answers.min(1) })
 
 export const formMethods = {
-  sendInitialForm: method('trainer', [id, sentForm], async (context, clientId, form) => {
+  sendInitialForm: method('trainer', [id, readFrom<FormTemplate>()(sentForm)], async (context, clientId, form) => {
     if (!form.questions.length) throw new Refusal('Este formulario todavía no tiene preguntas.')
     await changeClient(context, clientId, ({ personalData }) => {
       if (isAwaited(personalData, form)) {

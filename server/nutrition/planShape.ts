@@ -5,7 +5,7 @@ import { foodTypes, mostOptions } from '@/both/nutrition/foodRules'
 import { noTotals, portionOf, refigured, valuesFor } from '@/both/nutrition/planFigures'
 import { Refusal } from '@/both/platform/caller'
 import type { Food, FoodOption, Meal, MealFood, NutritionPlan, ValuesTarget } from '@/collections/nutrition'
-import { description, id, itemName, optional, shapeOf, text } from '@/server/platform/arguments'
+import { description, id, itemName, optional, readFrom, shapeOf, text } from '@/server/platform/arguments'
 
 /** A plan as a page sends it, and what is stored of it. Whose it is and what it adds up to, the server says. */
 
@@ -20,23 +20,23 @@ const entry = shapeOf<Content<Food>>()({
   options: optional(z.array(option).max(mostOptions)),
 }).extend({
   _id: id,
-  valuesQuantity: z.object({ quantity: figure }),
+  valuesQuantity: readFrom<MealFood['valuesQuantity']>()(z.object({ quantity: figure })),
 })
 
 const meal = shapeOf<Omit<Meal, 'foodInTheMeal'>>()({
   mealId: z.number().int(),
   mealName: itemName,
   mealDescription: optional(description),
-}).extend({ foodInTheMeal: z.array(entry).max(mostFoodsInMeal) })
+}).extend({ foodInTheMeal: z.array(readFrom<MealFood>()(entry)).max(mostFoodsInMeal) })
 
 export const writtenPlan = shapeOf<Omit<Content<NutritionPlan>, 'valuesTarget' | 'valuesPlan' | 'meals'>>()({
   name: itemName,
   description,
 }).extend({
-  valuesTarget: shapeOf<Omit<ValuesTarget, 'energy'>>()({
+  valuesTarget: readFrom<ValuesTarget>()(shapeOf<Omit<ValuesTarget, 'energy'>>()({
     fat: z.number(), carbs: z.number(), protein: z.number(), fiber: z.number(),
-  }),
-  valuesPlan: z.object({ currentEnergy: figure }),
+  })),
+  valuesPlan: readFrom<NutritionPlan['valuesPlan']>()(z.object({ currentEnergy: figure })),
   meals: z.array(meal).max(mostMeals),
 })
 

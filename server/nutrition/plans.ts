@@ -4,7 +4,7 @@ import { expectUnchanged } from '@/both/platform/versions'
 import type { NutritionPlan } from '@/collections/nutrition'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
-import { id, opened } from '@/server/platform/arguments'
+import { id, opened, readFrom } from '@/server/platform/arguments'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
@@ -14,14 +14,16 @@ import { settled, writtenPlan } from './planShape'
 
 const plans = library<NutritionPlan>((db) => db.nutritionPlans)
 
-const clientPlan = writtenPlan.extend({ _id: id })
+const whole = readFrom<NutritionPlan>()
+const libraryPlan = whole(writtenPlan)
+const clientPlan = whole(writtenPlan.extend({ _id: id }))
 
 export const planMethods = {
   /** Gives the id. */
-  addNutritionPlanPrivate: method('trainer', [writtenPlan], (context, plan) =>
+  addNutritionPlanPrivate: method('trainer', [libraryPlan], (context, plan) =>
     runMutation(context, plans.add, settled(plan)), { long: true }),
 
-  updateNutritionPlan: method('trainer', [writtenPlan, id, opened], (context, plan, planId, version) =>
+  updateNutritionPlan: method('trainer', [libraryPlan, id, opened], (context, plan, planId, version) =>
     runMutation(context, plans.update, settled(plan), planId, version), { long: true }),
 
   removeNutritionPlan: method('trainer', [id], (context, planId) => runMutation(context, plans.withdraw, planId)),

@@ -4,9 +4,9 @@ import { invalidCoupon } from '@/both/payments/texts'
 import { teamOf } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import { longestPassword } from '@/both/rules'
-import type { Addon, Coupon } from '@/collections/payments'
+import type { Addon, Coupon, SubscriptionPlan } from '@/collections/payments'
 import { signUpAnswers } from '@/server/clients/shared/enrolment'
-import { emailAddress, flag, id, optional, text } from '@/server/platform/arguments'
+import { emailAddress, flag, id, optional, readFrom, text } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { buy, newsOf, type Wish } from './orders/ordering'
@@ -50,7 +50,7 @@ async function sellerWith(context: Context, account: string): Promise<Seller> {
   return sellerOf(context, owner._id)
 }
 
-const badCoupon = () => new Refusal(invalidCoupon)
+const badCoupon = () => new Refusal(invalidCoupon, 'invalidCoupon')
 
 /** Without how often it was used, which is the trainer's business. Only wrong codes count towards the limit. */
 async function validCoupon({ limits, connection }: Context, seller: Seller, typed: string): Promise<Coupon> {
@@ -97,7 +97,10 @@ export const checkoutMethods = {
   /** A removed plan stays payable through the links and offers that were given out. */
   createSubscriptionIntent: method(
     'anyone',
-    [z.object({ id }), id, signUp, setupResult, optional(code), optional(couponTerms)],
+    [
+      readFrom<SubscriptionPlan>()(z.object({ id })), id, signUp, setupResult,
+      optional(code), optional(readFrom<Coupon>()(couponTerms)),
+    ],
     (context, { id: goodsId }, teamId, answers, { setupIntent }, typed, shown) => {
       const quote: Wish['quote'] = async (seller) => {
         const plan = (await plansOf(context, teamId)).find((each) => each.id === goodsId)
@@ -115,8 +118,8 @@ export const checkoutMethods = {
   createInvoiceAddonIntent: method(
     'anyone',
     [
-      z.object({ _id: id, price: text(20) }), id, setupResult,
-      optional(z.object({ id: code })), optional(text(20)), signUp,
+      readFrom<Addon>()(z.object({ _id: id, price: text(20) })), id, setupResult,
+      optional(readFrom<Coupon>()(z.object({ id: code }))), optional(text(20)), signUp,
     ],
     (context, shown, teamId, { setupIntent }, chosen, couponPrice, answers) => {
       const goodsId = shown._id

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '@/both/platform/caller'
 import type { Coupon } from '@/collections/payments'
-import { optional, text } from '@/server/platform/arguments'
+import { optional, readFrom, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { sellerOf } from './sellers'
 import { createCoupon, deleteCoupon } from './service/catalogue'
@@ -48,7 +48,7 @@ function couponFrom(form: z.output<typeof couponForm>): Coupon {
 }
 
 export const couponMethods = {
-  addCouponToStripe: method('owner', [couponForm], async (context, form) => {
+  addCouponToStripe: method('owner', [readFrom<Coupon>()(couponForm)], async (context, form) => {
     const seller = await sellerOf(context, context.caller.teamId)
     return createCoupon(seller, couponFrom(form), `coupon ${context.newId()}`)
   }, waiting),

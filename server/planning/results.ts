@@ -5,11 +5,11 @@ import { markActive } from '@/both/people'
 import { type KnownWorkout, logCardio, logWorkout } from '@/both/planning/results'
 import { Refusal } from '@/both/platform/caller'
 import { picturesOf } from '@/both/training/items'
-import type { CalEvent, LiveSessionEvent } from '@/collections/calEvents'
+import type { CalEvent, LiveSessionEvent, ResultGeneral } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
-import { id, instant, optional, shapeOf } from '@/server/platform/arguments'
+import { id, instant, optional, readFrom, shapeOf } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { workoutItems } from '@/server/training/shared/shapes'
 import { changeEvent, eventOf, loggable } from './eventOf'
@@ -23,11 +23,13 @@ const otherKind = () => new Refusal('Este resultado no corresponde a esta tarea.
 
 /** Unlike a task, which the client may be doing when it is removed, a session takes place or does not. */
 function expectHeld({ removed, payload }: LiveSessionEvent): void {
-  if (removed) throw new Refusal(sessionGone)
+  if (removed) throw new Refusal(sessionGone, 'sessionGone')
   if (payload.date > now()) throw new Refusal('Podrás guardar tu resultado cuando empiece la sesión.')
 }
 
-const knownWorkout = shapeOf<KnownWorkout>()({ exercises: workoutItems, resultGeneral, date: optional(instant) })
+const knownWorkout = shapeOf<KnownWorkout>()({
+  exercises: workoutItems, resultGeneral: readFrom<ResultGeneral>()(resultGeneral), date: optional(instant),
+})
 
 export const resultMethods = {
   /** Without a new photo the stored one stays. The last argument is the workout as the page had it. */

@@ -35,3 +35,10 @@ export const videoUrl = text(2000)
 /** The shape of a record of the type `T`. It names every field, so that a new one cannot get lost on its way here. */
 export const shapeOf = <T extends object>() =>
   <Fields extends { [K in keyof T]-?: z.ZodType<T[K]> }>(fields: Fields) => z.object(fields)
+
+/**
+ * What a method reads of a record that pages send whole. Pages may send no field that is named neither here nor there:
+ * it would get lost in silence.
+ */
+export const readFrom = <Whole extends object>() => <Shape extends z.ZodType<object, object>>(shape: Shape) =>
+  shape as unknown as z.ZodType<z.output<Shape>, z.input<Shape> & Partial<Omit<Whole, keyof z.input<Shape>>>>

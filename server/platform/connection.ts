@@ -245,13 +245,13 @@ const check = (schemas: z.ZodType[], args: unknown[]): unknown[] =>
 
 function messageOf(id: number, outcome: Outcome): string {
   if (!('refused' in outcome)) return fromServer.answer(id, outcome.answer)
-  const { refused, isPassing, wait } = outcome
-  return fromServer.refused(id, refused, isPassing, wait)
+  const { refused, isPassing, wait, kind } = outcome
+  return fromServer.refused(id, refused, isPassing, wait, kind)
 }
 
 function refusalOf(error: unknown, name: string): Refused {
   if (error instanceof TooOften) return { refused: error.reason, isPassing: true, wait: error.wait }
-  if (error instanceof Refusal) return { refused: error.reason }
+  if (error instanceof Refusal) return { refused: error.reason, kind: error.kind }
   if (error instanceof z.ZodError) return invalid
   if (error instanceof Taken) return { refused: 'Ya existe.' }
   report(name, error)

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import type { RefusalKind } from '@/both/platform/caller'
 import { outcomeUnknown } from '@/both/platform/protocol'
 import type { Database } from './database/database'
 import { rowsOf } from './database/planned'
@@ -16,6 +17,7 @@ export type Outcome = { answer?: string } | Refused
 
 export interface Refused {
   refused: string
+  kind?: RefusalKind
   /** It says nothing about the call itself, which may be sent again. */
   isPassing?: true
   /** The milliseconds until it may succeed, where that is known. */
@@ -42,7 +44,7 @@ class Overtaken extends Error {}
 
 const answered = (value: unknown): Outcome => ({ answer: JSON.stringify(value) })
 /** The database will know, once it can be asked. */
-const notKnownYet: Refused = { refused: outcomeUnknown, isPassing: true }
+const notKnownYet: Refused = { refused: outcomeUnknown, kind: 'outcomeUnknown', isPassing: true }
 
 export async function once(services: Services, call: Call): Promise<Outcome> {
   const { key: given, isRepeated, usage, run, refusalOf } = call
@@ -97,7 +99,7 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
  * answer. What has happened in part does not happen again, so then no refusal is passing.
  */
 async function settle(database: Database, key: string, outcome: Outcome): Promise<Outcome> {
-  const lasting = 'refused' in outcome ? { refused: outcome.refused } : outcome
+  const lasting = 'refused' in outcome ? { refused: outcome.refused, kind: outcome.kind } : outcome
   const [row] = await database.query<{ outcome: string }>(
     'UPDATE calls SET outcome = coalesce(outcome, $2) WHERE key = $1 RETURNING outcome',
     [key, JSON.stringify(lasting)],
@@ -114,6 +116,6 @@ async function firstOutcome(database: Database, key: string): Promise<Outcome | 
     )
     if (!row) return undefined
     if (row.outcome) return JSON.parse(row.outcome) as Outcome
-    if (row.isStale) return { refused: outcomeUnknown }
+    if (row.isStale) return { refused: outcomeUnknown, kind: 'outcomeUnknown' }
   }
 }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
-import { type Content, listed, usable } from '@/both/library'
+import { type Content, usable } from '@/both/library'
 import { mutations } from '@/both/programs/mutations'
+import { programInList } from '@/both/programs/rows'
 import type { Program, ProgramDay, ProgramTask, ProgramWeek } from '@/collections/programs'
 import {
   count, description, flag, id, instant, itemName, opened, shapeOf, text, videoUrl,
@@ -57,7 +58,7 @@ export const programMethods = {
 export const programPublications = {
   /** Without their weeks. */
   allPrograms: publication('trainer', [], ({ caller }) => [
-    query('programs', usable(caller), [...listed, 'description', 'weeksCounter', 'cover']),
+    query('programs', usable(caller), programInList),
   ]),
 
   programById: publication('trainer', [id], ({ caller }, _id) => [query('programs', { ...usable(caller), _id })]),

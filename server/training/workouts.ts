@@ -1,7 +1,8 @@
 import { usable } from '@/both/library'
 import { mutations } from '@/both/training/mutations'
 import { workoutInList } from '@/both/training/rows'
-import { id, opened } from '@/server/platform/arguments'
+import type { WorkoutCopy } from '@/collections/workouts'
+import { id, opened, readFrom } from '@/server/platform/arguments'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { trainerMutation } from '@/server/platform/mutations'
@@ -9,10 +10,12 @@ import { workout } from './shared/shapes'
 
 /** The workouts of a team's library. */
 
+const whole = readFrom<WorkoutCopy>()
+
 export const workoutMethods = {
-  addWorkoutPrivate: trainerMutation([workout], mutations.addWorkoutPrivate, { long: true }),
+  addWorkoutPrivate: trainerMutation([whole(workout)], mutations.addWorkoutPrivate, { long: true }),
   duplicateWorkout: trainerMutation([id], mutations.duplicateWorkout),
-  updateWorkout: trainerMutation([workout.partial(), id, opened], mutations.updateWorkout, { long: true }),
+  updateWorkout: trainerMutation([whole(workout.partial()), id, opened], mutations.updateWorkout, { long: true }),
   removeWorkout: trainerMutation([id], mutations.removeWorkout),
 }
 

@@ -1,20 +1,29 @@
 import { computed } from 'vue'
+import { isWhole as isWholeTrainer, type TrainerRow } from '@/both/account/rows'
+import { type ClientRow, isWhole } from '@/both/clients/rows'
 import { Images } from '@/client/modules/Images'
-import type { Professional } from '@/collections/professionals'
+import type { Client } from '@/collections/clients'
 import { Clients, Professionals } from '../collections'
 import { userId } from './accounts'
 
 export { shownName as fullName } from '@/both/people'
 
 /** The signed-in user's own record, once it has reached the page: other people's records lie beside it. */
-export const ownTrainer = computed(() =>
-  userId.value ? Professionals.findOne((trainer) => trainer.userId === userId.value) : undefined)
+export const ownTrainer = computed(() => {
+  const own = userId.value ? Professionals.findOne((trainer) => trainer.userId === userId.value) : undefined
+  return own && isWholeTrainer(own) ? own : undefined
+})
 export const ownClient = computed(() =>
-  userId.value ? Clients.findOne((client) => client.userId === userId.value) : undefined)
+  userId.value ? whole(Clients.findOne((client) => isWhole(client) && client.userId === userId.value)) : undefined)
+
+const whole = (client: ClientRow | undefined): Client | undefined => (client && isWhole(client) ? client : undefined)
+
+/** Lists leave out most of a client. This gives the whole record, once it has come. */
+export const wholeClient = (id: string | undefined): Client | undefined => whole(Clients.get(id))
 
 /** The address of a person's photo, by its `Images` id; whoever has none gets the same picture. */
 export const photo = (imageId: string | undefined): string => Images.small(imageId) ?? '/img/user-profile.png'
 
 /** The trainer whose pages have this subdomain. */
-export const trainerAt = (subdomain: string): Professional | undefined =>
+export const trainerAt = (subdomain: string): TrainerRow | undefined =>
   Professionals.findOne(({ personalData }) => personalData?.subdomain === subdomain)

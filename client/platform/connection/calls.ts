@@ -15,6 +15,15 @@ export type MethodName = keyof Methods
 export type Input<N extends MethodName> = Methods[N] extends Method<infer I, unknown> ? I : never
 type Answer<N extends MethodName> = Methods[N] extends Method<readonly unknown[], infer R> ? R : never
 
+/** The keys of any of several shapes, and what they hold there. */
+type Named<W> = W extends unknown ? keyof W : never
+type At<W, K> = W extends unknown ? (K extends keyof W ? W[K] : never) : never
+/** A field that no shape names may not be there: the server would drop it in silence. */
+type Known<G, W> = unknown extends W ? G
+  : G extends object ? { [K in keyof G]: K extends Named<W> ? Known<G[K], At<W, K>> : never } : G
+/** What is given to a method. `W` alone would let through what comes with a spread, and `G` alone widens literals. */
+type Exactly<G, W> = W & G & Known<G, W>
+
 /** What nobody is signed in for has no owner on the device. */
 type NeverKept = { anew: boolean } | { fleeting: boolean } | { who: 'anyone' | 'account' }
 type FleetingName = { [N in MethodName]: Methods[N] extends NeverKept ? N : never }[MethodName]
@@ -35,15 +44,13 @@ const mostPages = 10
  * that is told by itself, and its content lies where it was written (`sentFrom`). On a device that can keep nothing it
  * waits.
  */
-export async function call<N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N> | undefined> {
-  const { kept, stored, answer } = send(name, args)
-  if (!kept || !await isSlow(kept, answer) || !await stored) return (await answer) as Answer<N>
-  answer.catch((error: unknown) => tellRefusal(kept.from, error))
-  return undefined
-}
+export const call = <N extends KeptName, G extends unknown[]>(name: N, ...args: Exactly<G, Input<N>>) =>
+  answerOrLater(name, args) as Promise<Answer<N> | undefined>
 
 /** The same for a screen that can do nothing without the answer. */
-export async function callForAnswer<N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N>> {
+export async function callForAnswer<N extends KeptName, G extends unknown[]>(
+  name: N, ...args: Exactly<G, Input<N>>
+): Promise<Answer<N>> {
   const { kept, answer } = send(name, args)
   if (kept) void isSlow(kept, answer)
   return (await answer) as Answer<N>
@@ -53,29 +60,40 @@ export async function callForAnswer<N extends KeptName>(name: N, ...args: Input<
  * The same for a screen that goes on with the new document's id, whatever becomes of the call: it is known at once.
  * Who follows the answer tells a refusal.
  */
-export function callForId<N extends KeptName>(name: N, ...args: Input<N>): { id: string; answer: Promise<unknown> } {
+export function callForId<N extends KeptName, G extends unknown[]>(
+  name: N, ...args: Exactly<G, Input<N>>
+): { id: string; answer: Promise<unknown> } {
   const { seed, answer } = send(name, args)
   return { id: seed, answer }
 }
 
 /** The same for what counts only while this page waits for it. */
-export const ask = async <N extends FleetingName>(name: N, ...args: Input<N>): Promise<Answer<N>> =>
+export const ask = async <N extends FleetingName, G extends unknown[]>(name: N, ...args: Exactly<G, Input<N>>) =>
   (await callAtOnce(page, name, args)) as Answer<N>
 
 /** The same, while the page is blocked by its spinner. */
-export const busyCall = <N extends KeptName>(name: N, ...args: Input<N>): Promise<Answer<N> | undefined> =>
-  busy(call(name, ...args))
+export const busyCall = <N extends KeptName, G extends unknown[]>(name: N, ...args: Exactly<G, Input<N>>) =>
+  busy(answerOrLater(name, args) as Promise<Answer<N> | undefined>)
 
 /** A page that has lost its connection is not blocked: whoever presses again meanwhile pays once all the same. */
-export function busyAsk<N extends FleetingName>(name: N, ...args: Input<N>): Promise<Answer<N>> {
+export function busyAsk<N extends FleetingName, G extends unknown[]>(
+  name: N, ...args: Exactly<G, Input<N>>
+): Promise<Answer<N>> {
   const key = JSON.stringify([name, args])
-  const asked = (asking.get(key) ?? ask(name, ...args)) as Promise<Answer<N>>
+  const asked = (asking.get(key) ?? callAtOnce(page, name, args)) as Promise<Answer<N>>
   asking.set(key, asked)
   const forget = () => void asking.delete(key)
   asked.then(forget, forget)
   return busy(asked)
 }
 const asking = new Map<string, Promise<unknown>>()
+
+async function answerOrLater(name: string, args: readonly unknown[]): Promise<unknown> {
+  const { kept, stored, answer } = send(name, args)
+  if (!kept || !await isSlow(kept, answer) || !await stored) return answer
+  answer.catch((error: unknown) => tellRefusal(kept.from, error))
+  return undefined
+}
 
 interface Sent {
   seed: string

@@ -1,3 +1,4 @@
+import type { RefusalKind } from '@/both/platform/caller'
 import {
   type FromPage, type FromServer, longestMessage, outcomeUnknown, type Sets, tooLong,
 } from '@/both/platform/protocol'
@@ -10,6 +11,7 @@ export class CallError extends Error {
     readonly reason: string,
     /** It has not failed, but waits on the device until whoever made it has signed in again. */
     readonly isPutBy = false,
+    readonly kind?: RefusalKind,
   ) {
     super(reason)
   }
@@ -267,11 +269,11 @@ export class Connection {
   }
 
   private giveUp(id: number): void {
-    this.end(id, (call) => call.refuse(new CallError(outcomeUnknown)))
+    this.end(id, (call) => call.refuse(new CallError(outcomeUnknown, false, 'outcomeUnknown')))
   }
 
   private putBy(id: number): void {
-    this.end(id, (call) => call.refuse(new CallError(outcomeUnknown, true)))
+    this.end(id, (call) => call.refuse(new CallError(outcomeUnknown, true, 'outcomeUnknown')))
   }
 
   private transmitWaiting(): void {
@@ -370,7 +372,7 @@ export class Connection {
           break
         case 'refused':
           if (!message[3] || !this.tryLater(message[1], message[4])) {
-            this.end(message[1], (call) => call.refuse(new CallError(message[2])))
+            this.end(message[1], (call) => call.refuse(new CallError(message[2], false, message[5])))
           }
       }
     }

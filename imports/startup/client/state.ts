@@ -1,3 +1,4 @@
+import type { TrainerRow } from '@/both/account/rows'
 import { declareState, persistent, temporary } from '@/client/platform/state'
 import type { Role } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
@@ -10,6 +11,6 @@ export const shellState = declareState({
   'subdomain': persistent<string>('device'),
   'colorBackground': temporary<string>(),
   'colorText': temporary<string>(),
-  'team-professional': persistent<Professional>('device'),
+  'team-professional': persistent<TrainerRow>('device'),
   'team-collaborators': persistent<Professional[]>(),
 })

@@ -104,7 +104,7 @@ export async function changeSession(
   await lock(`session ${sessionId}`)
   const before = await db.liveSessions.findOne({ _id: sessionId, team: caller.teamId, removed: not(true) })
   const after = before && (await db.liveSessions.update(sessionId, change))
-  if (!before || !after) throw new Refusal(sessionGone)
+  if (!before || !after) throw new Refusal(sessionGone, 'sessionGone')
 
   // Where only places were taken or given up, all who keep theirs have their events right already.
   const hasSameContent = isDeepStrictEqual(copyOf(before), copyOf(after))

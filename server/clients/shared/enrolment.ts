@@ -53,7 +53,7 @@ export async function ownerOf({ db }: Pick<TransactionContext, 'db'>, profession
 
 /** To be asked while holding the lock `places` of the team. */
 export async function expectFreePlace(context: TransactionContext, owner: Professional): Promise<void> {
-  if (!(await hasFreePlace(context, owner))) throw new Refusal(noPlaceLeft)
+  if (!(await hasFreePlace(context, owner))) throw new Refusal(noPlaceLeft, 'noPlaceLeft')
 }
 
 /** Gives an account that has just got the role its record, as a guest, and welcomes him. */

@@ -104,7 +104,8 @@ async function orderOf(context: Context, buyer: Buyer, wish: Wish): Promise<stri
 
   const quote = await wish.quote(seller)
   if (quote.cents && quote.cents < leastCharge) {
-    throw new Refusal(quote.coupon ? invalidCoupon : 'Con tarjeta no se puede pagar menos de 0,50 €.')
+    if (quote.coupon) throw new Refusal(invalidCoupon, 'invalidCoupon')
+    throw new Refusal('Con tarjeta no se puede pagar menos de 0,50 €.')
   }
   const admit = await buyer.prepare(quote.goods, seller)
   await step(context, async (whole) => {

@@ -1,6 +1,6 @@
 import type Stripe from 'stripe'
 import { invalidCoupon, notSetUp } from '@/both/payments/texts'
-import { Refusal } from '@/both/platform/caller'
+import { Refusal, type RefusalKind } from '@/both/platform/caller'
 import { expectNoTransaction } from '@/server/platform/database/openTransaction'
 import type { Settings } from '@/server/platform/settings'
 
@@ -8,8 +8,8 @@ import type { Settings } from '@/server/platform/settings'
 
 /** The service has said no: what was asked did not happen. */
 export class Rejection extends Refusal {
-  constructor(reason: string, readonly code = '') {
-    super(reason)
+  constructor(reason: string, readonly code = '', kind?: RefusalKind) {
+    super(reason, kind)
   }
 }
 
@@ -103,7 +103,7 @@ function understood(error: Stripe.errors.StripeError): Refusal {
   const isUsual = ['resource_missing', 'resource_already_exists', 'coupon_expired'].includes(code ?? '')
   if (!isUsual) console.error('Servicio de pagos:', { type, code, param, statusCode, requestId })
   // Somebody else was quicker to use it, or it was deleted a moment ago.
-  if (code === 'coupon_expired') return new Rejection(invalidCoupon, code)
+  if (code === 'coupon_expired') return new Rejection(invalidCoupon, code, 'invalidCoupon')
   const isFinal = [400, 404].includes(statusCode) && !['StripeIdempotencyError', 'StripeRateLimitError'].includes(type)
   if (isFinal) return new Rejection('El servicio de pagos no ha aceptado la operación.', code)
   return new Silence(statusCode === 403)

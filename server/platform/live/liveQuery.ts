@@ -26,12 +26,18 @@ interface Cut<T> {
   limit: number
 }
 
-/** The documents that `selector` asks for, with the given fields only. */
-export function query<K extends ServerCollection, const F extends Path<ServerDocuments[K]> | Elements>(
+/**
+ * The documents that `selector` asks for, with the given fields only. `T` is never given: it follows from the
+ * collection. In its place `ServerDocuments[K]` would let the compiler work out the paths of all collections together,
+ * which took most of every type check.
+ */
+export function query<
+  K extends ServerCollection, T = ServerDocuments[K], const F extends Path<T> | Elements = Elements,
+>(
   collection: K,
-  selector: Selector<ServerDocuments[K]>,
+  selector: NoInfer<Selector<T>>,
   fields?: readonly F[],
-  cut?: Cut<ServerDocuments[K]>,
+  cut?: NoInfer<Cut<T>>,
 ): Query<Given<ServerDocuments[K], F>> {
   return { collection, selector, fields, ...cut }
 }

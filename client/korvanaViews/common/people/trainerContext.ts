@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import type { TrainerRow } from '@/both/account/rows'
 import { hasRole, userId } from '@/client/platform/accounts/accounts'
 import { fullName, ownTrainer } from '@/client/platform/accounts/people'
 import { ask } from '@/client/platform/connection/calls'
@@ -11,7 +12,7 @@ import { shellState } from '@/imports/startup/client/state'
 const isOwner = computed(() => hasRole('professional'))
 
 /** The record of the team's owner, with whose brand, tags and plans the whole team works. */
-const manager = computed<Professional | undefined>(() => {
+const manager = computed<TrainerRow | undefined>(() => {
   if (isOwner.value) return ownTrainer.value
   const kept = shellState['team-professional']
   return kept?._id === ownTrainer.value?.subscriptionData.teamProfessional ? kept : undefined
@@ -58,7 +59,7 @@ export const useTrainer = () => ({
 })
 
 /** The trainers with these ids, in their order; those whom the signed-in trainer does not know are left out. */
-export const trainersOf = (ids: readonly string[] = []): Professional[] =>
+export const trainersOf = (ids: readonly string[] = []): TrainerRow[] =>
   ids.flatMap((id) => colleagues.value.find(({ _id }) => _id === id) ?? [])
 
 export const getStringCollaborators = (ids?: readonly string[]): string => trainersOf(ids).map(fullName).join(', ')

@@ -1,10 +1,9 @@
 import type { Stripe, StripeCardElement } from '@stripe/stripe-js'
 import { onMounted, onUnmounted, type Ref, ref } from 'vue'
-import { outcomeUnknown } from '@/both/platform/protocol'
 import { busyAsk } from '@/client/platform/connection/calls'
 import { alertMessage } from '@/client/platform/dialogs/alerts'
 import { toastError } from '@/client/platform/dialogs/toasts'
-import { reasonOf } from '@/client/platform/reason'
+import { kindOf } from '@/client/platform/reason'
 import { openCardService } from './cardService'
 import { forgetPayment, keepPayment, type PaymentUnderWay } from './shared/underWay'
 
@@ -83,7 +82,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
     try {
       return await collect(service, () => charge({ setupIntent }))
     } catch (refusal) {
-      if (reasonOf(refusal) === outcomeUnknown) return 'pending'
+      if (kindOf(refusal) === 'outcomeUnknown') return 'pending'
       forgetPayment()
       // Now, not at the next press: by its age the server tells a second tab from a second wish.
       await openSetup().catch(console.warn)

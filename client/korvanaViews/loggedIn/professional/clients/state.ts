@@ -1,5 +1,6 @@
+import type { ClientRow } from '@/both/clients/rows'
 import { declareState, temporary } from '@/client/platform/state'
-import type { Client, SessionVoucher } from '@/collections/clients'
+import type { SessionVoucher } from '@/collections/clients'
 import type { ClientForm } from '@/collections/forms'
 
 /** What the client list and a client's file hand to their dialogs. */
@@ -7,7 +8,7 @@ export const clientsState = declareState({
   'select-collaborator': temporary<string>(),
   'clients-to-tag': temporary<string[]>(),
   'clients-to-assign': temporary<string[]>(),
-  'clientsWithoutPlanification': temporary<Client[]>(),
+  'clientsWithoutPlanification': temporary<ClientRow[]>(),
   'originForTags': temporary<'active' | 'assignation'>(),
   'form-info': temporary<'initialForm' | ClientForm>(),
   'edit-voucher': temporary<SessionVoucher>(),

@@ -1,5 +1,5 @@
+import type { TrainerRow } from '@/both/account/rows'
 import { properName } from '@/both/people'
-import type { Professional } from '@/collections/professionals'
 import { labelOf } from './strings'
 
 // The payment service: its figures and codes, as the trainer reads them
@@ -69,7 +69,7 @@ export function clientNameAndEmailByStripeCustomer(
 
 // Ad pixels of the trainer whose page is shown: the first that the page knows
 
-type Trainers = readonly Partial<Pick<Professional, 'personalData'>>[]
+type Trainers = readonly Partial<Pick<TrainerRow, 'personalData'>>[]
 
 export const fbPixel = ([trainer]: Trainers) => trainer?.personalData?.fbPixel
 

@@ -1,4 +1,5 @@
 import { effectScope, watch } from 'vue'
+import type { TrainerRow } from '@/both/account/rows'
 import { haveLogosCome, Images } from '@/client/modules/Images'
 import { account, hasRole, userId } from '@/client/platform/accounts/accounts'
 import { ownClient, ownTrainer, trainerAt } from '@/client/platform/accounts/people'
@@ -7,14 +8,13 @@ import { ask } from '@/client/platform/connection/calls'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 import { settings } from '@/client/platform/settings'
 import { saidByLink } from '@/client/platform/thirdParties/privateQuery'
-import type { Professional } from '@/collections/professionals'
 import { router } from '../../router'
 import { shellState } from '../../state'
 
 /** Every page wears the brand of one trainer. */
 
 /** Of a signed-in user: the own brand, that of the client's trainer, or that of the collaborator's manager. */
-function ownBrand(): Professional | undefined {
+function ownBrand(): TrainerRow | undefined {
   if (hasRole('professional')) return ownTrainer.value
   if (hasRole('client')) return Professionals.get(ownClient.value?.subscriptionData.professionalId)
   const manager = shellState['team-professional']
@@ -22,14 +22,14 @@ function ownBrand(): Professional | undefined {
 }
 
 /** Of a public page: the address names it. */
-export function publicBrand(): Professional | undefined {
+export function publicBrand(): TrainerRow | undefined {
   return shellState.subdomain ? trainerAt(shellState.subdomain) : undefined
 }
 
 const isInvitation = () => router.currentRoute.value.name === 'invitationCollaborators'
 
 /** Whoever accepts an invitation sees the brand of the team that he joins. */
-function invitingBrand(): Professional | undefined {
+function invitingBrand(): TrainerRow | undefined {
   const guest = Guests.get(saidByLink(router.currentRoute.value, 'id'))
   return Professionals.get(guest?.professionalId)
 }
@@ -37,7 +37,7 @@ function invitingBrand(): Professional | undefined {
 /** Whoever buys sees the brand of the seller, also when he is signed in. */
 const isCheckout = () => router.currentRoute.value.path.startsWith('/checkout-')
 
-export function brandTrainer(): Professional | undefined {
+export function brandTrainer(): TrainerRow | undefined {
   if (isInvitation()) return invitingBrand()
   return account.value?.roles.length && !isCheckout() ? ownBrand() : publicBrand()
 }
@@ -63,7 +63,7 @@ export function personalColor() {
   return colorBackground ? { colorBackground, colorText, colorBackgroundWithout: colorBackground.slice(1) } : undefined
 }
 
-const storedColours = (trainer: Professional | undefined) =>
+const storedColours = (trainer: TrainerRow | undefined) =>
   [trainer?.personalData?.colorBackground, trainer?.personalData?.colorText].join('')
 
 function forgetColours(): void {

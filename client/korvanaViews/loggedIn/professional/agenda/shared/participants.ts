@@ -1,10 +1,10 @@
+import type { ClientRow } from '@/both/clients/rows'
 import { fullName } from '@/client/platform/accounts/people'
 import { Clients } from '@/client/platform/collections'
-import type { Client } from '@/collections/clients'
 import type { LiveSession } from '@/collections/sessions'
 
 /** Those of these clients whom the trainer knows: a collaborator knows only his own. */
-export const knownClients = (ids: readonly string[]): Client[] => ids.flatMap((id) => Clients.get(id) ?? [])
+export const knownClients = (ids: readonly string[]): ClientRow[] => ids.flatMap((id) => Clients.get(id) ?? [])
 
 /** The name of the only participant, or how many they are. */
 export const stringCountClients = ({ participants }: LiveSession): string =>

@@ -1,14 +1,14 @@
+import type { ClientRow } from '@/both/clients/rows'
 import { isRenewed } from '@/both/payments/renewal'
 import { fullName } from '@/client/platform/accounts/people'
 import { ask, busyCall, call } from '@/client/platform/connection/calls'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError, toastSuccess } from '@/client/platform/dialogs/toasts'
-import type { Client } from '@/collections/clients'
 import { formatTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What a trainer does with a client of his list. The client then stands in another tab, and it is told in which. */
 
-async function move(client: Client, moving: Promise<unknown>, place: string): Promise<void> {
+async function move(client: ClientRow, moving: Promise<unknown>, place: string): Promise<void> {
   try {
     await moving
     toastSuccess(`${fullName(client)} pasa a ${place}`)
@@ -17,12 +17,12 @@ async function move(client: Client, moving: Promise<unknown>, place: string): Pr
   }
 }
 
-export async function archive(client: Client): Promise<void> {
+export async function archive(client: ClientRow): Promise<void> {
   if (isRenewed(client.subscriptionData) && !await endRenewal(client)) return
   await move(client, busyCall('archiveClient', client._id), 'Archivados')
 }
 
-function endRenewal({ _id, subscriptionData }: Client): Promise<boolean> {
+function endRenewal({ _id, subscriptionData }: ClientRow): Promise<boolean> {
   const { stripeSubscription = '', current_period_end } = subscriptionData
   return confirmWhile({
     text: `Su plan se renueva el ${formatTextMonthYear(current_period_end)}. Si archivas a este cliente, ya no se `
@@ -33,12 +33,12 @@ function endRenewal({ _id, subscriptionData }: Client): Promise<boolean> {
   }, () => ask('stripeCancelSubscription', _id, stripeSubscription))
 }
 
-export const reactivate = (client: Client) =>
+export const reactivate = (client: ClientRow) =>
   move(client, busyCall('reactivateClient', client._id), 'tus clientes actuales')
 
-export const unassign = (client: Client) => move(client, busyCall('desassign', client._id), 'Pendientes de asignar')
+export const unassign = (client: ClientRow) => move(client, busyCall('desassign', client._id), 'Pendientes de asignar')
 
-export async function remove(client: Client): Promise<void> {
+export async function remove(client: ClientRow): Promise<void> {
   const question = {
     text: 'Esta accion es irreversible',
     icon: 'error',

@@ -1,13 +1,13 @@
+import type { ClientRow } from '@/both/clients/rows'
 import { today } from '@/client/korvanaViews/common/calendar/today'
 import type { GridColumn } from '@/client/korvanaViews/common/grid/grid'
 import { getStringCollaborators } from '@/client/korvanaViews/common/people/trainerContext'
 import { fullName } from '@/client/platform/accounts/people'
-import type { Client } from '@/collections/clients'
 import { formatLocalDate } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What the lists of clients say of each; `ClientGrid` draws the cells for which text is not enough. */
 
-function lastActivityOf({ subscriptionData: { compliance } }: Client): string {
+function lastActivityOf({ subscriptionData: { compliance } }: ClientRow): string {
   const last = compliance.lastCalEventCompleted
   if (!last) return 'Nunca'
   return last >= today.value ? 'Hoy' : formatLocalDate(last)
@@ -57,4 +57,4 @@ export const clientColumns = {
     unsearched: true,
     phone: 'none',
   },
-} satisfies Record<string, GridColumn<Client>>
+} satisfies Record<string, GridColumn<ClientRow>>

@@ -1,0 +1,22 @@
+import { spawn } from 'node:child_process'
+
+/** All that is checked without running anything. Each tells how it went, once it is done. */
+export const startChecks = () => [
+  check('Types', 'node_modules/.bin/vue-tsc', '--noEmit'),
+  check('Lint', 'node_modules/.bin/oxlint', '--deny-warnings'),
+  check('Promises', process.execPath, 'scripts/promises.mjs'),
+  check('Format', 'node_modules/.bin/eslint'),
+]
+
+export const tell = ({ name, output, passed }) =>
+  console.log(passed ? `${name}: good` : `${output}\n${name}: failed`)
+
+function check(name, program, ...args) {
+  const child = spawn(program, args, { shell: process.platform === 'win32' })
+  let output = ''
+  child.stdout.on('data', (data) => (output += data))
+  child.stderr.on('data', (data) => (output += data))
+  return new Promise((resolve, reject) => {
+    child.once('error', reject).once('close', (code) => resolve({ name, output, passed: code === 0 }))
+  })
+}
