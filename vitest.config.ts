@@ -9,9 +9,12 @@ const shortLived = ['--liftoff-only']
 
 const quickPasswords = 'test/server/quickPasswords.ts'
 
+/** On a busy machine all takes longer: what ends a test is that nothing comes any more, not that it comes late. */
+const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
+
 const project = (test: TestProjectInlineConfiguration['test']): TestProjectInlineConfiguration => ({
   extends: './vite.config.ts',
-  test,
+  test: { ...patient, ...test },
 })
 
 const projects = [
@@ -26,8 +29,6 @@ const projects = [
     globalSetup: 'test/server/emptyDatabase.ts',
     setupFiles: quickPasswords,
     execArgv: shortLived,
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
   }),
   project({
     name: 'postgres',
@@ -35,8 +36,6 @@ const projects = [
     env: madrid,
     globalSetup: 'test/server/postgres.ts',
     setupFiles: [quickPasswords, 'test/server/ownDatabase.ts'],
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
   }),
   project({
     name: 'browser',
@@ -47,8 +46,6 @@ const projects = [
     execArgv: shortLived,
     // A road is long; each of its steps has a limit of its own.
     testTimeout: 120_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 15_000 } },
     // Each test file has pages that draw: after the others, and with cores to spare.
     maxWorkers: Math.max(1, Math.floor(availableParallelism() * 3 / 4)),
     sequence: { groupOrder: 1 },
