@@ -1,16 +1,16 @@
 import type { CalEvent, RecentTask } from '@/collections/calEvents'
 import type { Trainee, Trainer } from './caller'
 import type { NoticeRoute } from './notices'
+import type { CallMarks } from './protocol'
 import type { Store } from './store'
 
 /**
  * What a mutation works with. It runs on the server, whose writes last, and at once on the page's cache, where its
  * writes stand until the server has answered.
  */
-export interface MutationContext<C extends Trainer | Trainee = Trainer> {
+export interface MutationContext<C extends Trainer | Trainee = Trainer> extends CallMarks {
   db: Store
   caller: C
-  newId(): string
   server: ServerOperations
   /** It runs on the page, whose cache may lack what a check would read. */
   isOptimistic?: boolean

@@ -1,5 +1,5 @@
 import type { CollectionName } from '@/collections/documents'
-import type { Document } from '@/collections/types'
+import type { Document, Instant } from '@/collections/types'
 import type { RefusalKind } from './caller'
 import type { Edit } from './edits'
 
@@ -52,10 +52,20 @@ export const fromServer = {
   pong: () => '["pong"]',
 } satisfies Record<FromServer[0], (...given: never[]) => string>
 
-/** The ids of the documents that a call makes: the page's optimistic ones are the same as the server's. */
-export function idsFrom(seed: string): () => string {
+/** What a call puts on all that it writes. */
+export interface CallMarks {
+  /** Ids for new documents and for entries of lists: the page gives its optimistic ones the same as the server. */
+  newId(): string
+  /** Stands beside what was changed: which call has done it, so that page and server know the same. */
+  version: string
+  /** The moment of the call, by the clock of whoever runs it: it is shown and sorted by, and nothing is found by it. */
+  at: Instant
+}
+
+/** To be made anew for each run: ids are counted. */
+export function marksOf(seed: string, at: Instant): CallMarks {
   let count = 0
-  return () => `${seed}${count++ || ''}`
+  return { newId: () => `${seed}${count++ || ''}`, version: seed, at }
 }
 
 /** The longest message that the server takes, in bytes: for a method that says so, else, and of a visitor. */

@@ -4,8 +4,9 @@ import type { WebSocket } from 'ws'
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/platform/caller'
 import {
-  fromServer, idsFrom, longestMessage, longestOfVisitor, longestUsual, tooLong,
+  fromServer, longestMessage, longestOfVisitor, longestUsual, marksOf, tooLong,
 } from '@/both/platform/protocol'
+import { now } from '@/collections/types'
 import type { Account } from './database/documents'
 import { newId, Taken } from './database/store'
 import { admits, type Method, type Publication } from './declare'
@@ -162,12 +163,13 @@ export class Connection {
     if (!content) return this.post(messageOf(id, invalid))
     const { args, seed, isRepeated } = content
     const { caller } = this.identity
+    const at = now()
     const usage = usageOf(this.services.limits, caller, this.address)
     const run = (whole: TransactionContext) => {
       if (!method) throw new Refusal('Esta operación ya no existe. Recarga la página y vuelve a intentarlo.')
       if (!admits(method.who, caller)) throw notAllowed()
       if (typeof method.unordered === 'string') whole.unit.ask(method.unordered)
-      const context = Object.assign(whole, { caller, connection: this, newId: seed ? idsFrom(seed) : newId })
+      const context = Object.assign(whole, { caller, connection: this, ...marksOf(seed ?? newId(), at) })
       return method.run(context, ...(check(method.args, args) as never[]))
     }
     const account = caller.kind === 'visitor' ? '' : caller.accountId

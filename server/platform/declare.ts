@@ -1,5 +1,6 @@
 import type { z } from 'zod'
 import { type Caller, type Newcomer, notAllowed, type Trainee, type Trainer } from '@/both/platform/caller'
+import type { CallMarks } from '@/both/platform/protocol'
 import type { Account } from './database/documents'
 import type { Identity } from './identity'
 import type { Query } from './live/liveQuery'
@@ -40,11 +41,9 @@ export interface CallingPage {
   signedUp?: Pick<Account, '_id' | 'password'>
 }
 
-export interface Context<W extends Who = 'anyone'> extends TransactionContext {
+export interface Context<W extends Who = 'anyone'> extends TransactionContext, CallMarks {
   caller: Callers[W]
   connection: CallingPage
-  /** Ids for new documents: the page gives its optimistic ones the same. */
-  newId(): string
 }
 
 /** What serves the methods of trainers and of clients alike. */

@@ -1,6 +1,7 @@
 import type { z } from 'zod'
 import type { Trainee, Trainer } from '@/both/platform/caller'
 import type { MutationContext, ServerOperations } from '@/both/platform/mutation'
+import type { CallMarks } from '@/both/platform/protocol'
 import { method } from './declare'
 import type { TransactionContext } from './transaction'
 
@@ -29,16 +30,16 @@ export const clientMutation = shared('client')
 
 /** Runs a mutation on the database. What it leaves to the server follows the commit, and may fail by itself. */
 export function runMutation<C extends Trainer | Trainee, Args extends unknown[], Result>(
-  context: TransactionContext & Pick<MutationContext<C>, 'caller' | 'newId'>,
+  context: TransactionContext & Pick<MutationContext<C>, 'caller'> & CallMarks,
   mutation: (context: MutationContext<C>, ...args: Args) => Promise<Result>,
   ...args: Args
 ): Promise<Result> {
-  const { db, caller, newId, operations, afterCommit, afterAnswer } = context
+  const { db, caller, newId, version, at, operations, afterCommit, afterAnswer } = context
   const server: ServerOperations = {
     NtfGeneric: (...given) => afterAnswer(() => operations.NtfGeneric(context, ...given)),
     recalculateComplianceClient: (...given) =>
       afterCommit(() => operations.recalculateComplianceClient(context, ...given)),
     insertRecentTask: (...given) => afterCommit(() => operations.insertRecentTask(context, ...given)),
   }
-  return mutation({ db, caller, newId, server }, ...args)
+  return mutation({ db, caller, newId, version, at, server }, ...args)
 }

@@ -267,7 +267,7 @@ function optimisticCollection<T extends Document>(
     find: async (selector: Selector<T>) => collection.find(matcher(selector)),
     findOne: async (selector: Selector<T>) => collection.findOne(matcher(selector)),
     async insert(document: New<T>) {
-      const stored = { _id: newId(), ...document } as unknown as T
+      const stored = ('_id' in document ? document : { _id: newId(), ...document }) as unknown as T
       write(stored._id, stored)
       return stored
     },

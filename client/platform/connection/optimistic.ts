@@ -1,6 +1,6 @@
 import { callerOf, type Trainee, type Trainer } from '@/both/platform/caller'
 import type { MutationContext, ServerOperations } from '@/both/platform/mutation'
-import { idsFrom } from '@/both/platform/protocol'
+import { marksOf } from '@/both/platform/protocol'
 import type { Store } from '@/both/platform/store'
 import { randomId } from '../randomId'
 import type { Cache } from './cache'
@@ -28,7 +28,7 @@ interface Page {
 }
 
 /** A call without an answer whose changes show. */
-interface Shown extends Pick<KeptCall, 'name' | 'args' | 'seed'> {
+interface Shown extends Pick<KeptCall, 'name' | 'args' | 'seed' | 'at'> {
   page: Page
   handle: object
   end(): void
@@ -60,9 +60,9 @@ type Carried = Omit<KeptCall, 'accountId'> & Partial<Pick<KeptCall, 'accountId'>
 
 /** For a call that is new, or that an earlier page has left behind. */
 export async function carryThrough(page: Page, call: Carried, isLeft = false): Promise<unknown> {
-  const { seed, name, args, accountId, sentAt } = call
+  const { seed, name, args, accountId, sentAt, at } = call
   const { connection, outbox } = page
-  const entry: Shown = { page, name, args, seed, ...applyAtOnce(page, name, args, seed) }
+  const entry: Shown = { page, name, args, seed, at, ...applyAtOnce(page, call) }
   shown.add(entry)
   const kept = accountId !== undefined && outbox
     ? { accountId, sentAt, isLeft, sent: (at: number) => outbox.sent({ ...call, accountId, sentAt: at }) }
@@ -98,25 +98,27 @@ export async function applyAgain(): Promise<void> {
   if (isLatest() && before !== changes) await applyAgain()
 }
 
-function reapplied({ page, name, args, seed, handle }: Shown) {
+function reapplied({ page, name, args, seed, at, handle }: Shown) {
   const mutation = mutations.get(name)
   const caller = mutation && ownCaller(page.cache, page.login()?.accountId)
   if (!caller) return []
-  const newId = idsFrom(seed)
-  const run = (db: Store) => mutation({ db, caller, newId, server: leftToServer, isOptimistic: true }, ...args)
-  return [{ handle, newId, run }]
+  const marks = marksOf(seed, instantOf(at))
+  const run = (db: Store) => mutation({ db, caller, ...marks, server: leftToServer, isOptimistic: true }, ...args)
+  return [{ handle, newId: marks.newId, run }]
 }
 
+const instantOf = (milliseconds: number) => new Date(milliseconds).toISOString()
+
 /** Runs a call's mutation on the cache. What it writes shows until the returned function is called. */
-function applyAtOnce({ cache, login }: Page, name: string, args: readonly unknown[], seed: string) {
+function applyAtOnce({ cache, login }: Page, { name, args, seed, at }: Carried) {
   changes++
   const mutation = mutations.get(name)
   const caller = mutation && ownCaller(cache, login()?.accountId)
-  const newId = idsFrom(seed)
-  const { handle, db, end } = cache.optimistic(newId)
+  const marks = marksOf(seed, instantOf(at))
+  const { handle, db, end } = cache.optimistic(marks.newId)
   if (!caller) return { handle, end }
   // The server decides; whatever the page cannot do for lack of documents is no failure.
-  mutation({ db, caller, newId, server: leftToServer, isOptimistic: true }, ...args).catch(() => {})
+  mutation({ db, caller, ...marks, server: leftToServer, isOptimistic: true }, ...args).catch(() => {})
   return { handle, end }
 }
 

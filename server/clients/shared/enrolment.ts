@@ -2,10 +2,12 @@ import { z } from 'zod'
 import { mutations } from '@/both/chat/mutations'
 import { noPlaceLeft } from '@/both/payments/texts'
 import { Refusal } from '@/both/platform/caller'
+import { marksOf } from '@/both/platform/protocol'
 import { isHeight } from '@/both/rules'
 import type { Client, FirstAnswers } from '@/collections/clients'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
+import { now } from '@/collections/types'
 import { askToConfirm, confirmBy } from '@/server/account/shared/confirmation'
 import { accept, openInvitations } from '@/server/account/shared/invitations'
 import { day, id, optional, shapeOf, text } from '@/server/platform/arguments'
@@ -125,5 +127,6 @@ async function greet(
   const message = preferences?.chat?.welcomeMsg
   if (!message) return
   const caller = { kind: 'trainer', accountId: userId, role: 'professional', trainerId: _id, teamId: _id } as const
-  await runMutation({ ...context, caller, newId }, mutations.addMessage, message, client._id, 'clients')
+  const asOwner = { ...context, caller, ...marksOf(newId(), now()) }
+  await runMutation(asOwner, mutations.addMessage, message, client._id, 'clients')
 }
