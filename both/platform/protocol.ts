@@ -7,7 +7,8 @@ import type { Edit } from './edits'
  * What a page and the server say to each other, and the laws that hold between them:
  *
  * - Calls of one connection run in the order in which they were sent, except those that the server has marked
- *   `unordered`.
+ *   `unordered`. A change that is refused while the database is away, or for a limit, keeps its place: those sent after
+ *   it are refused too, until it has come again or the page has closed it.
  * - A call takes effect once. The page gives it a seed, by which the server knows it again for a day, and gives it the
  *   answer of the first time.
  * - What a call has changed reaches the page's subscriptions before its answer.
@@ -20,6 +21,7 @@ import type { Edit } from './edits'
 export type FromPage =
   | [kind: 'call', id: number, name: string, args: readonly unknown[], seed?: string, isRepeated?: true]
   | [kind: 'open', id: number, name: string, args: readonly unknown[]]
+  /** A subscription, or a call that was refused in passing and is given up. */
   | [kind: 'close', id: number]
   | [kind: 'ping']
 

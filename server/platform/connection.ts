@@ -7,6 +7,7 @@ import {
   fromServer, longestMessage, longestOfVisitor, longestUsual, marksOf, tooLong,
 } from '@/both/platform/protocol'
 import { now } from '@/collections/types'
+import { DatabaseLost } from './database/database'
 import type { Account } from './database/documents'
 import { newId, Taken } from './database/store'
 import { admits, type Method, type Publication } from './declare'
@@ -17,6 +18,7 @@ import { Subscription } from './live/subscription'
 import { Sender } from './live/wire'
 import { contentOf, headingOf } from './message'
 import { once, type Outcome, type Refused } from './once'
+import { Places } from './places'
 import { report } from './report'
 import { Semaphore } from './semaphore'
 import type { Services } from './services'
@@ -53,6 +55,7 @@ export class Connection {
   private readonly sender: Sender
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
+  private readonly places = new Places()
   private readonly unordered = new Map<Method['unordered'], Semaphore>()
   private readonly opening = new Semaphore(mostOpeningAtOnce)
   /** Those of all pages at its address take turns too. */
@@ -112,7 +115,7 @@ export class Connection {
     const { kind, id, name } = headingOf(data)
     if (kind === 'ping') return this.post(fromServer.pong())
     if (id === undefined) return
-    if (kind === 'close') return this.closeSubscription(id)
+    if (kind === 'close') return this.giveUp(id)
     const isCall = kind === 'call'
     if (!isCall && kind !== 'open') return
     const method = isCall ? own(this.declarations.methods, name) : undefined
@@ -135,7 +138,8 @@ export class Connection {
     this.crowd.hold(this.socket, bytes)
   }
 
-  private closeSubscription(id: number): void {
+  private giveUp(id: number): void {
+    this.places.giveUp(id)
     this.subscriptions.get(id)?.close()
     this.subscriptions.delete(id)
   }
@@ -175,7 +179,9 @@ export class Connection {
     const account = caller.kind === 'visitor' ? '' : caller.accountId
     const key = seed && !method?.anew ? `${account} ${name} ${seed}` : undefined
     const refusal = (error: unknown) => refusalOf(error, name)
-    const outcome = await once(this.services, { key, isRepeated, usage, run, refusalOf: refusal })
+    const take = () => once(this.services, { key, isRepeated, usage, run, refusalOf: refusal })
+    const keepsPlace = key && !method?.unordered && !method?.fleeting
+    const outcome = await (keepsPlace ? this.places.run(id, take) : take())
     // What the method changed has reached this page's subscriptions before the answer.
     while (this.unsettled.size) await Promise.all(this.unsettled)
     this.post(messageOf(id, outcome))
@@ -257,5 +263,6 @@ function refusalOf(error: unknown, name: string): Refused {
   if (error instanceof z.ZodError) return invalid
   if (error instanceof Taken) return { refused: 'Ya existe.' }
   report(name, error)
-  return { refused: 'Algo ha ido mal. Inténtalo de nuevo.', isPassing: true }
+  const isFault = !(error instanceof DatabaseLost)
+  return { refused: 'Algo ha ido mal. Inténtalo de nuevo.', isPassing: true, isFault }
 }

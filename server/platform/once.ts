@@ -20,6 +20,8 @@ export interface Refused {
   kind?: RefusalKind
   /** It says nothing about the call itself, which may be sent again. */
   isPassing?: true
+  /** Nobody knows whether it will ever succeed, so later calls do not wait for it. */
+  isFault?: boolean
   /** The milliseconds until it may succeed, where that is known. */
   wait?: number
 }
@@ -82,9 +84,8 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
     outcome = answered(await new UnitOfWork(services, usage).run(runAnew, given ? commitHook : undefined))
     if (noted !== 'begun') return outcome
   } catch (error) {
-    // The first sending may have been under way still, and what it did the very reason of this failure.
-    const mayBeSecond = given && !noted && (isRepeated || error instanceof Overtaken)
-    const first = mayBeSecond && (await firstOutcome(database, key()).catch(() => notKnownYet))
+    // Another sending, of this page or a second tab, may have done the very thing that made this one fail.
+    const first = given && !noted && (await firstOutcome(database, key()).catch(() => notKnownYet))
     outcome = first || refusalOf(error)
     if (!noted) return outcome
   }

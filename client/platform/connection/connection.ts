@@ -48,7 +48,7 @@ interface Call {
   /** Who was signed in when it was sent: the server knows it again only as theirs. */
   accountId?: string
   /** For a call that the server can tell from all others: its message when it is sent again, and how often it was. */
-  repeat?: { message: string; count: number; tries: number; until: number }
+  repeat?: { message: string; count: number; tries: number; until: number; timer?: ReturnType<typeof setTimeout> }
   kept?: Kept
   /** The device knows that this page has sent it. */
   isNoted?: boolean
@@ -126,6 +126,8 @@ export class Connection {
   private isAsked = false
   /** The sign-in under way. Calls wait for its answer, since the server takes only short ones of a visitor. */
   private signingIn?: Call
+  /** The change that was refused in passing, and is tried again. Those that the server will not take before it wait. */
+  private retried?: number
   private count = 0
   private readonly calls = new Map<number, Call>()
   private readonly opened = new Map<number, Opened>()
@@ -252,7 +254,7 @@ export class Connection {
   }
 
   private lost(): void {
-    this.socket = this.signingIn = undefined
+    this.socket = this.signingIn = this.retried = undefined
     clearTimeout(this.pulse)
     if (this.online) this.options.statusChanged?.(false)
     this.online = false
@@ -299,6 +301,7 @@ export class Connection {
     if (call.kept?.sentAt && call.repeat && call.repeat.until < Date.now()) return this.giveUp(id)
     if (call.name === 'resume' || call.name === 'login') this.signingIn = call
     call.sent = true
+    clearTimeout(call.repeat?.timer)
     call.accountId = this.options.login()?.accountId
     if (call.kept && !call.isNoted) {
       if (!call.kept.sentAt && call.repeat) call.repeat.until = Date.now() + remembered
@@ -337,10 +340,12 @@ export class Connection {
     this.pulse = setTimeout(() => this.drop(), within)
   }
 
+  /** A sign-in that ends with its connection comes by here too: there is nothing more to lose then. */
   private drop(): void {
     const { socket } = this
+    if (!socket) return
     this.lost()
-    socket?.close()
+    socket.close()
   }
 
   private receive(messages: FromServer[]): void {
@@ -382,15 +387,28 @@ export class Connection {
   private tryLater(id: number, wait = 0): boolean {
     const call = this.calls.get(id)
     if (!call?.repeat || call === this.signingIn) return false
-    const kind = call.kept ? 'kept' : 'fleeting'
-    const isInVain = call.repeat.tries >= mostTries[kind] || wait > longestTrying[kind]
-    if (!call.kept?.isLeft && isInVain) return false
-    Object.assign(call, { message: call.repeat.message, sent: false })
-    setTimeout(() => {
-      // A new connection may have taken it along.
-      if (this.online && !call.sent && this.calls.has(id)) this.transmit(id, call)
-    }, Math.min(1000 * 2 ** call.repeat.tries++, longestPause))
+    const { kept, repeat } = call
+    const isBehind = kept && this.retried !== undefined && this.retried < id
+    const kind = kept ? 'kept' : 'fleeting'
+    const isInVain = !isBehind && (repeat.tries >= mostTries[kind] || wait > longestTrying[kind])
+    if (isInVain) this.goOnWithout(id)
+    if (isInVain && !kept?.isLeft) return false
+    Object.assign(call, { message: repeat.message, sent: false })
+    // It goes again once that one has been answered.
+    if (isBehind) return true
+    if (kept && !isInVain) this.retried = id
+    repeat.timer = setTimeout(() => {
+      if (this.online && this.calls.has(id)) this.transmit(id, call)
+    }, Math.min(1000 * 2 ** repeat.tries++, longestPause))
     return true
+  }
+
+  /** A call that was refused in passing loses its place: nothing waits for it any more. */
+  private goOnWithout(id: number): void {
+    this.socket?.send(textOf(['close', id]))
+    if (id !== this.retried) return
+    this.retried = undefined
+    this.transmitWaiting()
   }
 
   private end(id: number, tell: (call: Call) => void): void {
@@ -398,8 +416,9 @@ export class Connection {
     if (!call) return
     this.calls.delete(id)
     tell(call)
-    if (call !== this.signingIn) return
-    this.signingIn = undefined
+    if (call === this.signingIn) this.signingIn = undefined
+    else if (id === this.retried) this.retried = undefined
+    else return
     if (this.online) this.transmitWaiting()
   }
 }
