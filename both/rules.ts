@@ -11,8 +11,6 @@ export const passwordRule = 'Debe tener al menos 6 caracteres, sin guion bajo (_
 export const longestEmail = 254
 export const longestPassword = 200
 
-export const noAccountYet = 'Crea primero tu cuenta.'
-
 export const longestTag = 200
 
 /** Centimetres. Many give it in metres. */

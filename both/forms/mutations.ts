@@ -3,7 +3,6 @@ import { now } from '@/collections/types'
 import { Refusal, type Trainee } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { changeClients } from '../rights'
-import { alreadyAnswered } from './answers'
 
 type ClientContext = MutationContext<Trainee>
 
@@ -11,7 +10,9 @@ type ClientContext = MutationContext<Trainee>
 const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] =>
   asked.map((each, index) => ({ question: each.question, answer: given[index]?.answer ?? '' }))
 
-const notPending = () => new Refusal(alreadyAnswered, 'alreadyAnswered')
+/** Its client has sent them from another device, or his trainer has filled it in. */
+const notPending = () =>
+  new Refusal('Ya estaba respondido, y valen las respuestas que se dieron entonces.', 'alreadyAnswered')
 
 const tellTrainers = ({ server, caller }: ClientContext, form: string) =>
   server.insertRecentTask({ _id: caller.clientId }, false, 'completedForm', form)

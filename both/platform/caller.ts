@@ -57,7 +57,9 @@ export function callerOf(
 }
 
 /** Refusals upon which a page acts by itself. Their texts may be reworded: a page may be of the version before. */
-export type RefusalKind = 'alreadyAnswered' | 'invalidCoupon' | 'noPlaceLeft' | 'outcomeUnknown' | 'sessionGone'
+export type RefusalKind =
+  | 'alreadyAnswered' | 'changedMeanwhile' | 'invalidCoupon' | 'noAccountYet' | 'noPlaceLeft' | 'outcomeUnknown'
+  | 'sessionGone'
 
 /** A call that is refused. People read the reason, so it is Spanish. */
 export class Refusal extends Error {

@@ -9,7 +9,7 @@ export const changedMeanwhile = 'Se han guardado otros cambios mientras editabas
  * replaces unasked what somebody else, or another screen of the same person, has saved since.
  */
 export function expectUnchanged(stored = '', opened?: string): void {
-  if (opened !== undefined && stored !== opened) throw new Refusal(changedMeanwhile)
+  if (opened !== undefined && stored !== opened) throw new Refusal(changedMeanwhile, 'changedMeanwhile')
 }
 
 /**

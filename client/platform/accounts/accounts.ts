@@ -1,5 +1,4 @@
 import { computed, watch } from 'vue'
-import { noAccountYet } from '@/both/rules'
 import type { Role } from '@/collections/people'
 import { ask, sendLeftCalls } from '../connection/calls'
 import type { Login } from '../connection/connection'
@@ -10,7 +9,7 @@ import { cache, connection, currentLogin, keepLogin } from '../connection/page'
 import { subscribe } from '../connection/subscriptions'
 import { forget } from '../device/database'
 import { dropDraftsOfOthers } from '../drafts/kept'
-import { reasonOf } from '../reason'
+import { kindOf } from '../reason'
 import { forgetAccount } from '../state'
 import { deviceMark } from './device'
 
@@ -76,7 +75,7 @@ export async function signUp(email: string, password: string, complete: () => Pr
   try {
     await complete()
   } catch (error) {
-    if (reasonOf(error) !== noAccountYet) throw error
+    if (kindOf(error) !== 'noAccountYet') throw error
     await ask('userSignup', email, password)
     await complete()
   }

@@ -5,7 +5,7 @@ import type { Method } from '@/server/platform/declare'
 import { busy } from '../dialogs/busy'
 import { toast } from '../dialogs/toasts'
 import { giveBack } from '../drafts/kept'
-import { reasonOf } from '../reason'
+import { kindOf, reasonOf } from '../reason'
 import { online } from './online'
 import { callAtOnce, carryThrough, isUnderWay, newCall } from './optimistic'
 import { countLate, currentOrigin, dropCall, keepCall, type KeptCall, leftCalls, outbox } from './outbox'
@@ -138,7 +138,7 @@ export async function takesTime(answer: Promise<unknown>): Promise<boolean> {
 /** The screen that would have heard it is gone, or has gone on: what was entered lies in its form again. */
 export async function tellRefusal(from: KeptCall['from'], error: unknown): Promise<void> {
   const reason = reasonOf(error)
-  const isBack = from && 'draft' in from && await giveBack(from, reason)
+  const isBack = from && 'draft' in from && await giveBack(from, reason, kindOf(error))
   const where = isBack ? ' Lo que escribiste está de nuevo en su sitio.' : ''
   toast(`No se ha guardado ${from?.what ?? 'un cambio'}: ${reason}${where}`, { kind: 'error' })
 }

@@ -1,4 +1,5 @@
 import { computed, shallowReactive } from 'vue'
+import type { RefusalKind } from '@/both/platform/caller'
 import { keep, kept } from '../device/database'
 import { plain } from '../device/plain'
 import type { KeptDraft } from '../drafts/kept'
@@ -32,7 +33,7 @@ export interface KeptCall {
 export interface Origin extends Omit<KeptDraft, 'at' | 'refusal'> {
   draft: string
   /** The refusal after which there is nothing left that it could be sent to. */
-  settledBy?: string
+  settledBy?: RefusalKind
 }
 
 let current: { from?: KeptCall['from']; taken?(): void } = {}

@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import type { RefusalKind } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
 import type { Origin } from '../connection/outbox'
 import { changeKept, keep, keepAtOnce, kept } from '../device/database'
@@ -83,8 +84,10 @@ export async function dropDraftsOfOthers(accountId: string): Promise<void> {
  * What was sent and refused is a draft again, unless a newer one stands there: only texts join. Says whether it is. It
  * may stand there itself, where its page has ended before it was taken out of the field.
  */
-export async function giveBack({ draft, settledBy, ...held }: Origin, refusal: string): Promise<boolean> {
-  if (refusal === settledBy) return false
+export async function giveBack(
+  { draft, settledBy, ...held }: Origin, refusal: string, kind?: RefusalKind,
+): Promise<boolean> {
+  if (kind && kind === settledBy) return false
   await draftsReady
   const stored = keptDraft(draft)?.value
   const newer = isSame(stored, held.value) ? undefined : stored

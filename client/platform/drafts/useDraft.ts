@@ -1,4 +1,5 @@
 import { inject, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue, watch } from 'vue'
+import type { RefusalKind } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
 import { userId } from '../accounts/accounts'
@@ -36,7 +37,7 @@ interface Options<Value> {
   /** The version of the record, where saving asks before it replaces a newer one. */
   version?: string
   /** The refusal after which the form is closed, as when it was answered elsewhere: nothing comes back to it. */
-  settledBy?: string
+  settledBy?: RefusalKind
   /**
    * For a record that others write too, and of which only the changes are sent: what was left alone follows it. Give
    * `followUntouched`, or what else brings the fields from `before` to `now`, and may give what `begun` is then.

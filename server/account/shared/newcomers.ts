@@ -1,7 +1,7 @@
 import { paymentUnderWay } from '@/both/payments/texts'
 import { Refusal } from '@/both/platform/caller'
 import type { New } from '@/both/platform/store'
-import { isPassword, noAccountYet, passwordRule } from '@/both/rules'
+import { isPassword, passwordRule } from '@/both/rules'
 import type { Role } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
@@ -38,7 +38,7 @@ export async function newcomer({ db, connection }: Joining): Promise<Account> {
 /** A sign-up ends with the password that began it. */
 function expectOpen(account: Account | undefined, { signedUp }: Joining['connection']): asserts account {
   const isOpen = account && !account.roles.length && account.password === signedUp?.password
-  if (!isOpen) throw new Refusal(noAccountYet)
+  if (!isOpen) throw new Refusal('Crea primero tu cuenta.', 'noAccountYet')
 }
 
 /** Ends the sign-up: an account with a role is no newcomer. */

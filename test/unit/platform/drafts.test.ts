@@ -4,9 +4,8 @@ import { giveBack, keptDraft } from '@/client/platform/drafts/kept'
 vi.mock('@/client/platform/device/database', () => ({ kept: async () => new Map(), keep: async () => true }))
 
 it('What was refused comes back to its form, unless that is closed or holds something newer', async () => {
-  const closed = 'Ya estaba respondido.'
-  const sent = (answer: string) => ({ draft: 'form', value: { answer }, settledBy: closed })
-  expect(await giveBack(sent('Bien'), closed)).toBe(false)
+  const sent = (answer: string) => ({ draft: 'form', value: { answer }, settledBy: 'alreadyAnswered' as const })
+  expect(await giveBack(sent('Bien'), 'Ya estaba respondido.', 'alreadyAnswered')).toBe(false)
   expect(keptDraft('form')).toBeUndefined()
   expect(await giveBack(sent('Bien'), 'No tienes permiso.')).toBe(true)
   expect(await giveBack(sent('Mal'), 'No tienes permiso.')).toBe(false)

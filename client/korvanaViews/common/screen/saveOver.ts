@@ -1,13 +1,13 @@
 import { changedMeanwhile } from '@/both/platform/versions'
 import { confirm } from '@/client/platform/dialogs/alerts'
-import { reasonOf } from '@/client/platform/reason'
+import { kindOf } from '@/client/platform/reason'
 
 /** Saves over the version that an editor has opened. Where there is a later one by now, asks before replacing that. */
 export async function saveOver<Opened>(opened: Opened, send: (opened?: Opened) => Promise<unknown>): Promise<void> {
   try {
     await send(opened)
   } catch (error) {
-    if (reasonOf(error) !== changedMeanwhile || !await confirm(question)) throw error
+    if (kindOf(error) !== 'changedMeanwhile' || !await confirm(question)) throw error
     await send()
   }
 }
