@@ -16,13 +16,17 @@ export interface Named {
   otherNames?: string
 }
 
+/** Nobody needs more to tell a name, and each is looked for in every one. */
+const mostWords = 12
+
 const connecting = new Set(['a', 'al', 'con', 'de', 'del', 'el', 'en', 'la', 'las', 'los', 'y'])
 
 export function soughtBy(typed: string): Sought {
   const text = folded(typed).trim()
   const words = text.split(/\s+/).map((word) => word.replace(/^[.,;:()]+(?=\w)|(?<=\w)[.,;:()]+$/g, '')).filter(Boolean)
   const telling = words.filter((word) => !connecting.has(word))
-  return { text, words: (telling.length ? telling : words).map(formsOf) }
+  const different = [...new Set(telling.length ? telling : words)]
+  return { text, words: different.slice(0, mostWords).map(formsOf) }
 }
 
 /** The word, and what it begins with in the singular or in the plural. */

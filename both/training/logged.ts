@@ -29,11 +29,14 @@ function byId(items: WorkoutItem[]): Map<string, Part> {
     parts.set(part.itemId, part)
     return false
   })
+  const counts = new Map<string, number>()
   for (const part of nameless) {
     const name = 'exerciseId' in part ? part.exerciseId : part.supersetExerciseId
-    let id = name
-    for (let count = 2; parts.has(id); count++) id = `${name}-${count}`
-    parts.set(id, part)
+    let count = counts.get(name) ?? 1
+    const numbered = () => (count > 1 ? `${name}-${count}` : name)
+    while (parts.has(numbered())) count++
+    parts.set(numbered(), part)
+    counts.set(name, count)
   }
   return parts
 }

@@ -18,8 +18,11 @@ export function pictureProblem(type: string, picture: Buffer): string | undefine
 type Size = [width: number, height: number]
 
 /** What lies beyond the end is 0. */
-const number = (bytes: Buffer, at: number, length: number) =>
-  bytes.subarray(at, at + length).reduce((sum, byte) => sum * 256 + byte, 0)
+function number(bytes: Buffer, at: number, length: number): number {
+  let sum = 0
+  for (let place = at; place < at + length; place++) sum = sum * 256 + (bytes[place] ?? 0)
+  return sum
+}
 const reversed = (bytes: Buffer, at: number, length: number) =>
   bytes.subarray(at, at + length).reduceRight((sum, byte) => sum * 256 + byte, 0)
 
@@ -34,7 +37,7 @@ const sizesIn: Record<string, (picture: Buffer) => Size[]> = {
 
 /** The size stands with the first frame, behind all remarks. Between two parts a reader skips whatever is no marker. */
 function jpegSizes(picture: Buffer): Size[] {
-  const marker = /\xff+([^\0\xff])/g
+  const marker = /\xff([^\0\xff])/g
   const text = picture.toString('latin1')
   marker.lastIndex = 2
   for (let found = marker.exec(text); found; found = marker.exec(text)) {
@@ -69,10 +72,12 @@ function webpSizes(picture: Buffer): Size[] {
   return kind === 'VP8L' ? [[(both & 0x3fff) + 1, ((both >>> 14) & 0x3fff) + 1]] : []
 }
 
-/** Each of its items has a box with its size, and each track of a film one that ends with it. */
+/** Each of its items has a box that ends with its size, and so has each track of a film, with fractions behind. */
 function avifSizes(picture: Buffer): Size[] {
   const text = picture.toString('latin1')
-  const boxes = [/ispe\0{4}(.{4})(.{4})/gs, /tkhd\0.{75}(..)..(..)/gs, /tkhd[^\0].{87}(..)..(..)/gs]
-  const read = (bytes = '') => number(Buffer.from(bytes, 'latin1'), 0, 4)
-  return boxes.flatMap((box) => [...text.matchAll(box)].map(([, width, height]): Size => [read(width), read(height)]))
+  const boxes: [box: RegExp, length: number][] = [[/ispe\0{4}.{8}/gs, 4], [/tkhd\0.{83}/gs, 2], [/tkhd[^\0].{95}/gs, 2]]
+  return boxes.flatMap(([box, length]) => Array.from(text.matchAll(box), ({ index, 0: { length: whole } }): Size => {
+    const end = index + whole
+    return [number(picture, end - 8, length), number(picture, end - 4, length)]
+  }))
 }

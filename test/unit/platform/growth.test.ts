@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { withIds } from '@/both/training/logged'
+import { simpleItem } from '@/client/korvanaViews/loggedIn/professional/training/editor/items'
+import { pictureProblem } from '@/server/platform/files/pixels'
+
+/**
+ * One thread serves everybody. What takes a moment for all that somebody may send would take it a hundred times over if
+ * the time grew with the square of the size.
+ */
+
+const exercise = simpleItem({ _id: 'a', name: 'Sentadilla', url: false, images: false })
+
+it.each<[string, () => unknown]>([
+  ['a picture of nothing but markers', () => pictureProblem('image/jpeg', Buffer.alloc(200_000, 0xff))],
+  ['a workout of exercises without ids', () => withIds(Array.from({ length: 20_000 }, () => exercise))],
+])('%s holds up nobody', (_, work) => {
+  const before = process.cpuUsage()
+  work()
+  const { user, system } = process.cpuUsage(before)
+  expect((user + system) / 1000).toBeLessThan(1500)
+})
