@@ -33,6 +33,8 @@ export interface Trainee {
   teamId: string
   /** The trainers of the team who are assigned to this client. */
   trainerIds: string[]
+  /** He came unasked, and no trainer has worked with him yet: he may be made up. */
+  isUninvited?: boolean
 }
 
 /**
@@ -43,15 +45,19 @@ export function callerOf(
   { _id: accountId, roles }: { _id: string; roles: readonly Role[] },
   { professional, client }: {
     professional?: { _id: string; subscriptionData?: { teamProfessional?: string } }
-    client?: { _id: string; subscriptionData?: { professionalId: string; collaboratorId?: string[] } }
+    client?: {
+      _id: string
+      subscriptionData?: { professionalId: string; collaboratorId?: string[]; isUninvited?: boolean }
+    }
   },
 ): Newcomer | Trainer | Trainee {
   const role = (['professional', 'collaborator'] as const).find((trainerRole) => roles.includes(trainerRole))
   const teamId = role === 'professional' ? professional?._id : professional?.subscriptionData?.teamProfessional
   if (role && professional && teamId) return { kind: 'trainer', accountId, role, trainerId: professional._id, teamId }
   if (roles.includes('client') && client?.subscriptionData) {
-    const { professionalId, collaboratorId = [] } = client.subscriptionData
-    return { kind: 'client', accountId, clientId: client._id, teamId: professionalId, trainerIds: collaboratorId }
+    const { professionalId, collaboratorId = [], isUninvited } = client.subscriptionData
+    const ids = { accountId, clientId: client._id, teamId: professionalId, trainerIds: collaboratorId }
+    return { kind: 'client', ...ids, isUninvited }
   }
   return { kind: 'newcomer', accountId }
 }

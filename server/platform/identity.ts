@@ -15,8 +15,9 @@ interface Audience {
 
 const accountOf = (_id: string) => query('accounts', { _id }, ['roles', 'logins'])
 const trainerOf = (userId: string) => query('professionals', { userId }, ['subscriptionData.teamProfessional'])
-const clientOf = (userId: string) =>
-  query('clients', { userId }, ['subscriptionData.professionalId', 'subscriptionData.collaboratorId'])
+const clientOf = (userId: string) => query('clients', { userId }, [
+  'subscriptionData.professionalId', 'subscriptionData.collaboratorId', 'subscriptionData.isUninvited',
+])
 
 type Given<Asked extends (id: string) => Query> = NonNullable<ReturnType<Asked>['gives']>
 

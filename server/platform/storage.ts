@@ -44,7 +44,10 @@ async function measure({ db, database, limits }: Services, isDue: (team: string)
   const owners = await db.professionals.find({ 'subscriptionData.teamProfessional': missing }, [])
   for (const { _id: team } of owners.filter(({ _id }) => isDue(_id))) {
     const trainers = await db.professionals.find({ 'subscriptionData.teamProfessional': team }, [])
-    const clients = await db.clients.find({ 'subscriptionData.professionalId': team }, [])
+    // Whom nobody has accepted takes no room from those who are there.
+    const clients = await db.clients.find(
+      { 'subscriptionData.professionalId': team, 'subscriptionData.isUninvited': missing }, [],
+    )
     let size = await sizeOf(database, ofTeam, team)
     for (const { _id } of [{ _id: team }, ...trainers, ...clients]) size += await sizeOf(database, ofPerson, _id)
     limits.forget(fullTeam(team))

@@ -50,10 +50,14 @@ export interface Usage {
   ask(service: string): void
 }
 
-/** The address stands for a visitor. */
+/**
+ * The address stands for a visitor, and for the team of whoever has none. So it does for a client whom no trainer has
+ * accepted: anybody can make up a thousand of them, who would use up what the studio may write.
+ */
 export function usageOf(limits: Limits, caller: Caller, address: string): Usage {
   const person = 'accountId' in caller ? caller.accountId : address
-  const team = 'teamId' in caller ? caller.teamId : address
+  const isMember = caller.kind === 'trainer' || (caller.kind === 'client' && !caller.isUninvited)
+  const team = isMember ? caller.teamId : address
   let hasWritten = false
   return {
     write(session) {

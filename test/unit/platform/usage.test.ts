@@ -27,6 +27,16 @@ it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times t
   limits.close()
 })
 
+it('Made-up clients use up the day of their address, and not that of the studio', () => {
+  const limits = new Limits(1)
+  const write = (caller: Trainer | Trainee) =>
+    usageOf(limits, caller, '203.0.113.1').write({ written: 100 * 1024 * 1024, hasGrown: true })
+  const flood = () => { for (let each = 0; ; each++) write({ ...client(`made up ${each}`), isUninvited: true }) }
+  expect(flood).toThrow('ha guardado demasiado en un día.')
+  for (const caller of [trainer('t0'), client('accepted')]) expect(() => write(caller)).not.toThrow()
+  limits.close()
+})
+
 it('What a call writes after its first commit is counted, and no longer refused', () => {
   const limits = new Limits(1)
   const newCall = () => usageOf(limits, { kind: 'visitor' }, '203.0.113.1')
