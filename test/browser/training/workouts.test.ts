@@ -1,12 +1,13 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import type { WorkoutItem } from '@/collections/workouts'
+import { startLine } from '../../line'
 import { longAgo } from '../../server/team'
 import { button, tapQuickly } from '../gestures'
-import { browserTeam } from '../support'
+import { browserTeam, openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
-const { db, owner, collaborator, stranger, client, insert, open } = await browserTeam()
+const { server, db, owner, collaborator, stranger, client, insert, open } = await browserTeam()
 
 const authored = ({ id }: { id: string }, team = owner.id) =>
   ({ owner: id, ownerName: 'Laura Gil', team, public: false, removed: false, createdAt: longAgo, description: '' })
@@ -122,6 +123,24 @@ it('a workout is written by the keyboard, and a row that is moved stays the one 
   await page.getByText('No hay ejercicios que mostrar').waitFor()
   await page.locator('#goToNew').click()
   expect(await page.getByLabel('Nombre del ejercicio').inputValue()).toBe('Remo con toalla')
+})
+
+it('on a slow line all exercises that are entered by name come, in their order', async () => {
+  const line = await startLine(Number(new URL(server.address).port))
+  const address = `http://localhost:${line.port}`
+  const page = await openAs(owner, { address, path: '/libreria/workouts', width: 1280 })
+  await button(page, 'Añadir workout').click()
+  await button(page, 'Añadir Remo').waitFor()
+  line.slow(250, Infinity)
+  await page.getByPlaceholder('Busca ejercicios por nombre').click()
+  for (const typed of ['Zanc', 'Sent', 'Jabalina', 'Remo', 'Zanc']) {
+    await page.keyboard.type(typed, { delay: 20 })
+    await page.keyboard.press('Enter')
+    // Impatience adds nothing twice.
+    if (typed === 'Sent') await page.keyboard.press('Enter')
+  }
+  await page.getByText('No se ha encontrado «Jabalina».').waitFor()
+  await expect.poll(() => names(page)).toEqual(['Zancada', 'Sentadilla', 'Remo', 'Zancada'])
 })
 
 it("a collaborator copies his manager's workout on a phone, changes the copy and removes it", async () => {

@@ -8,11 +8,11 @@ import { subscribe } from '@/client/platform/connection/subscriptions'
 export const exerciseTags = computed<readonly string[]>(() => ownTrainer.value?.exerciseTags ?? catalogueTags)
 
 /** The exercises that a search finds, for as long as the screen that asks is there. */
-export function useExercises(search: Ref<Search>) {
+export function useExercises(search: Readonly<Ref<Search>>) {
   subscribe('allExercisesImages')
   const { ready } = subscribe('allExercises', () => {
     const { limit, keyword, withCatalogue, tags, combination } = search.value
     return [limit, keyword, withCatalogue, tags, combination]
   })
-  return { ready, exercises: computed(() => foundInLibrary(search.value, Exercises.find())) }
+  return { ready, found: computed(() => foundInLibrary(search.value, Exercises.find())) }
 }
