@@ -40,7 +40,7 @@ export const methods: MethodSamples = {
     args: async (own) => [await booked(own), own.client.id],
     ignores: 'Whoever has no place has none to give up',
   },
-  createCalEventProf: { by: 'trainer', args: () => [entry] },
+  createCalEventProf: { by: 'trainer', args: () => [entry, ['2027-01-08T10:00:00.000Z', '2027-01-15T10:00:00.000Z']] },
   editCalEventProf: { by: 'trainer', args: async (own) => [await ownEvent(own), entry] },
   markAgendaSeen: { by: 'trainer' },
   deleteCalEventProf: { by: 'trainer', args: async (own) => [await ownEvent(own)] },

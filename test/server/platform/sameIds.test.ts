@@ -1,0 +1,71 @@
+import { setImmediate as tick } from 'node:timers/promises'
+import { afterAll, expect, it, vi } from 'vitest'
+import type { Sets } from '@/both/platform/protocol'
+import { isRecord } from '@/both/platform/selector'
+import { mutations } from '@/client/platform/connection/mutations'
+import { everybody, type Part } from '../rights/people'
+import type { Sample, SamplesFile } from '../rights/sample'
+import { collectionNames } from '../rights/witness'
+import { memberPassword, testPage, testServer } from '../support'
+
+/**
+ * What somebody has just made offline can be changed and removed before the server has heard of it. So it needs the id
+ * that the server will give to the same thing, and to no other.
+ */
+
+const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))
+const environment: Record<string, string> = {}
+for (const file of files) Object.assign(environment, await file.environment?.())
+const server = await testServer(environment)
+afterAll(() => server.close())
+const { db } = server.services
+const parts: Partial<Record<Sample['by'], Part>> = { member: 'client', trainer: 'owner' }
+
+/** Whatever has an id of the call, also inside of a document. */
+function madeBy(seed: string, value: unknown): [id: string, made: object][] {
+  if (Array.isArray(value)) return value.flatMap((each) => madeBy(seed, each))
+  if (!isRecord(value)) return []
+  const id = value._id ?? value.id
+  const own: [string, object][] = typeof id === 'string' && id.startsWith(seed) ? [[id, value]] : []
+  return [...own, ...Object.values(value).flatMap((each) => madeBy(seed, each))]
+}
+
+/** Page and server each have their own clock, and the server leaves out fields that are empty. */
+const comparable = (made: [string, object][]) =>
+  JSON.parse(JSON.stringify(Object.fromEntries(made)), (_, value: unknown) => {
+    const isNow = typeof value === 'string' && Math.abs(Date.parse(value) - Date.now()) < 60_000
+    return isNow || value === '' ? undefined : value
+  }) as Record<string, object>
+
+/** What the call has made at once on a page that knows everything, and what the server has made of it. */
+async function make(name: string, sample: Sample) {
+  const { own } = await everybody(server.services, parts[sample.by] ?? (sample.by as Part))
+  await sample.given?.(own)
+  const args = (await sample.args?.(own)) ?? []
+  const page = testPage(server)
+  await page.signIn(own.me.email, memberPassword)
+  await sample.before?.(page, own)
+  const stored = () => Promise.all(collectionNames.map(async (name) => [name, await db[name].find({})]))
+  page.cache.replace(0, (await stored()) as Sets)
+
+  const sending = vi.spyOn(page.connection, 'call')
+  const answer = page.call(name as never, ...(args as never))
+  await tick()
+  const seed = sending.mock.lastCall![2]!
+  const onPage = comparable(madeBy(seed, collectionNames.map((name) => page.cache.collection(name as never).find())))
+  await answer
+  page.close()
+  return { onPage, onServer: comparable(madeBy(seed, await stored())) }
+}
+
+it('What a call makes has the same id on the page as on the server', async () => {
+  const making = new Set<string>()
+  for (const name of mutations.keys()) {
+    for (const sample of files.flatMap((file) => file.methods?.[name] ?? [])) {
+      const { onPage, onServer } = await make(name, sample)
+      expect.soft(onServer, name).toMatchObject(onPage)
+      if (Object.keys(onPage).length) making.add(name)
+    }
+  }
+  expect([...making]).toEqual(expect.arrayContaining(['createCalEventProf', 'addMessage', 'addWorkoutPrivate']))
+})
