@@ -1,0 +1,55 @@
+import { afterAll, afterEach, expect, it, vi } from 'vitest'
+import { z } from 'zod'
+import { methods, publications } from '@/server/declarations'
+import { DatabaseLost } from '@/server/platform/database/database'
+import { method } from '@/server/platform/declare'
+import { TooOften } from '@/server/platform/limits'
+import { memberPassword, startTestServer, testMember, type TestPage, testPage, unique } from '../support'
+
+/** What has run, and why the next change is refused. */
+let done: string[] = []
+let trouble: Error[] = []
+const change = method('member', [z.string()], async ({ db, newId }, name) => {
+  for (const error of trouble.splice(0, 1)) throw error
+  await db.leads.insert({ _id: newId(), name, email: '', surname: '', professionalId: '', createdAt: '' })
+  done.push(name)
+  return name
+})
+const read = method('member', [], () => void done.push('read'), { fleeting: true })
+
+const server = await startTestServer({ declarations: { methods: { ...methods, change, read }, publications } })
+const laura = await testMember(server, 'professional', 'Laura')
+const secondTab = testPage(server)
+await secondTab.signIn(laura.email, memberPassword)
+afterEach(() => void vi.restoreAllMocks())
+afterAll(async () => {
+  laura.close()
+  secondTab.close()
+  await server.close()
+})
+
+/** A change that stays on the device until it is answered. */
+const send = (name: string, page: TestPage = laura, seed = unique('seedofachange')) =>
+  page.connection.call('change', [name], seed, { accountId: laura.accountId, isLeft: false, sent() {} })
+
+it.each<[string, Error, string[]]>([
+  ['the database is away for a moment', new DatabaseLost(), ['read', 'add', 'correct', 'remove']],
+  ['a limit is reached for a moment', new TooOften('Basta.', 500), ['read', 'add', 'correct', 'remove']],
+  ['a limit is reached for an hour, which is told at once', new TooOften('', 3_600_000), ['read', 'correct', 'remove']],
+  ['of a fault, which may last', new Error('Oh'), ['correct', 'read', 'remove', 'add']],
+])('Changes keep their order where the first is refused because %s', async (_, error, expected) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  done = []
+  trouble = [error]
+  const changes = [send('add'), send('correct')]
+  await laura.connection.call('read', [], unique('seedofaquestion'))
+  await Promise.allSettled([...changes, send('remove')])
+  expect(done).toEqual(expected)
+})
+
+it('A change that two tabs bring at once is made once, and neither is told that it exists already', async () => {
+  done = []
+  const seed = unique('seedofachange')
+  expect(await Promise.all([send('add', laura, seed), send('add', secondTab, seed)])).toEqual(['add', 'add'])
+  expect(await server.services.db.leads.get(seed)).toMatchObject({ name: 'add' })
+})
