@@ -71,17 +71,6 @@ export const managerFields = [
   'customMetrics',
 ] as const satisfies TrainerFields
 
-/** The owner of a team, of its members. */
-export const memberFields = [
-  'createdAt',
-  'personalData.name',
-  'personalData.surname',
-  'personalData.email',
-  'personalData.images',
-  'subscriptionData.compliance',
-  'subscriptionData.lastActivity',
-] as const satisfies TrainerFields
-
 /** A client, of the owner of the team that trains him. */
 export const clientsTrainerFields = (offeredPlans: string[]) => [
   ...brandAndName,

@@ -1,3 +1,4 @@
+import { memberInList, type MemberRow } from '@/both/account/rows'
 import { oneOf } from '@/both/platform/selector'
 import { clientCounts, meanCompliance } from '@/server/clients/shared/teamClients'
 import { id, optional, text } from '@/server/platform/arguments'
@@ -11,7 +12,6 @@ import {
   brandWithPlan,
   clientsTrainerFields,
   managerFields,
-  memberFields,
   ownTrainerFields,
 } from './fields'
 
@@ -31,14 +31,14 @@ export const teamMethods = {
     expectOwn(accountId, caller.accountId)
     const ofTeam = { 'subscriptionData.teamProfessional': caller.teamId }
     const [members, counts, compliance] = await Promise.all([
-      db.professionals.sorted(ofTeam, 'createdAt', largestTeam),
+      db.professionals.sorted(ofTeam, 'createdAt', largestTeam, memberInList),
       clientCounts(context, caller.teamId),
       meanCompliance(context, caller.teamId),
     ])
     const none = { activeClientsPay: 0, activeClientsGuest: 0 }
-    return members.map((member) => {
+    return members.map((member): MemberRow => {
       member.subscriptionData.compliance = compliance.get(member._id) ?? member.subscriptionData.compliance
-      return { ...pick(member, memberFields), calculatedClients: counts.get(member._id) ?? none }
+      return { ...member, calculatedClients: counts.get(member._id) ?? none }
     })
   }, { fleeting: true }),
 }

@@ -1,7 +1,6 @@
-import type { TrainerRow } from '@/both/account/rows'
+import type { MemberRow, TrainerRow } from '@/both/account/rows'
 import { declareState, persistent, temporary } from '@/client/platform/state'
 import type { Role } from '@/collections/people'
-import type { Professional } from '@/collections/professionals'
 
 /** Whose brand the page wears, and who works with whom. */
 export const shellState = declareState({
@@ -12,5 +11,5 @@ export const shellState = declareState({
   'colorBackground': temporary<string>(),
   'colorText': temporary<string>(),
   'team-professional': persistent<TrainerRow>('device'),
-  'team-collaborators': persistent<Professional[]>(),
+  'team-collaborators': persistent<MemberRow[]>(),
 })

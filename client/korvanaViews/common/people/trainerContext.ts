@@ -1,10 +1,9 @@
 import { computed } from 'vue'
-import type { TrainerRow } from '@/both/account/rows'
+import type { MemberRow, TrainerRow } from '@/both/account/rows'
 import { hasRole, userId } from '@/client/platform/accounts/accounts'
 import { fullName, ownTrainer } from '@/client/platform/accounts/people'
 import { ask } from '@/client/platform/connection/calls'
 import type { FormTemplate } from '@/collections/forms'
-import type { Professional } from '@/collections/professionals'
 import { shellState } from '@/imports/startup/client/state'
 
 /** The signed-in trainer with his team. All of it is reactive, and empty until the records have reached the page. */
@@ -22,7 +21,7 @@ const teamId = computed(() =>
   isOwner.value ? ownTrainer.value?._id : ownTrainer.value?.subscriptionData.teamProfessional)
 
 /** The owner's collaborators; a collaborator does not know the others. */
-const team = computed<Professional[]>(() => (isOwner.value && shellState['team-collaborators']) || [])
+const team = computed<MemberRow[]>(() => (isOwner.value && shellState['team-collaborators']) || [])
 const hasTeam = computed(() => team.value.length > 0)
 
 /** Asks who is on the owner's team now, and how many clients each has. */

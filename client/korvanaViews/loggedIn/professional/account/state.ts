@@ -1,5 +1,5 @@
+import type { MemberRow } from '@/both/account/rows'
 import { declareState, temporary } from '@/client/platform/state'
-import type { Professional } from '@/collections/professionals'
 
 /** The pictures that a person is choosing, until they are saved. */
 export const profileState = declareState({
@@ -9,5 +9,5 @@ export const profileState = declareState({
 
 export const teamState = declareState({
   /** The member whose card is shown. */
-  selectedCollaborator: temporary<Professional>(),
+  selectedCollaborator: temporary<MemberRow>(),
 })

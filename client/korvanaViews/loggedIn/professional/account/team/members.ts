@@ -1,26 +1,26 @@
+import type { MemberRow } from '@/both/account/rows'
 import { refreshTeam } from '@/client/korvanaViews/common/people/trainerContext'
 import { call } from '@/client/platform/connection/calls'
 import { alertMessage, alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
-import type { Professional } from '@/collections/professionals'
 import { formatDate } from '@/imports/startup/client/helpers/template/date-time'
 import { shellState } from '@/imports/startup/client/state'
 import { teamState } from '../state'
 
 /** What an owner reads of a collaborator, and does with him. */
 
-export const activeClients = ({ calculatedClients: counts }: Professional): number | undefined =>
-  counts && counts.activeClientsPay + counts.activeClientsGuest
+export const activeClients = ({ calculatedClients: counts }: MemberRow): number =>
+  counts.activeClientsPay + counts.activeClientsGuest
 
-export const lastActive = ({ subscriptionData: { lastActivity } }: Professional): string =>
+export const lastActive = ({ subscriptionData: { lastActivity } }: MemberRow): string =>
   lastActivity ? formatDate(lastActivity) : 'Nunca'
 
-export function showMember(member: Professional): Promise<void> {
+export function showMember(member: MemberRow): Promise<void> {
   teamState.selectedCollaborator = member
   return openDialog('viewCollaboratorModal')
 }
 
-export async function removeMember(member: Professional): Promise<void> {
+export async function removeMember(member: MemberRow): Promise<void> {
   // The server knows of his other clients too, and refuses for those.
   if (activeClients(member)) {
     void refreshTeam().catch(console.warn)
