@@ -3,11 +3,17 @@ import { longestEmail, longestTag } from '@/both/rules'
 
 /** The kinds of arguments that methods and publications take; whatever else a page sends is refused. */
 
+/** How they are read: up to the first thing that is wrong, so that refusing never takes longer than the work itself. */
+export const upToFirstIssue: z.core.ParseContextInternal<z.core.$ZodIssue> = { abortEarly: true }
+
+/** A check without it lets the reading go on. */
+const abort = true
+
 const storable = (value: string) => value.isWellFormed() && !value.includes('\0')
 
 /** Ids are also keys of records, where one name means something else. */
-export const id = z.string().regex(/^(?!__proto__$)[\w-]{1,64}$/)
-export const text = (longest = 10_000) => z.string().max(longest).refine(storable)
+export const id = z.string().regex(/^(?!__proto__$)[\w-]{1,64}$/, { abort })
+export const text = (longest = 10_000) => z.string().max(longest, { abort }).refine(storable, { abort })
 export const emailAddress = text(longestEmail)
 export const flag = z.boolean()
 export const count = z.number().int().nonnegative().max(1_000_000)

@@ -7,6 +7,7 @@ import {
   fromServer, longestMessage, longestOfVisitor, longestUsual, marksOf, tooLong,
 } from '@/both/platform/protocol'
 import { now } from '@/collections/types'
+import { upToFirstIssue } from './arguments'
 import { DatabaseLost } from './database/database'
 import type { Account } from './database/documents'
 import { newId, Taken } from './database/store'
@@ -249,7 +250,7 @@ const own = <T>(record: Record<string, T>, name: string): T | undefined =>
 
 /** Like fields that it does not know, those at the end are left out: the page may be of the next version already. */
 const check = (schemas: z.ZodType[], args: unknown[]): unknown[] =>
-  schemas.map((schema, index) => schema.parse(args[index]))
+  schemas.map((schema, index) => schema.parse(args[index], upToFirstIssue))
 
 function messageOf(id: number, outcome: Outcome): string {
   if (!('refused' in outcome)) return fromServer.answer(id, outcome.answer)

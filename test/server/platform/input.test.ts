@@ -1,9 +1,16 @@
 import { afterAll, expect, it } from 'vitest'
 import WebSocket from 'ws'
+import { z } from 'zod'
 import { tooLong } from '@/both/platform/protocol'
-import { testServer } from '../support'
+import { methods, publications } from '@/server/declarations'
+import { id, text } from '@/server/platform/arguments'
+import { method } from '@/server/platform/declare'
+import { startTestServer, testPage } from '../support'
 
-const server = await testServer()
+let looks = 0
+const list = (element: z.ZodType) => z.array(z.unknown().transform((value) => ++looks && value).pipe(element)).max(50)
+const lists = method('anyone', [list(id), list(text(5)), list(z.object({ name: text() }))], () => {})
+const server = await startTestServer({ declarations: { methods: { ...methods, lists }, publications } })
 afterAll(() => server.close())
 
 const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
@@ -48,6 +55,22 @@ it('bad messages fail with a reason and harm nobody', async () => {
     else expect(heard, sent).toEqual(['["pong"]'])
   }
   socket.close()
+})
+
+const wrong = (value: unknown, count = 20) => Array.from({ length: count }, () => value)
+
+it.each<[string, unknown[], number]>([
+  ['an id', [['a', ...wrong('ñ')], [], []], 2],
+  ['a text that is too long', [[], ['a', 'a', ...wrong('largo de más')], []], 3],
+  ['a text that no database takes', [[], wrong('\0'), []], 1],
+  ['a record without its field', [[], [], [{ name: 'a' }, ...wrong({})]], 2],
+  ['a list that is too long', [wrong('a', 51), [], []], 0],
+])('nobody looks behind the first thing that is wrong: %s', async (_, args, looked) => {
+  const page = testPage(server)
+  looks = 0
+  await expect(page.connection.call('lists', args)).rejects.toThrow('no son válidos')
+  expect(looks).toBe(looked)
+  page.close()
 })
 
 it('a message beyond all measure ends its own connection only', async () => {
