@@ -51,8 +51,12 @@ export const newCall = (name: string, args: readonly unknown[]) => ({
   name,
   // As the server will get them: a screen's own objects change on, and neither mutations nor the device can copy them.
   args: JSON.parse(JSON.stringify(args)) as unknown[],
-  at: Date.now(),
+  at: nextMoment(),
 })
+
+let latest = 0
+/** No two presses have the same one: what waits on the device goes out in the order of these moments. */
+const nextMoment = () => (latest = Math.max(Date.now(), latest + 1))
 
 export const isUnderWay = (seed: string): boolean => [...shown].some((call) => call.seed === seed)
 

@@ -2,6 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { inPieces } from '@/both/platform/pieces'
 import { Cache } from '@/client/platform/connection/cache'
 import { type CallError, Connection } from '@/client/platform/connection/connection'
+import { newCall } from '@/client/platform/connection/optimistic'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -30,6 +31,35 @@ it('a connection that is never made is given up for another', () => {
   const last = opened
   vi.advanceTimersByTime(60_000)
   expect(opened).toBe(last)
+})
+
+it('a line that dies during the sign-in is followed by one that lasts', () => {
+  vi.useFakeTimers()
+  const { heard, sent, open } = silentLine()
+  const login = () => ({ accountId: 'laura', token: '' })
+  const connection = new Connection({ open, cache: new Cache(), login, loginEnded() {} })
+  const closeUntilNext = () => {
+    heard.close!({ data: '' })
+    for (const lines = open.mock.calls.length; open.mock.calls.length === lines;) vi.advanceTimersByTime(100)
+  }
+  // After so long without a server the pauses do not grow any more.
+  for (let failures = 0; failures < 6; failures++) closeUntilNext()
+  heard.open!({ data: '' })
+  vi.spyOn(Math, 'random').mockReturnValueOnce(1).mockReturnValue(0)
+  closeUntilNext()
+  vi.mocked(Math.random).mockRestore()
+  heard.open!({ data: '' })
+  const [, id] = JSON.parse(sent.at(-1)!) as unknown[]
+  for (const message of [['answer', id, true], ['pong']]) heard.message!({ data: JSON.stringify([message]) })
+  vi.advanceTimersByTime(10_000)
+  expect(open).toHaveBeenCalledTimes(8)
+  connection.stop()
+})
+
+it('presses of the same millisecond keep their order on the device', () => {
+  vi.useFakeTimers()
+  const presses = ['add', 'change', 'remove'].map((name) => newCall(name, []))
+  expect(presses.toReversed().toSorted((one, other) => one.at - other.at)).toEqual(presses)
 })
 
 it('a phone that wakes from a long sleep soon has another line if the old one is dead', () => {
