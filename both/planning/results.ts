@@ -13,6 +13,25 @@ export interface KnownWorkout {
   date?: Instant
 }
 
+interface Words {
+  comments: string
+  rpe?: string
+}
+
+/**
+ * What is stored by now with what differs from `known`, which this was begun with. A comment that has been written on
+ * another device meanwhile is not replaced: both stand there.
+ */
+export function withWords<Result extends Words>(stored: Partial<Result> = {}, own: Result, known: Result): Result {
+  const comments = bothOf(stored.comments, own.comments, known.comments)
+  return { ...own, ...stored, ...changesOf(own, known), comments }
+}
+
+function bothOf(stored = '', own: string, known: string): string {
+  if (stored === known || own.includes(stored)) return own
+  return own === known || stored.includes(own) ? stored : `${stored}\n${own}`
+}
+
 /**
  * What a client logs of a workout goes into the plan as it stands at this moment: the trainer may have corrected it
  * while it was being done, and another device logged more of it. Without a new photo the stored one stays.
@@ -24,9 +43,9 @@ export function logWorkout(
   // A page may have no more of the event than its row in the agenda.
   const exercises = withLogged(workout.exercises ?? items, items, known?.exercises).map((item): WorkoutItem =>
     isWork(item) && isDone(item) ? { ...item, status: 'completed' } : item)
-  const written = known ? { ...workout.resultGeneral, ...changesOf(general, known.resultGeneral) } : general
+  const words = known ? withWords(workout.resultGeneral, general, known.resultGeneral) : general
   workout.exercises = exercises
-  workout.resultGeneral = { ...general, ...written, compliance: workoutCompliance(exercises) }
+  workout.resultGeneral = { ...words, compliance: workoutCompliance(exercises) }
   event.commented = workout.resultGeneral.comments !== ''
   if (photos.length) workout.images = photos
   // The trainer has moved it ahead while it was being done: nobody has trained on a day that is to come.
@@ -39,8 +58,7 @@ export function logCardio(
 ): void {
   const stored = event.resultCardio
   event.resultCardio = !known || !stored ? result : {
-    ...stored,
-    ...changesOf(result, known),
+    ...withWords(stored, result, known),
     target: { ...stored.target, ...changesOf(result.target, known.target) },
   }
 }

@@ -232,6 +232,7 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await client.call('setWorkoutResults', eventId, [done], general, [])
   await page.getByText('1h 5m').waitFor()
   await press(page, 'Pierna')
+  await press(page, 'Descartar')
   await press(page, 'Editar resultados')
   await page.click('#beginNow')
   // Who changes nothing is asked nothing.
@@ -279,6 +280,61 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await summary.getByAltText('foto de workout').waitFor()
   expect(await summary.getByText('Editar resultados').count()).toBe(0)
   expect(await flawsOf(page)).toEqual([])
+})
+
+test('what was logged here and ended on another device is put together, also from the agenda', async () => {
+  const client = await newClient('Iria')
+  const eventId = await plan(client.id, 0, 'Pierna')
+  const phone = await open(client, '/dashboard-cliente')
+  const comments = (page: Page) => page.getByLabel('Comentarios y notas:')
+  const save = (page: Page) => page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
+  await press(phone, 'Pierna')
+  await press(phone, 'Entrenar ya')
+  await openSets(phone, 0)
+  for (const [index, typed] of ['8', '60', '7', '65'].entries()) await input(phone, 0, index).fill(typed)
+  await phone.click('#save')
+  await comments(phone).fill('Me costó')
+  await press(phone, 'Atrás')
+  await press(phone, 'Volver')
+
+  const laptop = await open(client, '/dashboard-cliente', { width: 1280 })
+  await press(laptop, 'Pierna')
+  await press(laptop, 'Entrenar ya')
+  await openSets(laptop, 1)
+  await input(laptop, 1, 0).fill('9')
+  await laptop.click('#save')
+  await laptop.getByRole('radio', { name: '8' }).check()
+  await laptop.getByLabel('Minutos').fill('55')
+  await comments(laptop).fill('Gran día')
+  await save(laptop)
+  await laptop.getByText('¡Enhorabuena!').waitFor()
+
+  // Whoever answers nothing loses nothing.
+  await phone.getByText('0h 55m').waitFor()
+  await press(phone, 'Pierna')
+  await phone.getByText('Resultados sin guardar').waitFor()
+  await phone.keyboard.press('Escape')
+  await phone.locator('#workoutViewForClientsModal').getByRole('button', { name: 'Cerrar' }).click()
+  await press(phone, 'Pierna')
+  await press(phone, 'Continuar')
+  await press(phone, 'Editar resultados')
+  await phone.click('#save')
+  await expect.poll(() => comments(phone).inputValue()).toBe('Gran día\nMe costó')
+  await save(phone)
+  await phone.getByText('¡Enhorabuena!').waitFor()
+  expect(await db.calEvents.get(eventId)).toMatchObject({
+    workout: {
+      resultGeneral: { comments: 'Gran día\nMe costó', rpe: '8', time: { minutes: '55' } },
+      exercises: [
+        {},
+        { result: { sets: [{ reps: '8', weight: '60' }, { reps: '7', weight: '65' }] } },
+        {},
+        { result: { sets: [{ reps: '9' }, {}] } },
+        {},
+      ],
+    },
+  })
+  expect(await keptCopies(phone)).toEqual([])
 })
 
 test('two tabs of a browser log one workout, and neither undoes what the other has written', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { withWords } from '@/both/planning/results'
 import { recordedSets } from '@/both/training/items'
 import { activityFigures } from '@/client/korvanaViews/common/results/activityFigures'
 import { resultTime } from '@/client/korvanaViews/common/results/results'
@@ -9,6 +10,18 @@ test.each([
   [{ hours: '', minutes: '', seconds: '' }, undefined],
 ])('the time %o reads %s', (time, text) => {
   expect(resultTime(time)).toBe(text)
+})
+
+test.each([
+  ['left alone', 'Bien', 'Bien', 'Dura', 'Dura'],
+  ['changed here', 'Bien', 'Dura', 'Bien', 'Dura'],
+  ['emptied here', 'Bien', '', 'Bien', ''],
+  ['written on both', '', 'Dura', 'Gran día', 'Gran día\nDura'],
+  ['emptied here and changed there', 'Bien', '', 'Dura', 'Dura'],
+  ['put together already', '', 'Dura', 'Gran día\nDura', 'Gran día\nDura'],
+])('a comment that is %s: it was "%s", here "%s" and elsewhere "%s"', (_, was, here, elsewhere, expected) => {
+  const words = (comments: string, rpe?: string) => ({ comments, rpe })
+  expect(withWords(words(elsewhere, '7'), words(here), words(was))).toEqual(words(expected, '7'))
 })
 
 test('a set counts with its repetitions or its weight', () => {

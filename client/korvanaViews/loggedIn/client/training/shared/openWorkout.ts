@@ -2,32 +2,51 @@ import dayjs from 'dayjs'
 import type { EventRow } from '@/both/planning/rows'
 import { online } from '@/client/platform/connection/online'
 import { choose } from '@/client/platform/dialogs/alerts'
-import { openDialog } from '@/client/platform/dialogs/dialogs'
+import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
 import { prepareScreen, router } from '@/imports/startup/client/router'
 import { type RouteName } from '@/imports/startup/client/routes'
 import { traineeState } from '../../planning/shared/state'
 import { isInOtherTab, placeLeft } from './place'
-import { dropWorkingCopy, startOf } from './workingCopy'
+import { dropWorkingCopy, isUnsaved, startOf } from './workingCopy'
 
-/** From the agenda: a completed workout shows its summary, any other opens to be done. */
+/**
+ * From the agenda: a completed workout shows its summary, any other opens to be done. What was logged of it here and
+ * not saved is put together with what is stored, unless the client wants none of it.
+ */
 export async function openWorkout({ _id, completed }: EventRow): Promise<void> {
   traineeState['cal-workout-id'] = _id
-  if (completed) return showSummary(_id)
-  const start = startOf(_id)
-  if (!start) dropWorkingCopy(_id)
+  const isBegun = isUnsaved(_id)
+  if (!isBegun) dropWorkingCopy(_id)
+  if (completed) await showSummary(_id)
+  else if (!await openToBeDone()) return
+  if (!isBegun) return
 
-  traineeState.calEventIdForWorkoutView = undefined
-  const failure = await router.push({ name: 'workoutView' })
-  if (failure || !start) return
-
-  const answer = await choose({
-    icon: 'info',
-    title: 'Entrenamiento pendiente de completar',
-    text: `Fecha de inicio: ${dayjs(start).format('dddd D [de] MMMM [a las] HH:mm')}`,
-    confirmText: 'Continuar',
-    denyText: 'Comenzar de nuevo',
-  })
+  const answer = await choose({ icon: 'info', confirmText: 'Continuar', ...(completed ? unsaved : interrupted(_id)) })
   if (answer === 'deny') dropWorkingCopy(_id)
+  else if (answer && completed) await editResults()
+}
+
+const interrupted = (eventId: string) => ({
+  title: 'Entrenamiento pendiente de completar',
+  text: `Fecha de inicio: ${dayjs(startOf(eventId)).format('dddd D [de] MMMM [a las] HH:mm')}`,
+  denyText: 'Comenzar de nuevo',
+})
+
+/** Another device has been quicker to end it, or a correction was broken off. */
+const unsaved = {
+  title: 'Resultados sin guardar',
+  text: 'Este entrenamiento ya está completado, pero le falta lo que anotaste en este dispositivo.',
+  denyText: 'Descartar',
+}
+
+async function openToBeDone(): Promise<boolean> {
+  traineeState.calEventIdForWorkoutView = undefined
+  return !await router.push({ name: 'workoutView' })
+}
+
+export async function editResults(): Promise<void> {
+  await closeDialog('workoutViewForClientsModal')
+  await openToBeDone()
 }
 
 /** An app that is opened anew goes on where its last page was ended in the middle of a workout. */

@@ -1,4 +1,4 @@
-import type { KnownWorkout } from '@/both/planning/results'
+import { type KnownWorkout, withWords } from '@/both/planning/results'
 import { changesOf, isSame } from '@/both/platform/edits'
 import { withIds, withLogged } from '@/both/training/logged'
 import { noTime } from '@/client/korvanaViews/common/results/results'
@@ -8,7 +8,7 @@ import { draftKey, draftsOf, dropDraft, isOnDevice, keepDraft, keptDraft } from 
 import type { ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
 import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
-import { withAllSets } from '../logging'
+import { elapsedSince, withAllSets } from '../logging'
 
 /** What is logged of a workout stays on the device until the server has taken it, one copy for each event. */
 interface WorkingCopy {
@@ -24,8 +24,8 @@ interface WorkingCopy {
   /** The items of which something was logged, and no others: the plan is the event's, which the trainer may correct. */
   logged: WorkoutItem[]
   /**
-   * What was changed and stands unsent in the dialog at the workout's end. Its time holds until the client goes on
-   * training.
+   * What was changed of the event's own and stands unsent in the dialog at the workout's end. Its time holds until the
+   * client goes on training.
    */
   lastWords?: Partial<ResultGeneral>
 }
@@ -101,32 +101,51 @@ export function itemsOf(event: WorkoutEvent): WorkoutItem[] {
   return withAllSets(withLogged(withIds(event.workout.exercises), copy?.logged ?? [], copy?.event.workout.exercises))
 }
 
-/** The event as it is now, and what of the given items differs from it. */
-function loggedIn(event: WorkoutEvent, items = itemsOf(event)): Pick<WorkingCopy, 'event' | 'logged'> {
+/** What was said at its end, put together with what another device has saved meanwhile. */
+function lastWordsOf(event: WorkoutEvent): ResultGeneral {
+  const copy = workingCopy(event._id)
+  const known = wordsOf(copy?.event ?? event)
+  return withWords(wordsOf(event), { ...known, ...copy?.lastWords }, known)
+}
+
+/** The event as it is now, and what of the given items and words differs from it. */
+function loggedIn(
+  event: WorkoutEvent, items = itemsOf(event), words = lastWordsOf(event),
+): Pick<WorkingCopy, 'event' | 'logged' | 'lastWords'> {
   const stored = withAllSets(withIds(event.workout.exercises))
-  return { event, logged: items.filter((item) => !stored.some((each) => isSame(each, item))) }
+  const logged = items.filter((item) => !stored.some((each) => isSame(each, item)))
+  return { event, logged, lastWords: changesOf(words, wordsOf(event)) }
 }
 
 /** Going on with an interrupted workout keeps its sets and its first start. */
 export function beginLogging(event: WorkoutEvent): void {
+  goOnTraining(event._id)
   const begun = event.completed ? undefined : { startDate: now(), day: event.date }
   keep({ ...begun, ...workingCopy(event._id), ...loggedIn(event) })
 }
 
 /** A copy that has been dropped is not brought back by a late keystroke. */
 export function saveProgressWorkout(event: WorkoutEvent, change: (items: WorkoutItem[]) => WorkoutItem[]): void {
+  goOnTraining(event._id)
   const copy = workingCopy(event._id)
-  if (!copy) return
-  keep({ ...timedAnew(copy), ...loggedIn(event, change(itemsOf(event))) })
+  if (copy) keep({ ...copy, ...loggedIn(event, change(itemsOf(event))) })
 }
 
 /** Correcting a completed workout is not timed, so what was typed there stays. */
-const timedAnew = (copy: WorkingCopy): WorkingCopy =>
-  (copy.startDate ? { ...copy, lastWords: { ...copy.lastWords, time: undefined } } : copy)
-
 export function goOnTraining(eventId: string): void {
   const copy = workingCopy(eventId)
-  if (copy) keep(timedAnew(copy))
+  if (!copy?.lastWords?.time || copy.event.completed) return
+  const { time, ...lastWords } = copy.lastWords
+  keep({ ...copy, lastWords })
+}
+
+/** What the dialog at its end is filled with, and what of that is the event's own. The clock runs on. */
+export function beginLastWords(event: WorkoutEvent): { begun: ResultGeneral; words: ResultGeneral } {
+  const copy = workingCopy(event._id)
+  const words = lastWordsOf(event)
+  if (copy) keep({ ...copy, ...loggedIn(event) })
+  if (copy?.startDate && !event.completed && !copy.lastWords?.time) words.time = elapsedSince(copy.startDate)
+  return { begun: wordsOf(event), words }
 }
 
 export function keepLastWords(eventId: string, lastWords: WorkingCopy['lastWords']): void {
@@ -143,7 +162,8 @@ export async function sendOff<Answer>(
   send: (items: WorkoutItem[], known: KnownWorkout) => Promise<Answer>,
 ): Promise<Answer> {
   const items = itemsOf(event)
-  const copy = { ...workingCopy(event._id), ...loggedIn(event), lastWords: changesOf(lastWords, resultGeneral) }
+  const words = withWords(wordsOf(event), lastWords, resultGeneral)
+  const copy = { ...workingCopy(event._id), ...loggedIn(event, items, words) }
   const known = { exercises: event.workout.exercises, resultGeneral, date: copy.day }
   const from = { draft: keyOf(event._id), ...draftOf(copy) }
   try {
