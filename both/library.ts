@@ -1,5 +1,4 @@
 import type { LibraryItem } from '@/collections/library'
-import { now } from '@/collections/types'
 import { expectPictures, type LibraryUse } from './namedFiles'
 import { ownRecord } from './ownRecord'
 import { fullName } from './people'
@@ -7,7 +6,7 @@ import { Refusal, type Trainer } from './platform/caller'
 import type { MutationContext } from './platform/mutation'
 import { not, type Selector } from './platform/selector'
 import type { Store, Stored } from './platform/store'
-import { expectUnchanged, ownChanges } from './platform/versions'
+import { changedBy, expectOpened, ownChanges } from './platform/versions'
 
 type Item = Partial<LibraryItem> & Pick<LibraryItem, '_id' | 'name'>
 
@@ -45,8 +44,8 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
     team: context.caller.teamId,
     public: false,
     removed: false,
-    createdAt: now(),
-    updatedAt: now(),
+    createdAt: context.at,
+    ...changedBy(context),
   })
 
   async function checkPictures(context: MutationContext, content: Partial<Content<T>>, id?: string): Promise<void> {
@@ -62,18 +61,18 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
   }
 
   async function change(
-    { db, caller }: MutationContext,
+    context: MutationContext,
     id: string,
     fields: object,
     { evenShared = false, opened }: { evenShared?: boolean; opened?: string | object } = {},
   ): Promise<void> {
-    const changed = await itemsOf(db).update(id, (item) => {
-      const isHis = item.owner === caller.trainerId && (evenShared || !item.public)
+    const changed = await itemsOf(context.db).update(id, (item) => {
+      const isHis = item.owner === context.caller.trainerId && (evenShared || !item.public)
       if (!isHis) throw new Refusal('Solo puedes cambiar lo que has creado tú.')
       if (item.removed) throw notFound()
-      if (typeof opened === 'string') expectUnchanged(item.updatedAt, opened)
+      if (typeof opened === 'string') expectOpened(item, opened)
       const changes = typeof opened === 'object' ? ownChanges(item, fields, opened) : fields
-      Object.assign(item, changes, { updatedAt: now() })
+      Object.assign(item, changes, changedBy(context))
     })
     if (!changed) throw notFound()
   }
@@ -86,8 +85,8 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
     },
 
     /**
-     * The version that was `opened` keeps a later one from being replaced: by its date of change, or by its content,
-     * of which then only the changes are written.
+     * The version that was `opened` keeps a later one from being replaced: by its mark, or by its content, of which
+     * then only the changes are written.
      */
     async update(
       context: MutationContext, content: Partial<Content<T>>, id: string, opened?: string | Partial<Content<T>>,

@@ -1,6 +1,6 @@
 import type { MeasurementCheck, ProgressPhotoSet } from './evolution'
 import type { SessionCopy } from './sessions'
-import type { Document, Instant } from './types'
+import type { Document, Instant, Version } from './types'
 import type { ItemResult, WorkoutCopy } from './workouts'
 
 /** A task on one day of a trainee's calendar. */
@@ -23,6 +23,7 @@ interface AnyEvent extends Document {
   removed: boolean
   createdAt: Instant
   updatedAt?: Instant
+  version?: Version
   /** The program whose assignment made the event. */
   programOrigin?: string
 }

@@ -1,4 +1,4 @@
-import type { Document, Instant } from './types'
+import type { Document, Instant, Version } from './types'
 
 /** What every item of a trainer's library carries beside its content. */
 export interface LibraryItem extends Document {
@@ -13,6 +13,7 @@ export interface LibraryItem extends Document {
   removed: boolean
   createdAt: Instant
   updatedAt: Instant
+  version?: Version
   /** What lists show of an item whose content they leave out: made of that whenever it is stored. */
   cover?: Partial<Media>[]
 }

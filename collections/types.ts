@@ -3,6 +3,12 @@ export type Instant = string
 
 export const now = (): Instant => new Date().toISOString()
 
+/** Which call has changed a record last. It counts while `at` is still the record's `updatedAt`. */
+export interface Version {
+  call: string
+  at: Instant
+}
+
 export interface Document {
   _id: string
 }

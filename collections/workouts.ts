@@ -11,7 +11,7 @@ export interface Workout extends LibraryItem {
 }
 
 /** A workout inside a calendar event or a program task; one that was made there has no library fields. */
-export interface WorkoutCopy extends Partial<Omit<Workout, 'cover'>> {
+export interface WorkoutCopy extends Partial<Omit<Workout, 'cover' | 'version'>> {
   name: string
   description: string
   exercises: WorkoutItem[]

@@ -1,13 +1,15 @@
 import { bodyWeightId, mostMetrics } from '@/both/evolution/metrics'
 import type { CustomMetric } from '@/collections/evolution'
 import type { Preferences, Professional, ProfessionalPersonalData } from '@/collections/professionals'
-import { now } from '@/collections/types'
 import { changeOwnRecord } from '../ownRecord'
 import { Refusal } from '../platform/caller'
+import type { MutationContext } from '../platform/mutation'
 
-function integrate(trainer: Professional, integration: Partial<ProfessionalPersonalData>): void {
-  Object.assign(trainer.personalData, integration, { updateAt: now() })
-}
+/** Ties the trainer's pages to a service of somebody else, or unties them. */
+const integrate =
+  <Args extends unknown[]>(integration: (...args: Args) => Partial<ProfessionalPersonalData>) =>
+    (context: MutationContext, ...args: Args) => changeOwnRecord(({ personalData }) =>
+      void Object.assign(personalData, integration(...args), { updateAt: context.at }))(context)
 
 function prefer<K extends keyof Preferences>(trainer: Professional, about: K, choice: Preferences[K]): void {
   trainer.preferences = { ...trainer.preferences, [about]: { ...trainer.preferences?.[about], ...choice } }
@@ -34,18 +36,18 @@ export const mutations = {
   }),
   deleteCustomMetricForProfessional: changeOwnRecord((trainer, metricId: string) => {
     if (metricId === bodyWeightId) throw new Refusal('El peso corporal no se puede eliminar.')
-    trainer.customMetrics = trainer.customMetrics?.filter(({ id }) => id !== metricId)
+    const others = trainer.customMetrics?.filter(({ id }) => id !== metricId)
+    if (others?.length === trainer.customMetrics?.length) throw new Refusal('Esta métrica ya no existe.')
+    trainer.customMetrics = others
   }),
 
-  insertPixelAds: changeOwnRecord((trainer, id: string) => integrate(trainer, { adsPixel: pixelId(id) })),
-  deletePixelAds: changeOwnRecord((trainer) => integrate(trainer, { adsPixel: '' })),
-  insertPixelFb: changeOwnRecord((trainer, id: string) => integrate(trainer, { fbPixel: pixelId(id) })),
-  deletePixelFb: changeOwnRecord((trainer) => integrate(trainer, { fbPixel: '' })),
+  insertPixelAds: integrate((id: string) => ({ adsPixel: pixelId(id) })),
+  deletePixelAds: integrate(() => ({ adsPixel: '' })),
+  insertPixelFb: integrate((id: string) => ({ fbPixel: pixelId(id) })),
+  deletePixelFb: integrate(() => ({ fbPixel: '' })),
   /** The key that comes with the address is for the server alone. */
-  insertActiveCampaign: changeOwnRecord((trainer, address: string) => {
-    integrate(trainer, { activeCampaign: { URL: marketingAddress(address) } })
-  }),
-  deleteActiveCampaign: changeOwnRecord((trainer) => integrate(trainer, { activeCampaign: {} })),
+  insertActiveCampaign: integrate((address: string) => ({ activeCampaign: { URL: marketingAddress(address) } })),
+  deleteActiveCampaign: integrate(() => ({ activeCampaign: {} })),
 
   changeAppMenu: changeOwnRecord((trainer, _accountId: string, menu: 'sessions' | 'nutrition') => {
     trainer.appFooterType = menu

@@ -1,23 +1,23 @@
 import type { CalEventProf } from '@/collections/calEvents'
-import { type Instant, now } from '@/collections/types'
+import type { Instant } from '@/collections/types'
 import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 
 export type AgendaEntry = Pick<CalEventProf, 'title' | 'details' | 'date' | 'duration' | 'visibilityPublic'>
 
-function add({ db, caller, newId }: MutationContext, entry: AgendaEntry): Promise<CalEventProf> {
-  const authored = { owner: caller.trainerId, team: caller.teamId, createtAt: now(), updatedAt: now() }
+function add({ db, caller, newId, at }: MutationContext, entry: AgendaEntry): Promise<CalEventProf> {
+  const authored = { owner: caller.trainerId, team: caller.teamId, createtAt: at, updatedAt: at }
   return db.calEventsProf.insert({ ...entry, ...authored, _id: newId(), removed: false })
 }
 
 const gone = 'Este evento ya no existe.'
 
-async function change({ db, caller }: MutationContext, id: string, fields: Partial<CalEventProf>): Promise<string> {
+async function change({ db, caller, at }: MutationContext, id: string, fields: Partial<CalEventProf>): Promise<string> {
   const changed = await db.calEventsProf.update(id, (event) => {
     const isOpen = event.team === caller.teamId && event.visibilityPublic
     if (!isOpen && event.owner !== caller.trainerId) throw new Refusal('Este evento no es tuyo.')
-    if (event.removed && !fields.removed) throw new Refusal(gone)
-    Object.assign(event, fields, { updatedAt: now() })
+    if (event.removed) throw new Refusal(gone)
+    Object.assign(event, fields, { updatedAt: at })
   })
   if (!changed) throw new Refusal(gone)
   return changed._id

@@ -16,7 +16,7 @@ async function addMessage(
   tab?: ChatTab,
   isOneOfMany = false,
 ): Promise<void> {
-  const { db, newId, server } = context
+  const { db, newId, at, server } = context
   const messageId = newId()
   const isText = typeof content === 'string'
   if (isText) expectText(content)
@@ -28,7 +28,7 @@ async function addMessage(
 
   await db[receivers].update(receiver._id, markChat)
   const { lastMessageDate } = await upsert(db.conversations, conversation?._id ?? conversationId(pair), (stored) =>
-    ({ ...partners, ...summaryOf(sentAt(timeAfter(stored?.lastMessageDate))) }))
+    ({ ...partners, ...summaryOf(sentAt(timeAfter(stored?.lastMessageDate, at))) }))
   await db.messages.insert({ ...sentAt(lastMessageDate), _id: messageId })
 
   if (isOneOfMany) return

@@ -17,9 +17,9 @@ export function expectText(text: string): void {
   if (text.length > longestText) throw new Refusal('El mensaje es demasiado largo: caben 10.000 caracteres.')
 }
 
-/** Now, but after the last message: neither two in one millisecond nor a clock that is behind change their order. */
-export const timeAfter = (last: Instant | undefined): Instant =>
-  new Date(Math.max(Date.now(), last ? Date.parse(last) + 1 : 0)).toISOString()
+/** The moment, but after the last message: neither two in one millisecond nor a clock that is behind change places. */
+export const timeAfter = (last: Instant | undefined, at: Instant): Instant =>
+  (last && last >= at ? new Date(Date.parse(last) + 1).toISOString() : at)
 
 export const pairOf = (one: string, other: string): string => [one, other].sort().join(' ')
 

@@ -1,5 +1,5 @@
-import type { Client } from '@/collections/clients'
-import { now } from '@/collections/types'
+import type { Client, ClientSubscription } from '@/collections/clients'
+import type { Instant } from '@/collections/types'
 import { ownRecord } from '../ownRecord'
 import { fullName, teamOf } from '../people'
 import { Refusal } from '../platform/caller'
@@ -8,14 +8,21 @@ import { changeClients, clientOf } from '../rights'
 import { changePurchases } from './purchases'
 import { voucherMutations } from './vouchers'
 
-const offer = changePurchases((subscription, addon: string) => {
-  subscription.privateAddonsOffered = [...(subscription.privateAddonsOffered ?? []), { addon, offerDate: now() }]
-  subscription.updatedAt = now()
+/** A change to what a client is offered, or has yet to be seen of what he has bought. */
+const changeOffers =
+  <Args extends unknown[]>(change: (subscription: ClientSubscription, ...args: Args) => void) =>
+    (context: MutationContext, clientId: string, ...args: Args) => changePurchases((subscription) => {
+      change(subscription, ...args)
+      subscription.updatedAt = context.at
+    })(context, clientId)
+
+const offer = changeOffers((subscription, addon: string, offerDate: Instant) => {
+  subscription.privateAddonsOffered = [...(subscription.privateAddonsOffered ?? []), { addon, offerDate }]
 })
 
-export function addTags(client: Client, tags: string[]): void {
+export function addTags(client: Client, tags: string[], at: Instant): void {
   client.tags = [...new Set([...(client.tags ?? []), ...tags])].sort()
-  client.updatedAt = now()
+  client.updatedAt = at
 }
 
 export const mutations = {
@@ -30,7 +37,7 @@ export const mutations = {
 
   /** Only for the page: on the server many clients go in parts. */
   async addMultiTagsClient(context: MutationContext, tags: string[], clientIds: string[]): Promise<void> {
-    await changeClients(context, clientIds, (client) => addTags(client, tags))
+    await changeClients(context, clientIds, (client) => addTags(client, tags, context.at))
   },
 
   async offerPrivateAddonToClient(context: MutationContext, clientId: string, addonId: string): Promise<1> {
@@ -42,16 +49,15 @@ export const mutations = {
       throw new Refusal('Este producto ya no está a la venta.')
     }
     const trainer = await ownRecord(context)
-    await offer(context, clientId, addonId)
+    await offer(context, clientId, addonId, context.at)
     server.NtfGeneric(client.userId, fullName(trainer), 'Tienes un nuevo producto disponible', addon.name, 'viewAddons')
     return 1
   },
-  removeOfferedAddon: changePurchases((subscription, addonId: string) => {
-    subscription.privateAddonsOffered = subscription.privateAddonsOffered?.filter(({ addon }) => addon !== addonId)
-    subscription.updatedAt = now()
+  removeOfferedAddon: changeOffers((subscription, addonId: string) => {
+    const offered = subscription.privateAddonsOffered ?? []
+    const others = offered.filter(({ addon }) => addon !== addonId)
+    if (others.length === offered.length) throw new Refusal('Este producto ya no estaba entre los ofrecidos.')
+    subscription.privateAddonsOffered = others
   }),
-  clearUnreadPurchases: changePurchases((subscription) => {
-    subscription.unreadPurchases = false
-    subscription.updatedAt = now()
-  }),
+  clearUnreadPurchases: changeOffers((subscription) => void (subscription.unreadPurchases = false)),
 }

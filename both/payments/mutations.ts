@@ -1,5 +1,4 @@
 import type { Addon } from '@/collections/payments'
-import { now } from '@/collections/types'
 import { changeOwnRecord } from '../ownRecord'
 import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
@@ -19,12 +18,12 @@ function checked(form: ProductForm) {
 const gone = 'Este producto ya no existe.'
 
 async function change(
-  { db, caller }: MutationContext, id: string, fields: Partial<Addon>, known?: Partial<Addon>,
+  { db, caller, at }: MutationContext, id: string, fields: Partial<Addon>, known?: Partial<Addon>,
 ): Promise<Addon> {
   const changed = await db.addons.update(id, (addon) => {
     if (addon.professionalId !== caller.trainerId) throw new Refusal('Solo puedes cambiar tus productos.')
-    if (addon.removed && !fields.removed) throw new Refusal(gone)
-    Object.assign(addon, known ? ownChanges(addon, fields, known) : fields, { updatedAt: now() })
+    if (addon.removed) throw new Refusal(gone)
+    Object.assign(addon, known ? ownChanges(addon, fields, known) : fields, { updatedAt: at })
   })
   if (!changed) throw new Refusal(gone)
   return changed
@@ -32,13 +31,13 @@ async function change(
 
 /** Products that a trainer sells once. */
 export const mutations = {
-  addAddonProduct: async ({ db, caller, newId }: MutationContext, form: ProductForm): Promise<Addon> =>
+  addAddonProduct: async ({ db, caller, newId, at }: MutationContext, form: ProductForm): Promise<Addon> =>
     db.addons.insert({
       ...checked(form),
       _id: newId(),
       professionalId: caller.trainerId,
       removed: false,
-      createdAt: now(),
+      createdAt: at,
     }),
   updateAddonProduct: async (context: MutationContext, id: string, form: ProductForm, known?: ProductForm) =>
     change(context, id, checked(form), known && fieldsOf(known)),
@@ -47,8 +46,9 @@ export const mutations = {
     (await change(context, id, { removed: true }))._id,
 
   /** The plan is no longer sold; who has it keeps it. */
-  updateRemovedPlanField: changeOwnRecord((trainer, planId: string) => {
-    const plan = trainer.paymentsData?.products?.find(({ id }) => id === planId)
-    if (plan) Object.assign(plan, { removed: true, updateAt: now() })
-  }),
+  updateRemovedPlanField: (context: MutationContext, planId: string) => changeOwnRecord((trainer) => {
+    const plan = trainer.paymentsData?.products?.find(({ id, removed }) => id === planId && !removed)
+    if (!plan) throw new Refusal('Este plan ya no está a la venta.')
+    Object.assign(plan, { removed: true, updateAt: context.at })
+  })(context),
 }

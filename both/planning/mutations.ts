@@ -1,17 +1,35 @@
-import type { FreeActivityEvent, ResultCardio, ResultGeneral } from '@/collections/calEvents'
-import { now } from '@/collections/types'
-import type { WorkoutItem } from '@/collections/workouts'
+import type { CalEvent, FreeActivityEvent, ResultCardio, ResultGeneral } from '@/collections/calEvents'
+import type { WorkoutCopy, WorkoutItem } from '@/collections/workouts'
 import type { Trainee } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
+import { changedBy } from '../platform/versions'
 import { type KnownWorkout, logCardio, logWorkout } from './results'
 
-/** Only for the page: what a result changes in the client's own agenda. The server's methods check and do more. */
+/** What a trainer writes over a task. The title of a session's event is that of the session. */
+export function rewrite(event: CalEvent, { title, workout }: { title?: string; workout?: WorkoutCopy }): void {
+  if (event.type === 'liveSession') return
+  Object.assign(event, workout && { workout }, { title: title ?? workout?.name ?? event.title })
+}
+
+/** Only for the page: what a call changes in the calendar that shows. The server's methods check and do more. */
 export const mutations = {
   /** A trainer's tasks show once they are stored: most are of many days. */
-  async addEventToClient({ db, caller, newId }: MutationContext<Trainee>, given: FreeActivityEvent): Promise<void> {
+  async addEventToClient({ db, caller, newId, at }: MutationContext<Trainee>, given: FreeActivityEvent): Promise<void> {
     if (given.type !== 'registerActivity') return
-    const common = { removed: false, createdAt: now(), professionalId: caller.teamId }
+    const common = { removed: false, createdAt: at, professionalId: caller.teamId }
     await db.calEvents.insert({ ...given, ...common, _id: newId(), text: '', completed: true })
+  },
+
+  /** Of what a trainer changes only the workouts: their editor may be opened again before the answer. */
+  async updateEventToClient(
+    context: MutationContext, change: { workout?: WorkoutCopy }, eventId: string, laterIds: string[] = [],
+  ): Promise<void> {
+    if (!change.workout) return
+    await context.db.calEvents.updateEach([eventId, ...laterIds], (event) => {
+      if (event.completed) return
+      rewrite(event, change)
+      Object.assign(event, changedBy(context))
+    })
   },
 
   async removeEventToClient({ db }: MutationContext<Trainee>, eventId: string): Promise<void> {
@@ -19,11 +37,11 @@ export const mutations = {
   },
 
   async setWorkoutResults(
-    { db }: MutationContext<Trainee>,
+    { db, at }: MutationContext<Trainee>,
     eventId: string, items: WorkoutItem[], general: ResultGeneral, photos: string[], known?: KnownWorkout,
   ): Promise<void> {
     await db.calEvents.update(eventId, (event) => {
-      if (event.type === 'workout') logWorkout(event, items, general, photos, known)
+      if (event.type === 'workout') logWorkout(event, at, items, general, photos, known)
       event.completed = true
     })
   },

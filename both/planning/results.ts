@@ -1,5 +1,5 @@
 import type { CalEvent, ResultCardio, ResultGeneral, WorkoutEvent } from '@/collections/calEvents'
-import { type Instant, now } from '@/collections/types'
+import type { Instant } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 import { changesOf } from '../platform/edits'
 import { isDone, isWork, workoutCompliance } from '../training/items'
@@ -37,7 +37,8 @@ function bothOf(stored = '', own: string, known: string): string {
  * while it was being done, and another device logged more of it. Without a new photo the stored one stays.
  */
 export function logWorkout(
-  event: WorkoutEvent, items: WorkoutItem[], general: ResultGeneral, photos: string[], known?: KnownWorkout,
+  event: WorkoutEvent, at: Instant, items: WorkoutItem[], general: ResultGeneral, photos: string[],
+  known?: KnownWorkout,
 ): void {
   const { workout } = event
   // A page may have no more of the event than its row in the agenda.
@@ -49,7 +50,7 @@ export function logWorkout(
   event.commented = workout.resultGeneral.comments !== ''
   if (photos.length) workout.images = photos
   // The trainer has moved it ahead while it was being done: nobody has trained on a day that is to come.
-  if (known?.date && known.date < event.date && event.date > now()) event.date = known.date
+  if (known?.date && known.date < event.date && event.date > at) event.date = known.date
 }
 
 /** `known` is what its form was filled with: what was left alone stays as another device has logged it since. */

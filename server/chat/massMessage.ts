@@ -6,6 +6,7 @@ import { containing, missing, oneOf, type Selector } from '@/both/platform/selec
 import type { Conversation } from '@/collections/chat'
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
+import { now } from '@/collections/types'
 import { id } from '@/server/platform/arguments'
 import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
@@ -76,7 +77,7 @@ async function write({ db }: TransactionContext, text: string, trainer: Professi
   const messages = clients.map((client) => {
     const { pair, partners } = clientChat(client, trainer, trainer)
     const before = begun.find((each) => 'clientId' in each && each.clientId === client._id)
-    const message = newMessage(text, trainer._id, client._id, timeAfter(before?.lastMessageDate))
+    const message = newMessage(text, trainer._id, client._id, timeAfter(before?.lastMessageDate, now()))
     const _id = before?._id ?? conversationId(pair)
     summaries.set(_id, { _id, ...partners, ...summaryOf(message) })
     return { ...message, _id: newId() }

@@ -26,7 +26,7 @@ const profile = z.object({
 }).partial().extend({ _id: id })
 
 const tagMany = changeOfMany('tags of clients', (client, { added }: { added: string[] }) => {
-  addTags(client, added)
+  addTags(client, added, now())
   markAccepted(client)
 })
 

@@ -1,8 +1,9 @@
 import { Refusal } from '@/both/platform/caller'
+import type { CallMarks } from '@/both/platform/protocol'
 import { matcher, not, oneOf, type Selector } from '@/both/platform/selector'
+import { changedBy } from '@/both/platform/versions'
 import { clientOf } from '@/both/rights'
 import type { CalEvent } from '@/collections/calEvents'
-import { now } from '@/collections/types'
 import type { MemberContext } from '@/server/platform/declare'
 
 const eventGone = () => new Refusal('Este evento ya no existe.')
@@ -30,14 +31,14 @@ export type KnownEvent = Awaited<ReturnType<typeof eventOf>>
 
 /** Changes an event as it is at this moment: somebody may have removed or completed it since it was read. */
 export async function changeEvent(
-  { db }: MemberContext,
+  context: MemberContext & CallMarks,
   eventId: string,
   change: (event: CalEvent) => void,
   which = present,
 ): Promise<void> {
-  await db.calEvents.update(eventId, (event) => {
+  await context.db.calEvents.update(eventId, (event) => {
     if (!matcher(which)(event)) throw eventGone()
     change(event)
-    event.updatedAt = now()
+    Object.assign(event, changedBy(context))
   })
 }

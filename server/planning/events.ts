@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { expectPictures } from '@/both/namedFiles'
 import { markActive } from '@/both/people'
+import { rewrite } from '@/both/planning/mutations'
 import { notAllowed, Refusal, type Trainer } from '@/both/platform/caller'
 import { containing, not, oneOf } from '@/both/platform/selector'
-import { expectUnchanged } from '@/both/platform/versions'
+import { changedBy, expectOpened } from '@/both/platform/versions'
 import { clientOf } from '@/both/rights'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
@@ -83,13 +84,13 @@ export const eventMethods = {
 
       await changeEvent(context, eventId, (stored) => {
         if (stored.completed) throw completedMeanwhile()
-        expectUnchanged(stored.updatedAt, version)
+        expectOpened(stored, version)
         stored.date = date ?? stored.date
         rewrite(stored, content)
       })
       expectWritable(JSON.stringify(content).length * later.length)
-      const ids = later.map(({ _id }) => _id)
-      await rewriteEach(context, inGroups(ids, writtenAtOnce).map((some) => ({ ids: some, content })))
+      const [groups, mark] = [inGroups(later.map(({ _id }) => _id), writtenAtOnce), changedBy(context)]
+      await rewriteEach(context, groups.map((ids) => ({ ids, content, mark })))
       if (date) reviewCompliance(context, [event.clientId, ...move ? move.after.participants : []])
       if (move) await tellChange(context, move)
       return eventId
@@ -133,10 +134,17 @@ const repeatEach = owed('repeatedEvents', ({ db }, { event, dates }: { event: Ca
   db.calEvents.insertMissing(dates.map((date) => ({ ...event, _id: newId(), date }))))
 
 type Content = Omit<z.output<typeof eventChange>, 'date' | 'payload'>
-const rewriteEach = owed('rewrittenEvents', async ({ db }, { ids, content }: { ids: string[]; content: Content }) => {
+interface Rewriting {
+  ids: string[]
+  content: Content
+  mark?: ReturnType<typeof changedBy>
+}
+const rewriteEach = owed('rewrittenEvents', async ({ db }, { ids, content, mark }: Rewriting) => {
   for (const _id of ids) {
     await db.calEvents.update(_id, (stored) => {
-      if (!stored.completed) rewrite(stored, content)
+      if (stored.completed) return
+      rewrite(stored, content)
+      Object.assign(stored, mark ?? { updatedAt: now() })
     })
   }
 })
@@ -152,12 +160,6 @@ interface Removal {
 const removeEach = owed('removedEvents', async (context, { events, keepCompleted, caller }: Removal) => {
   for (const event of events) await remove({ ...context, caller }, event, keepCompleted)
 })
-
-/** The title of a session's event is that of the session. */
-function rewrite(event: CalEvent, { title, workout }: z.output<typeof eventChange>): void {
-  if (event.type === 'liveSession') return
-  Object.assign(event, workout && { workout }, { title: title ?? workout?.name ?? event.title, updatedAt: now() })
-}
 
 const sessionIdOf = (event: KnownEvent) => (event.type === 'liveSession' ? event.payload._id : undefined)
 

@@ -45,7 +45,7 @@ export const resultMethods = {
       await expectPictures(context, 'exercisePhoto', picturesOf(exercises), { kept })
       await complete(context, eventId, (event) => {
         if (event.type !== 'workout') throw otherKind()
-        logWorkout(event, exercises, general, photos, known)
+        logWorkout(event, context.at, exercises, general, photos, known)
       })
     },
     { long: true },

@@ -14,7 +14,7 @@ const time = shapeOf<ResultTime>()({ hours: figure, minutes: figure, seconds: fi
 
 /** What the server says of an event, and what a result adds to it. */
 type Added =
-  | '_id' | 'professionalId' | 'completed' | 'removed' | 'createdAt' | 'updatedAt' | 'programOrigin'
+  | '_id' | 'professionalId' | 'completed' | 'removed' | 'createdAt' | 'updatedAt' | 'version' | 'programOrigin'
   | 'text' | 'commented' | 'resultCardio'
 
 type Written<Type extends CalEvent['type']> = Omit<Extract<CalEvent, { type: Type }>, Added>

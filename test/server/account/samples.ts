@@ -99,11 +99,7 @@ export const methods: MethodSamples = {
   },
   updateTheme: { by: 'trainer', args: ({ me }) => [{ professionalId: me.id, colorText: '#ffffff' }] },
   newCustomMetricForProfessional: { by: 'trainer', args: () => [{ id: 'm', name: 'Grasa', unit: '%', date: longAgo }] },
-  deleteCustomMetricForProfessional: {
-    by: 'trainer',
-    args: async (own) => [await metric(own)],
-    ignores: 'It looks among his own metrics',
-  },
+  deleteCustomMetricForProfessional: { by: 'trainer', args: async (own) => [await metric(own)] },
   updateCustomMetricForAllClients: { by: 'owner' },
   changeAppMenu: { by: 'owner', args: ({ me }) => [me.accountId, 'sessions'] },
   bookingPreferences: { by: 'trainer', args: () => ['week'] },

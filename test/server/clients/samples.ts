@@ -15,6 +15,14 @@ const voucher = fixture(async ({ db, client, newId, secret }) => {
   return made.id
 })
 
+const offered = fixture(async (own) => {
+  const product = await addon(own)
+  await own.db.clients.update(own.client.id, ({ subscriptionData }) => {
+    subscriptionData.privateAddonsOffered = [{ addon: product, offerDate: longAgo }]
+  })
+  return product
+})
+
 const archived = ({ db, client }: Own) =>
   db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.archived = true))
 
@@ -59,11 +67,7 @@ export const methods: MethodSamples = {
   deleteClient: { ...onClient, given: archived },
 
   offerPrivateAddonToClient: { by: 'trainer', args: async ({ client, team }) => [client.id, await addon(team)] },
-  removeOfferedAddon: {
-    by: 'trainer',
-    args: async ({ client, team }) => [client.id, await addon(team)],
-    ignores: amongHis,
-  },
+  removeOfferedAddon: { by: 'trainer', args: async (own) => [own.client.id, await offered(own)] },
   clearUnreadPurchases: onClient,
   addSessionVoucherToClient: { by: 'trainer', args: ({ client }) => [client.id, form] },
   updateVoucher: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), form] },

@@ -151,7 +151,7 @@ export const methods: MethodSamples = {
   addAddonProduct: { by: 'trainer', args: () => [product] },
   updateAddonProduct: { by: 'trainer', args: async (own) => [await addon(own), product] },
   daleteAddonProduct: { by: 'trainer', args: async (own) => [await addon(own)] },
-  updateRemovedPlanField: { by: 'trainer', args: async (own) => [await plan(own)], ignores: 'It looks among his own' },
+  updateRemovedPlanField: { by: 'trainer', args: async (own) => [await plan(own)] },
 }
 
 export const publications: PublicationSamples = {

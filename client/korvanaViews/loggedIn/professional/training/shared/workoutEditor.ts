@@ -1,4 +1,5 @@
 import type { EventRow } from '@/both/planning/rows'
+import { versionOf } from '@/both/platform/versions'
 import { plannedDay } from '@/client/korvanaViews/common/calendar/days'
 import { saveOver } from '@/client/korvanaViews/common/screen/saveOver'
 import { CalEvents } from '@/client/platform/collections'
@@ -25,7 +26,7 @@ async function editFrom<Outcome>(
 /** Changes a workout of the trainer's own, or without an id writes a new one. */
 export const editLibraryWorkout = (id?: string): Promise<void> =>
   editFrom(id, (source) => ({
-    of: id ?? 'new', version: source?.updatedAt, isForLibrary: true, save: (written) => saveInLibrary(written, id),
+    of: id ?? 'new', version: versionOf(source), isForLibrary: true, save: (written) => saveInLibrary(written, id),
   }))
 
 export async function saveInLibrary({ workout, version, send }: Written, id?: string): Promise<void> {
@@ -48,7 +49,7 @@ export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boole
   edit({
     of: `of event ${event._id}`,
     source: event.workout,
-    version: event.updatedAt,
+    version: versionOf(event),
     async save({ workout, version, send }) {
       const current = CalEvents.get(event._id)
       // Of an event that is gone or done by now, the server says so.
