@@ -165,6 +165,8 @@ export interface SessionVoucher {
 }
 
 export interface VoucherRedemption {
+  /** Those of earlier versions have none, and are known by their number. */
+  id?: string
   /** From 1. */
   sessionNumber: number
   /** Midnight UTC of the day. */

@@ -7,7 +7,7 @@ export interface Evolution {
   goalText: string
   /** The body weight always comes first. */
   metrics: ClientMetric[]
-  /** Newest first, like the photos; the date of an entry is its key. */
+  /** Newest first, like the photos. */
   checks?: MeasurementCheck[]
   photos?: ProgressPhotoSet[]
 }
@@ -47,17 +47,23 @@ export type BodyMeasurement =
   | 'leftCalf'
   | 'rightCalf'
 
-/** Measurements in centimetres, as typed; the empty text for those left blank. */
-export interface MeasurementCheck extends Record<BodyMeasurement, string> {
-  /** Values by the id of the client's metric. */
-  metrics: Record<string, string>
+/** A check or a photo set. */
+export interface EvolutionEntry {
+  /** Those of earlier versions have none, and are known by their date. */
+  id?: string
+  /** The day at midnight UTC, and some milliseconds by which the entries of one day keep their order. */
   date: Instant
 }
 
+/** Measurements in centimetres, as typed; the empty text for those left blank. */
+export interface MeasurementCheck extends EvolutionEntry, Record<BodyMeasurement, string> {
+  /** Values by the id of the client's metric. */
+  metrics: Record<string, string>
+}
+
 /** `Images` ids of the views that were uploaded. */
-export interface ProgressPhotoSet {
+export interface ProgressPhotoSet extends EvolutionEntry {
   front?: string
   side?: string
   back?: string
-  date: Instant
 }

@@ -1,5 +1,4 @@
 import type { ClientSubscription, SessionVoucher, VoucherRedemption } from '@/collections/clients'
-import { now } from '@/collections/types'
 import { fullName } from '../people'
 import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
@@ -13,8 +12,12 @@ export type SessionForm = Pick<VoucherRedemption, 'sessionDate' | 'comment' | 'p
 
 type NamedSession = Omit<VoucherRedemption, 'sessionNumber'>
 
+/** The page may have heard what a call did, and not yet its answer: what is there already changes nothing. */
+const has = (list: readonly { id?: string }[], { id }: { id?: string }) => list.some((each) => each.id === id)
+
 const add = changePurchases((subscription, voucher: SessionVoucher) => {
-  subscription.sessionVouchers = [voucher, ...(subscription.sessionVouchers ?? [])]
+  const { sessionVouchers = [] } = subscription
+  if (!has(sessionVouchers, voucher)) subscription.sessionVouchers = [voucher, ...sessionVouchers]
 })
 
 function voucherOf({ sessionVouchers }: ClientSubscription, voucherId: string): SessionVoucher {
@@ -24,37 +27,44 @@ function voucherOf({ sessionVouchers }: ClientSubscription, voucherId: string): 
 }
 
 /** With more sessions used than it has, a voucher could neither be redeemed nor count as used up. */
-function rewrite(voucher: SessionVoucher, change: Partial<SessionVoucher>): void {
+const rewrite = changePurchases((subscription, voucherId: string, change: Partial<SessionVoucher>) => {
+  const voucher = voucherOf(subscription, voucherId)
   const { sessions, consumedSessions } = { ...voucher, ...change }
   if (consumedSessions > Number(sessions)) throw new Refusal('Un bono no puede tener menos sesiones que las canjeadas.')
-  Object.assign(voucher, change, { updatedAt: now() })
-}
+  Object.assign(voucher, change)
+})
 
 /** Trainers who redeem a session at once each count. */
 const redeem = changePurchases((subscription, voucherId: string, session: NamedSession) => {
   const voucher = voucherOf(subscription, voucherId)
   const { consumedSessions, sessions, redeemDates = [] } = voucher
+  if (has(redeemDates, session)) return
   if (consumedSessions >= Number(sessions)) throw new Refusal('Este bono ya no tiene sesiones disponibles.')
   voucher.consumedSessions++
   voucher.redeemDates = [...redeemDates, { ...session, sessionNumber: voucher.consumedSessions }]
 })
 
-/** Trainers who take back the same session, which is the last, take back one. */
-const takeBack = changePurchases((subscription, voucherId: string, sessionNumber: number) => {
+/**
+ * Trainers who take back the same session, which is the last, take back one. Pages of the version before know it by its
+ * number alone, as do those that show a session without an id.
+ */
+const takeBack = changePurchases((subscription, voucherId: string, sessionNumber: number, id?: string) => {
   const voucher = voucherOf(subscription, voucherId)
-  if (sessionNumber > voucher.consumedSessions) return
-  if (sessionNumber < voucher.consumedSessions) throw new Refusal('Ya se ha canjeado otra sesión de este bono.')
+  const { consumedSessions, redeemDates } = voucher
+  const isLast = id ? redeemDates?.at(-1)?.id === id : sessionNumber === consumedSessions
+  if (!isLast && sessionNumber > consumedSessions) return
+  if (!isLast) throw new Refusal('Ya se ha canjeado otra sesión de este bono.')
   voucher.consumedSessions--
-  voucher.redeemDates = voucher.redeemDates?.slice(0, -1)
+  voucher.redeemDates = redeemDates?.slice(0, -1)
 })
 
 /** Collaborators give their own sessions; the owner of a team says who of it gave one. */
-async function named({ db, caller }: MutationContext, session: SessionForm): Promise<NamedSession> {
+async function named({ db, caller, newId }: MutationContext, session: SessionForm): Promise<NamedSession> {
   const trainer = await db.professionals.get(session.professionalId)
   const isOwn = trainer?._id === caller.trainerId
   const isOfTeam = caller.role === 'professional' && trainer?.subscriptionData.teamProfessional === caller.teamId
   if (!trainer || !(isOwn || isOfTeam)) throw new Refusal('Este entrenador no es de tu equipo.')
-  return { ...session, profName: fullName(trainer) }
+  return { ...session, id: newId(), profName: fullName(trainer) }
 }
 
 export const voucherMutations = {
@@ -64,27 +74,30 @@ export const voucherMutations = {
       id: context.newId(),
       consumedSessions: 0,
       visibleToClients: true,
-      createdAt: now(),
-      updatedAt: now(),
+      createdAt: context.at,
+      updatedAt: context.at,
     }),
 
   /** What is not given stays as it is. */
-  updateVoucher: changePurchases((subscription, voucherId: string, changes: Partial<VoucherForm>) =>
-    rewrite(voucherOf(subscription, voucherId), changes)),
+  updateVoucher: (context: MutationContext, clientId: string, voucherId: string, changes: Partial<VoucherForm>) =>
+    rewrite(context, clientId, voucherId, { ...changes, updatedAt: context.at }),
 
   /** Sets how many sessions are used, without saying which. */
-  sumOrSubtractSessionVoucherToClient: changePurchases((subscription, voucherId: string, consumedSessions: number) =>
-    rewrite(voucherOf(subscription, voucherId), { consumedSessions })),
+  sumOrSubtractSessionVoucherToClient: (
+    context: MutationContext, clientId: string, voucherId: string, consumedSessions: number,
+  ) => rewrite(context, clientId, voucherId, { consumedSessions, updatedAt: context.at }),
 
   removeSessionVoucherToClient: changePurchases((subscription, voucherId: string) => {
-    subscription.sessionVouchers = subscription.sessionVouchers?.filter(({ id }) => id !== voucherId)
+    const voucher = voucherOf(subscription, voucherId)
+    subscription.sessionVouchers = subscription.sessionVouchers?.filter((each) => each !== voucher)
   }),
 
-  /** Redeems a session, or takes back the one with this number. */
+  /** Redeems a session, or takes back the one with this number and, where it has one, this id. */
   redeemSessionVoucherToClient: async (
-    context: MutationContext, clientId: string, voucherId: string, given: SessionForm | number,
+    context: MutationContext, clientId: string, voucherId: string, given: SessionForm | number, _isTold?: boolean,
+    id?: string,
   ) =>
     typeof given === 'number'
-      ? takeBack(context, clientId, voucherId, given)
+      ? takeBack(context, clientId, voucherId, given, id)
       : redeem(context, clientId, voucherId, await named(context, given)),
 }

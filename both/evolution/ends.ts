@@ -1,6 +1,6 @@
 import { dayIn } from '@/both/agenda/times'
 import type { ClientMetric, Evolution } from '@/collections/evolution'
-import { type Instant, now } from '@/collections/types'
+import type { Instant } from '@/collections/types'
 
 interface Value {
   t: Instant
@@ -11,7 +11,9 @@ interface Value {
  * Where a series began and where it stands, from the values of its checks, the newest first, and the one with which it
  * began, if there was any. What is dated before that, or on a day to come, says nothing of where it stands.
  */
-export function firstAndCurrent(checked: Value[], start?: Value, timeZone = 'Europe/Madrid', at = now()) {
+export function firstAndCurrent(
+  checked: Value[], start: Value | undefined, timeZone = 'Europe/Madrid', at: Instant,
+) {
   const began = start?.y ? start : undefined
   const today = dayIn(timeZone, at)
   const firstDay = began ? dayIn(timeZone, began.t) : ''
@@ -24,7 +26,9 @@ export function firstAndCurrent(checked: Value[], start?: Value, timeZone = 'Eur
 }
 
 /** The value at which a metric stands, by its client's checks. */
-export function currentOf({ id, data }: ClientMetric, { checks = [] }: Evolution, timeZone?: string) {
+export function currentOf(
+  { id, data }: ClientMetric, { checks = [] }: Evolution, timeZone: string | undefined, at: Instant,
+) {
   const values = checks.map(({ date, metrics }) => ({ t: date, y: metrics?.[id] }))
-  return firstAndCurrent(values, data?.[0], timeZone).current
+  return firstAndCurrent(values, data?.[0], timeZone, at).current
 }

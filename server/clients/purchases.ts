@@ -29,9 +29,10 @@ export const purchaseMethods = {
   removeSessionVoucherToClient: trainerMutation([id, id], mutations.removeSessionVoucherToClient),
   redeemSessionVoucherToClient: method(
     'trainer',
-    [id, id, z.union([session, count.positive()]), optional(flag)],
-    async (context, clientId, voucherId, given, isTold) => {
-      await runMutation(context, mutations.redeemSessionVoucherToClient, clientId, voucherId, given)
+    [id, id, z.union([session, count.positive()]), optional(flag), optional(id)],
+    async (context, clientId, voucherId, given, isTold, sessionId) => {
+      const { redeemSessionVoucherToClient } = mutations
+      await runMutation(context, redeemSessionVoucherToClient, clientId, voucherId, given, isTold, sessionId)
       if (!isTold || typeof given === 'number') return
       // The session counts, whatever becomes of its receipt.
       context.afterAnswer(() => sendReceipt(context, clientId, voucherId, given))

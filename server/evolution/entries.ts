@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { mutations } from '@/both/evolution/mutations'
-import type { MeasurementCheck } from '@/collections/evolution'
+import type { EvolutionEntry, MeasurementCheck } from '@/collections/evolution'
 import { timeZone } from '@/server/agenda/shared/zones'
 import { id, instant, map, optional, shapeOf } from '@/server/platform/arguments'
 import { memberMutation } from '@/server/platform/mutations'
@@ -9,7 +9,7 @@ import { figure } from './figure'
 
 /** Checks and photo sets, which trainers and clients enter alike. */
 
-const bodyStats = shapeOf<Omit<MeasurementCheck, 'date'>>()({
+const bodyStats = shapeOf<Omit<MeasurementCheck, keyof EvolutionEntry>>()({
   chest: figure, neck: figure, shoulders: figure, waist: figure, hips: figure,
   leftBiceps: figure, rightBiceps: figure, leftForearm: figure, rightForearm: figure,
   leftThigh: figure, rightThigh: figure, leftCalf: figure, rightCalf: figure,
@@ -23,6 +23,8 @@ export const entryMethods = {
     [id, optional(id), optional(id), optional(id), event, optional(instant)],
     mutations.newPhotosForClient,
   ),
-  removeCheckForClient: memberMutation([id, instant, optional(timeZone)], mutations.removeCheckForClient),
-  removePhotosForClient: memberMutation([id, instant], mutations.removePhotosForClient),
+  removeCheckForClient: memberMutation(
+    [id, instant, optional(timeZone), optional(id)], mutations.removeCheckForClient,
+  ),
+  removePhotosForClient: memberMutation([id, instant, optional(id)], mutations.removePhotosForClient),
 }

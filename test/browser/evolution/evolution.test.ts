@@ -108,7 +108,7 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await press(page, 'Si, eliminar')
   await page.getByText('¡Eliminadas!').waitFor()
   const [set, ...others] = (await evolutionOf(client)).photos!
-  expect([Object.keys(set!).sort(), others]).toEqual([['date', 'side'], []])
+  expect([Object.keys(set!).sort(), others]).toEqual([['date', 'id', 'side'], []])
   expect(await db.calEvents.get(photos)).toMatchObject({ completed: true, photo: set })
 })
 

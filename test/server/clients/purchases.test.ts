@@ -100,9 +100,21 @@ it('Each session of a voucher is redeemed once and taken back once, in the name 
   const text = expect.stringMatching(/¡Hola, Eva!.*«Bono».*Sesión \d de 5, 1 de enero de 2026/s) as string
   await expect.poll(() => mails.mock.calls).toMatchObject([[{ to: 'eva@example.com', text }]])
 
-  const takeBack = (trainer: Member, last: number) => trainer.call('redeemSessionVoucherToClient', id, 'voucher', last)
+  const takeBack = (trainer: Member, last: number, sessionId?: string) =>
+    trainer.call('redeemSessionVoucherToClient', id, 'voucher', last, false, sessionId)
   await Promise.all([owner, collaborator].map((trainer) => takeBack(trainer, 5)))
   await expect(takeBack(owner, 3)).rejects.toHaveProperty('reason', 'Ya se ha canjeado otra sesión de este bono.')
   expect(await stored())
     .toMatchObject({ consumedSessions: 4, redeemDates: [{ sessionNumber: 3 }, { sessionNumber: 4 }] })
+
+  // Redeemed offline as the fourth, it was the fifth by the time that the server heard of it.
+  const another = () => owner.call('redeemSessionVoucherToClient', id, 'voucher', session(owner.id))
+  await another()
+  const own = (await stored()).redeemDates!.at(-1)!.id
+  await takeBack(owner, 4, own)
+  expect(await stored()).toMatchObject({ consumedSessions: 4 })
+  // Who takes back the same one later leaves the session that has its number now.
+  await another()
+  await expect(takeBack(collaborator, 5, own)).rejects.toHaveProperty('reason', expect.stringContaining('otra sesión'))
+  expect(await stored()).toMatchObject({ consumedSessions: 5 })
 })

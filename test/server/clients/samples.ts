@@ -23,6 +23,17 @@ const offered = fixture(async (own) => {
   return product
 })
 
+/** The id of the one session that was taken off the voucher. */
+async function redeemed(own: Own): Promise<string> {
+  const [voucherId, id] = [await voucher(own), own.newId()]
+  await own.db.clients.update(own.client.id, ({ subscriptionData: { sessionVouchers = [] } }) => {
+    const session = { id, sessionNumber: 1, sessionDate: longAgo, comment: '', professionalId: own.me.id, profName: '' }
+    const found = sessionVouchers.find((each) => each.id === voucherId)
+    Object.assign(found ?? {}, { consumedSessions: 1, redeemDates: [session] })
+  })
+  return id
+}
+
 const archived = ({ db, client }: Own) =>
   db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.archived = true))
 
@@ -72,16 +83,18 @@ export const methods: MethodSamples = {
   addSessionVoucherToClient: { by: 'trainer', args: ({ client }) => [client.id, form] },
   updateVoucher: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), form] },
   sumOrSubtractSessionVoucherToClient: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), 1] },
-  removeSessionVoucherToClient: {
-    by: 'trainer',
-    args: async (own) => [own.client.id, await voucher(own)],
-    ignores: amongHis,
-  },
-  redeemSessionVoucherToClient: {
-    by: 'trainer',
-    args: async (own) =>
-      [own.client.id, await voucher(own), { sessionDate: longAgo, comment: '', professionalId: own.me.id }, true],
-  },
+  removeSessionVoucherToClient: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own)] },
+  redeemSessionVoucherToClient: [
+    {
+      by: 'trainer',
+      args: async (own) =>
+        [own.client.id, await voucher(own), { sessionDate: longAgo, comment: '', professionalId: own.me.id }, true],
+    },
+    {
+      by: 'trainer',
+      args: async (own) => [own.client.id, await voucher(own), 1, false, await redeemed(own)],
+    },
+  ],
 
   getClientsWithoutPlanification: { by: 'trainer' },
   updateLastCalEventCompleted: { ...onClient, by: 'client' },

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { daysFromNow } from '@/server/demo/days'
 import { longAgo, type Member, refused, testTeam } from '../team'
 
@@ -70,6 +70,39 @@ it('A client loses nothing when trainers and client write at once', async () => 
   await own.call('removeCheckForClient', own.id, dates[3]!)
   const left = (await db.clients.get(own.id))!.evolution.checks!
   expect(left.map(({ date }) => date)).toEqual(dates.filter((_, index) => index !== 3))
+})
+
+it('A late second deletion leaves the entry that was corrected, whatever its date', async () => {
+  const id = await trainee([])
+  const evolution = async () => (await db.clients.get(id))!.evolution
+  const picture = await insert('Images', { meta: { type: 'bodyPhoto', clientId: id } })
+  // The corrected entry gets the date that the removed one had.
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const weigh = () => owner.call('newBodyStats', id, false, stats, longAgo)
+  const photograph = () => owner.call('newPhotosForClient', id, picture, undefined, undefined, false, longAgo)
+  const gone = refused('ya no existe')
+
+  await weigh()
+  const [slip] = (await evolution()).checks!
+  const removeSlip = () => owner.call('removeCheckForClient', id, slip!.date, undefined, slip!.id)
+  await removeSlip()
+  await weigh()
+  await expect(removeSlip()).rejects.toMatchObject(gone)
+
+  await photograph()
+  const [blurred] = (await evolution()).photos!
+  const removeBlurred = () => owner.call('removePhotosForClient', id, blurred!.date, blurred!.id)
+  await removeBlurred()
+  await photograph()
+  await expect(removeBlurred()).rejects.toMatchObject(gone)
+
+  const { checks, photos } = await evolution()
+  expect([checks, photos]).toMatchObject([[{ date: slip!.date }], [{ date: blurred!.date }]])
+  // Pages of the version before know no more than the date.
+  await owner.call('removeCheckForClient', id, slip!.date)
+  await owner.call('removePhotosForClient', id, blurred!.date)
+  expect(await evolution()).toMatchObject({ checks: [], photos: [] })
 })
 
 it('A client keeps the weight of the newest check, in their order', async () => {

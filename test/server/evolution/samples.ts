@@ -18,6 +18,13 @@ async function metric({ db, client }: Own): Promise<string> {
   return 'fat'
 }
 
+/** Gives what a removal is given of an entry. */
+async function entered({ db, client, newId }: Own, list: 'checks' | 'photos'): Promise<string> {
+  const entry = { ...measured, id: newId(), date: longAgo }
+  await db.clients.update(client.id, ({ evolution }) => void (evolution[list] = [entry]))
+  return entry.id
+}
+
 export const methods: MethodSamples = {
   newBodyStats: { by: 'member', args: async (own) => [own.client.id, await task(own, 'bodyStats'), measured] },
   newPhotosForClient: {
@@ -25,8 +32,11 @@ export const methods: MethodSamples = {
     args: async (own) =>
       [own.client.id, await photo(own), await photo(own), await photo(own), await task(own, 'bodyPhoto')],
   },
-  removeCheckForClient: { by: 'member', args: ({ client }) => [client.id, longAgo] },
-  removePhotosForClient: { by: 'member', args: ({ client }) => [client.id, longAgo] },
+  removeCheckForClient: {
+    by: 'member',
+    args: async (own) => [own.client.id, longAgo, undefined, await entered(own, 'checks')],
+  },
+  removePhotosForClient: { by: 'member', args: async (own) => [own.client.id, longAgo, await entered(own, 'photos')] },
   newMetricForClient: {
     by: 'trainer',
     args: ({ client }) => [client.id, { name: 'Grasa', goal: '18', unit: '%', current: '' }],

@@ -1,4 +1,5 @@
 import type { Client } from '@/collections/clients'
+import type { EvolutionEntry } from '@/collections/evolution'
 import type { Instant } from '@/collections/types'
 
 /** Checks and photo sets are dated at midnight UTC of their day, wherever they are entered and read. */
@@ -17,3 +18,6 @@ export const entryDate = (day: string): Instant => `${day}T00:00:00.000Z`
 
 /** The device's midnight of that same day, for what writes dates in local time. */
 export const localDay = (date: Instant): Date => new Date(`${date.slice(0, 10)}T00:00`)
+
+/** Tells the entries of a list apart. */
+export const keyOf = ({ id, date }: EvolutionEntry): string => id ?? date

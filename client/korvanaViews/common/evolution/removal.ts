@@ -1,18 +1,18 @@
 import { ownTimeZone } from '@/both/agenda/times'
 import { busyCall } from '@/client/platform/connection/calls'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
-import type { Instant } from '@/collections/types'
+import type { EvolutionEntry } from '@/collections/evolution'
 
 /** Each of these asks first, and says when it is done. */
 
-export const removeCheck = (clientId: string, date: Instant) =>
-  confirmRemoval(() => busyCall('removeCheckForClient', clientId, date, ownTimeZone()), {
+export const removeCheck = (clientId: string, { id, date }: EvolutionEntry) =>
+  confirmRemoval(() => busyCall('removeCheckForClient', clientId, date, ownTimeZone(), id), {
     warning: 'No podrás recuperar está revisión y sus datos una vez eliminados',
     done: 'La revisión se ha eliminado correctamente',
   })
 
-export const removePhotos = (clientId: string, date: Instant) =>
-  confirmRemoval(() => busyCall('removePhotosForClient', clientId, date), {
+export const removePhotos = (clientId: string, { id, date }: EvolutionEntry) =>
+  confirmRemoval(() => busyCall('removePhotosForClient', clientId, date, id), {
     warning: 'No podrás recuperar estás fotos una vez eliminadas',
     title: '¡Eliminadas!',
     done: 'Las fotos se han eliminado correctamente',

@@ -1,7 +1,7 @@
 import { ownTimeZone } from '@/both/agenda/times'
 import { firstAndCurrent } from '@/both/evolution/ends'
 import type { ClientMetric, MeasurementCheck } from '@/collections/evolution'
-import type { Instant } from '@/collections/types'
+import { type Instant, now } from '@/collections/types'
 import { localDay } from './entryDay'
 import { measurements } from './measurements'
 
@@ -48,7 +48,7 @@ const pointOf = (date: Instant, value = ''): Point =>
 /** Where it began and where it stands. A metric keeps the latter itself. */
 export function endsOf({ metric, valueIn }: Series, checks: MeasurementCheck[]): { first?: string; current?: string } {
   const values = checks.map((check) => ({ t: check.date, y: valueIn(check) }))
-  const { first, current } = firstAndCurrent(values, metric?.data?.[0], ownTimeZone())
+  const { first, current } = firstAndCurrent(values, metric?.data?.[0], ownTimeZone(), now())
   return { first: first?.y ?? metric?.current, current: metric ? metric.current : current?.y }
 }
 
