@@ -5,10 +5,8 @@ import type { Login } from '../connection/connection'
 import { forgetFeeds, keepFeeds } from '../connection/feeds'
 import { findLasting } from '../connection/lastingLogin'
 import { leaveLogin } from '../connection/leftLogins'
-import { cache, connection, currentLogin, keepLogin } from '../connection/page'
+import { cache, currentLogin, keepLogin } from '../connection/page'
 import { subscribe } from '../connection/subscriptions'
-import { forget } from '../device/database'
-import { dropDraftsOfOthers } from '../drafts/kept'
 import { kindOf } from '../reason'
 import { forgetAccount } from '../state'
 import { deviceMark } from './device'
@@ -52,10 +50,7 @@ watch(userId, (id, previous) => {
     for (const heard of logoutHooks) heard()
   }
   if (previous) forgetKept()
-  if (id) {
-    for (const heard of loginHooks) heard(previous)
-    void dropDraftsOfOthers(id)
-  }
+  if (id) for (const heard of loginHooks) heard(previous)
 }, { flush: 'sync' })
 
 // Or while the page was closed: what it had kept is not for the next one who signs in.
@@ -98,13 +93,4 @@ function enter(login: Login): void {
   if (former && former.accountId !== login.accountId) leaveLogin(former)
   keepFeeds()
   void sendLeftCalls()
-}
-
-/** This device forgets the account at once, online or offline. */
-export function signOut(): void {
-  const login = currentLogin()
-  keepLogin(undefined)
-  if (login) leaveLogin(login)
-  void forget('files')
-  connection.leave()
 }

@@ -20,7 +20,7 @@ export interface KeptDraft {
 }
 
 /** Long enough for a holiday, and no diary of somebody who never comes back. */
-const keptFor = 30 * 24 * 3_600_000
+export const keptFor = 30 * 24 * 3_600_000
 
 /** Reactive: an agenda shows which workouts are begun. */
 const drafts = shallowReactive(new Map<string, KeptDraft>())
@@ -72,12 +72,6 @@ export function dropDraft(key: string): void {
   note(key)
   void changeKept<KeptDraft>('drafts', key, (stored) => (stored && stored.at > known.at ? stored : undefined))
   otherTabs.postMessage([key])
-}
-
-/** Whoever's login has ended elsewhere finds them again, unless somebody else uses the device before. */
-export async function dropDraftsOfOthers(accountId: string): Promise<void> {
-  await draftsReady
-  for (const key of drafts.keys()) if (!key.startsWith(draftKey(accountId, ''))) dropDraft(key)
 }
 
 /**

@@ -2,7 +2,7 @@ import { type InjectionKey, onScopeDispose } from 'vue'
 import type { Router } from 'vue-router'
 import { userId } from '../accounts/accounts'
 import { confirm } from '../dialogs/alerts'
-import { draftsOf, dropDraft } from './kept'
+import { draftsOf, draftsReady, dropDraft } from './kept'
 
 /** What somebody has begun and not saved, wherever it stands: every way out asks the same question about it. */
 export interface Unsaved {
@@ -42,15 +42,16 @@ export async function mayLeave(works: Iterable<Unsaved> = everywhere): Promise<b
   return isDiscarded
 }
 
-/** Nothing of an account stays on the device after its sign-out: not what stands in other tabs either. */
-export async function mayForgetDrafts(): Promise<boolean> {
-  if (!userId.value) return true
-  const drafts = draftsOf(userId.value)
-  const works = drafts.flatMap(([, { what }]) => what ?? [])
-  if (works.length && !await mayDiscard(works, 'no se ha guardado, y se perderá al cerrar sesión')) return false
+/** Before a sign-out, which takes what stands in other tabs too. */
+export async function mayForgetDrafts(accountId: string): Promise<boolean> {
+  await draftsReady
+  const works = draftsOf(accountId).flatMap(([, { what }]) => what ?? [])
+  return !works.length || mayDiscard(works, 'no se ha guardado, y se perderá al cerrar sesión')
+}
+
+export function forgetDrafts(accountId: string): void {
   for (const work of everywhere) if (work.isChanged()) work.discard()
-  for (const [key] of drafts) dropDraft(key)
-  return true
+  for (const [key] of draftsOf(accountId)) dropDraft(key)
 }
 
 /** A link, a menu or Back. Whoever's login has ended is not held: what was begun waits for the next sign-in. */

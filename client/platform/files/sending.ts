@@ -82,8 +82,9 @@ export async function sendKept(file: File, { id, answer }: Announced, onProgress
 }
 
 /** The page belongs to its account, and so do the photos that an earlier one has left behind. */
-watch(userId, async (accountId) => {
-  if (!accountId) return forgetFiles()
+watch(userId, async (accountId, former) => {
+  if (former) forgetFiles()
+  if (!accountId) return
   for (const [id, file] of await takeUpFiles(accountId)) {
     await deliver(id, file, accountId, callEnded(id)).catch(tellRefusal)
   }

@@ -1,5 +1,6 @@
 import { ref, shallowReactive } from 'vue'
 import { keep, kept } from '../device/database'
+import { keptFor } from '../drafts/kept'
 
 /** Photos that lie on this device until all of their bytes have arrived. */
 
@@ -59,14 +60,15 @@ export function hidePicture(id: string): void {
   addresses.delete(id)
 }
 
-/** What an earlier page of this account has left behind, in its order. Those of somebody who was here before go. */
+/** What an earlier page of this account has left behind, in its order. */
 export async function takeUpFiles(accountId: string): Promise<[id: string, file: File][]> {
   const left: [string, File][] = []
   const found = [...(await kept<KeptFile>('files'))].toSorted(([, one], [, other]) => one.at - other.at)
-  for (const [id, { name, type, bytes, accountId: owner }] of found) {
+  for (const [id, { name, type, bytes, accountId: owner, at }] of found) {
     if (held.has(id)) continue
     if (owner !== accountId) {
-      void keep('files', id, undefined)
+      // Who was here before may be back, but not after a month.
+      if (at + keptFor < Date.now()) void keep('files', id, undefined)
       continue
     }
     const file = new File([bytes], name, { type })
@@ -79,9 +81,20 @@ export async function takeUpFiles(accountId: string): Promise<[id: string, file:
   return left
 }
 
-/** The page is nobody's any more. */
+const filesOf = async (accountId: string): Promise<string[]> =>
+  [...await kept<KeptFile>('files')].flatMap(([id, file]) => (file.accountId === accountId ? id : []))
+
+export const hasFilesOf = async (accountId: string): Promise<boolean> => (await filesOf(accountId)).length > 0
+
+/** Its owner has signed out. */
+export async function dropFilesOf(accountId: string): Promise<void> {
+  for (const id of await filesOf(accountId)) void keep('files', id, undefined)
+}
+
+/** The page is somebody else's, or nobody's. On the device they wait for their owner, who may be back on this page. */
 export function forgetFiles(): void {
   isDeviceRead.value = false
+  held.clear()
   waitingFiles.clear()
   for (const id of addresses.keys()) hidePicture(id)
 }

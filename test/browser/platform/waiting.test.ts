@@ -253,12 +253,17 @@ test.each([
   await expect.poll(saved, { timeout: 20_000 }).toMatchObject({ size: photo.length, meta: { type } })
 })
 
-test('photos that have not arrived are gone with their owner, who is told', async () => {
+test('photos that have not arrived are gone with their owner, who is asked before, by a link too', async () => {
   const { page } = await onLine('Mar', '/agregar-fotos')
   const left = async () => (await onDevice(page, 'files')).length
   await page.route('**/files/uploads/*', () => {})
   await choose(page, 'Front', photo)
   await page.getByText('1 cambio por enviar').waitFor()
+  await page.goto('/checkout-form/laura/?product=mensual')
+  await press(page, 'Descartar')
+  await page.getByText('Las fotos que faltan por subir se perderán').waitFor()
+  await press(page, 'No cerrar')
+  await page.waitForURL('**/dashboard-cliente')
   await page.goto('/opciones-cliente')
   await page.getByText('1 cambio por enviar').waitFor()
   expect(await left()).toBe(1)
@@ -269,6 +274,28 @@ test('photos that have not arrived are gone with their owner, who is told', asyn
   await page.getByLabel('Contraseña', { exact: true }).waitFor()
   await expect.poll(left).toBe(0)
   expect(await page.getByText('por enviar').count()).toBe(0)
+})
+
+test('a photo outlasts a login that has ended elsewhere, and whoever uses the device meanwhile', async () => {
+  const { client, line, page } = await onLine('Gala', '/fotos-progreso')
+  const other = await newClient('Pau', [owner])
+  await page.getByRole('link', { name: 'Añadir fotos' }).click()
+  await page.locator('#savePhotos').waitFor()
+  await line.cut()
+  await choose(page, 'Front', photo)
+  await press(page, 'Guardar')
+  await page.getByText('2 cambios por enviar').waitFor()
+  await db.accounts.update(client.accountId, (account) => void (account.logins = []))
+  await line.mend()
+
+  await signIn(page, other.email, memberPassword)
+  await page.waitForURL('**/fotos-progreso')
+  await page.goto('/opciones-cliente')
+  await press(page, 'Cerrar sesión')
+  await signIn(page, client.email, memberPassword)
+  await expect.poll(async () => (await photosOf(client))[0]?.front, { timeout: 20_000 }).toBeTruthy()
+  const [set] = await photosOf(client)
+  await expect.poll(() => db.Images.get(set!.front!), { timeout: 20_000 }).toMatchObject({ size: photo.length })
 })
 
 const tooLong = 'a'.repeat(10_001)
