@@ -1,5 +1,8 @@
 import type { Path } from '@/both/platform/selector'
+import type { Database } from './database'
 import type { ServerDocuments } from './documents'
+import { expectAllSql } from './planned'
+import { fieldSql, nameColumnsSql, nameFunctionsSql, orderSql, textSql } from './sql'
 
 interface Index<T> {
   fields?: Path<T>[]
@@ -20,3 +23,48 @@ export type ServerCollection = keyof ServerDocuments
  * values that only one document may hold (`unique`).
  */
 export type Indexes = { [K in ServerCollection]: Index<ServerDocuments[K]> }
+
+/**
+ * Brings what is missing, beside processes that are at work: each table in a transaction of its own, since whoever held
+ * several could lock out a writer and be locked out by him.
+ */
+export async function prepareSchema(database: Database, indexes: Indexes): Promise<void> {
+  const tables = Object.entries(indexes).map(([name, index]) => tableSql(name, index))
+  // Processes that start together take turns.
+  for (const part of [commonSql, ...tables]) await database.run(`SELECT pg_advisory_xact_lock(84279);\n${part}`)
+}
+
+/**
+ * Beside the functions the calls that have taken effect (`once.ts`), for each job the latest run that was claimed
+ * (`jobs.ts`), and the updates that the data have been through (`updates.ts`).
+ */
+const commonSql = [
+  // Earlier versions told of changes by triggers, which made all commits wait for each other.
+  'DROP FUNCTION IF EXISTS korvana_changed CASCADE',
+  expectAllSql,
+  ...nameFunctionsSql,
+  'CREATE TABLE IF NOT EXISTS calls (key text PRIMARY KEY, outcome text, at timestamptz NOT NULL DEFAULT now())',
+  'CREATE TABLE IF NOT EXISTS jobs (name text PRIMARY KEY, due timestamptz NOT NULL)',
+  'CREATE TABLE IF NOT EXISTS updates (name text PRIMARY KEY, at timestamptz NOT NULL DEFAULT now())',
+].join(';\n')
+
+function tableSql(
+  name: string, { fields = [], unique = [], lists = [], dated = [], paired = [], ordered = [] }: Index<never>,
+): string {
+  // To ask for an index that is there already would lock the table all the same.
+  const index = (path: string, kind: string, expression: string) => `DO $do$ BEGIN
+    IF to_regclass('"${name} ${path}"') IS NULL THEN
+      CREATE ${kind} "${name} ${path}" ON "${name}" ${expression};
+    END IF;
+  END $do$`
+  return [
+    `CREATE TABLE IF NOT EXISTS "${name}" (id text PRIMARY KEY, version integer NOT NULL, doc jsonb NOT NULL)`,
+    nameColumnsSql(name),
+    ...fields.map((path) => index(path, 'INDEX', `((${fieldSql(path)}))`)),
+    ...unique.map((path) => index(path, 'UNIQUE INDEX', `((${fieldSql(path)}))`)),
+    ...lists.map((path) => index(path, 'INDEX', `USING gin ((${fieldSql(path)}))`)),
+    ...dated.map(([path, time]) => index(`${path} ${time}`, 'INDEX', `((${fieldSql(path)}), (${textSql(time)}))`)),
+    ...paired.map((paths) => index(paths.join(' and '), 'INDEX', `((${paths.map(fieldSql).join('), (')}))`)),
+    ...ordered.map(([path, by]) => index(`${path} by ${by}`, 'INDEX', `((${fieldSql(path)}), ${orderSql(by)})`)),
+  ].join(';\n')
+}

@@ -10,11 +10,11 @@ import type { ServerDocuments } from './documents'
 import { expectNoTransaction } from './openTransaction'
 import { joinOthers } from './others'
 import { type ChangedParts, changedParts, changePartsSql, inGroups } from './parts'
-import { expectAllSql, insertSql, type PlannedWrite } from './planned'
-import { type Indexes, type ServerCollection } from './schema'
+import { insertSql, type PlannedWrite } from './planned'
+import { type Indexes, prepareSchema, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
-import { fieldSql, nameColumnsSql, nameFunctionsSql, orderSql, pickSql, SqlText, textSql, unpacked } from './sql'
+import { orderSql, pickSql, SqlText, unpacked } from './sql'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
@@ -317,44 +317,10 @@ export async function openStore(
   processName: string,
   indexes: Indexes,
 ): Promise<ServerStore> {
-  await database.run(`${schemaSql(indexes, database.shared)};\n${ownTablesSql}`)
+  await prepareSchema(database, indexes)
   const names = Object.keys(indexes) as ServerCollection[]
   const collections = new Map(names.map((name) =>
     [name, new Collection<Document>(name, indexes[name].unique ?? [], database, changes)]))
   if (database.shared) await joinOthers(database, changes, processName)
   return Object.fromEntries(collections) as unknown as ServerStore
-}
-
-/**
- * The calls that have taken effect (`once.ts`), for each job the latest run that was claimed (`jobs.ts`), and the
- * updates that the data have been through (`updates.ts`).
- */
-const ownTablesSql = `
-  CREATE TABLE IF NOT EXISTS calls (key text PRIMARY KEY, outcome text, at timestamptz NOT NULL DEFAULT now());
-  CREATE TABLE IF NOT EXISTS jobs (name text PRIMARY KEY, due timestamptz NOT NULL);
-  CREATE TABLE IF NOT EXISTS updates (name text PRIMARY KEY, at timestamptz NOT NULL DEFAULT now())`
-
-function schemaSql(indexes: Indexes, shared: boolean): string {
-  const statements = Object.entries(indexes).flatMap(([name, kinds]) => {
-    const { fields = [], unique = [], lists = [], dated = [], paired = [], ordered = [] } = kinds
-    const index = (path: string, kind: string, expression: string) =>
-      `CREATE ${kind} IF NOT EXISTS "${name} ${path}" ON "${name}" ${expression}`
-    return [
-      `CREATE TABLE IF NOT EXISTS "${name}" (id text PRIMARY KEY, version integer NOT NULL, doc jsonb NOT NULL)`,
-      nameColumnsSql(name),
-      ...fields.map((path) => index(path, 'INDEX', `((${fieldSql(path)}))`)),
-      ...unique.map((path) => index(path, 'UNIQUE INDEX', `((${fieldSql(path)}))`)),
-      ...lists.map((path) => index(path, 'INDEX', `USING gin ((${fieldSql(path)}))`)),
-      ...dated.map(([path, time]) => index(`${path} ${time}`, 'INDEX', `((${fieldSql(path)}), (${textSql(time)}))`)),
-      ...paired.map((paths) => index(paths.join(' and '), 'INDEX', `((${paths.map(fieldSql).join('), (')}))`)),
-      ...ordered.map(([path, by]) => index(`${path} by ${by}`, 'INDEX', `((${fieldSql(path)}), ${orderSql(by)})`)),
-    ]
-  })
-  // Servers that start together take turns.
-  const before = [
-    'SELECT pg_advisory_xact_lock(84279)',
-    // Earlier versions told of changes by triggers, which made all commits wait for each other.
-    'DROP FUNCTION IF EXISTS korvana_changed CASCADE',
-  ]
-  return [...(shared ? before : []), expectAllSql, ...nameFunctionsSql, ...statements].filter(Boolean).join(';\n')
 }

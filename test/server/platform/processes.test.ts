@@ -37,6 +37,23 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     there.close()
   })
 
+  it('let a third begin that brings indexes, while somebody writes to one table after the other', async () => {
+    const { database } = servers[0]!.services
+    const [first, last] = ['accounts emailKey', 'professionals userId']
+    await database.run(`DROP INDEX "${first}", "${last}"`)
+    const writer = await database.hold()
+    const write = (table: string) => writer.query(`UPDATE "${table}" SET version = version WHERE id = ''`)
+    await writer.query('BEGIN')
+    await write('professionals')
+    const starting = testServer()
+    const isWaiting = `SELECT 1 FROM pg_locks WHERE NOT granted AND relation = 'professionals'::regclass`
+    await expect.poll(() => database.query(isWaiting), { timeout: 30_000 }).toHaveLength(1)
+    await write('accounts')
+    await writer.query('COMMIT')
+    writer.release()
+    await (await starting).close()
+  })
+
   it('count towards the same limits', async () => {
     const [here, there] = servers.map(({ services }) => services.limits)
     const all = limit(unique('tries'), { most: 1, per: 'day', reason: 'Basta.' })('ana', 1000)
