@@ -39,6 +39,14 @@ export interface NutritionPlan extends Partial<LibraryItem> {
   valuesTarget: ValuesTarget
   valuesPlan: ValuesPlan
   meals: Meal[]
+  outline?: PlanOutline
+}
+
+/** What lists show of the meals, which they leave out: made of them whenever a plan of the library is stored. */
+export interface PlanOutline {
+  /** The first of them. */
+  meals: Pick<Meal, 'mealName'>[]
+  drawsOnCatalogue: boolean
 }
 
 /** What the trainer aims at, in whole grams; the energy follows from them. */

@@ -1,3 +1,4 @@
+import { outlineOf } from '@/both/nutrition/rows'
 import { programCover } from '@/both/programs/tasks'
 import { coverOf } from '@/both/training/media'
 import { followPrices } from './landing/shared/prices'
@@ -41,6 +42,14 @@ export const updates: Update[] = [
     async run({ db }) {
       for (const product of await db.addons.find({}, ['professionalId', 'price'])) {
         await db.professionals.update(product.professionalId, ({ landingInfo }) => followPrices(landingInfo, [product]))
+      }
+    },
+  },
+  {
+    name: 'plans of nutrition have an outline',
+    async run({ db }) {
+      for (const { _id } of await db.nutritionPlans.find({}, ['name'])) {
+        await db.nutritionPlans.update(_id, (plan) => void (plan.outline = outlineOf(plan)))
       }
     },
   },

@@ -1,5 +1,6 @@
 import type { TrainerRow } from '@/both/account/rows'
 import type { ClientRow } from '@/both/clients/rows'
+import type { PlanRow } from '@/both/nutrition/rows'
 import type { EventRow } from '@/both/planning/rows'
 import type { ProgramRow } from '@/both/programs/rows'
 import type { WorkoutRow } from '@/both/training/rows'
@@ -21,7 +22,7 @@ export const Food = cache.collection('food')
 export const Guests = cache.collection('guests')
 export const LiveSessions = cache.collection('liveSessions')
 export const Messages = cache.collection('messages')
-export const NutritionPlans = cache.collection('nutritionPlans')
+export const NutritionPlans: Cached<PlanRow> = cache.collection('nutritionPlans')
 export const Professionals: Cached<TrainerRow> = cache.collection('professionals')
 export const Programs: Cached<ProgramRow> = cache.collection('programs')
 export const RecentTasks = cache.collection('recentTasks')

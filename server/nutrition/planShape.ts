@@ -29,7 +29,9 @@ const meal = shapeOf<Omit<Meal, 'foodInTheMeal'>>()({
   mealDescription: optional(description),
 }).extend({ foodInTheMeal: z.array(readFrom<MealFood>()(entry)).max(mostFoodsInMeal) })
 
-export const writtenPlan = shapeOf<Omit<Content<NutritionPlan>, 'valuesTarget' | 'valuesPlan' | 'meals'>>()({
+type Texts = Omit<Content<NutritionPlan>, 'valuesTarget' | 'valuesPlan' | 'meals' | 'outline'>
+
+export const writtenPlan = shapeOf<Texts>()({
   name: itemName,
   description,
 }).extend({

@@ -1,5 +1,7 @@
+import type { z } from 'zod'
 import { library, usable } from '@/both/library'
 import { mutations } from '@/both/nutrition/mutations'
+import { outlineOf, planInList } from '@/both/nutrition/rows'
 import { expectUnchanged } from '@/both/platform/versions'
 import type { NutritionPlan } from '@/collections/nutrition'
 import { now } from '@/collections/types'
@@ -14,6 +16,11 @@ import { settled, writtenPlan } from './planShape'
 
 const plans = library<NutritionPlan>((db) => db.nutritionPlans)
 
+function inLibrary(written: z.output<typeof writtenPlan>) {
+  const plan = settled(written)
+  return { ...plan, outline: outlineOf(plan) }
+}
+
 const whole = readFrom<NutritionPlan>()
 const libraryPlan = whole(writtenPlan)
 const clientPlan = whole(writtenPlan.extend({ _id: id }))
@@ -21,10 +28,10 @@ const clientPlan = whole(writtenPlan.extend({ _id: id }))
 export const planMethods = {
   /** Gives the id. */
   addNutritionPlanPrivate: method('trainer', [libraryPlan], (context, plan) =>
-    runMutation(context, plans.add, settled(plan)), { long: true }),
+    runMutation(context, plans.add, inLibrary(plan)), { long: true }),
 
   updateNutritionPlan: method('trainer', [libraryPlan, id, opened], (context, plan, planId, version) =>
-    runMutation(context, plans.update, settled(plan), planId, version), { long: true }),
+    runMutation(context, plans.update, inLibrary(plan), planId, version), { long: true }),
 
   removeNutritionPlan: method('trainer', [id], (context, planId) => runMutation(context, plans.withdraw, planId)),
 
@@ -49,6 +56,10 @@ export const planMethods = {
 }
 
 export const planPublications = {
-  /** Whole: the editor copies a plan from the cache. */
-  allNutritionPlans: publication('trainer', [], ({ caller }) => [query('nutritionPlans', usable(caller))]),
+  /** Without their meals, which `nutritionPlanById` brings. */
+  allNutritionPlans: publication('trainer', [], ({ caller }) => [query('nutritionPlans', usable(caller), planInList)]),
+
+  nutritionPlanById: publication('trainer', [id], ({ caller }, _id) => [
+    query('nutritionPlans', { ...usable(caller), _id }),
+  ]),
 }

@@ -1,4 +1,5 @@
 import { portionOf, recalculateValuesPlan, totalsOf, valuesFor } from '@/both/nutrition/planFigures'
+import { outlineOf } from '@/both/nutrition/rows'
 import type { NutritionPlan } from '@/collections/nutrition'
 import { catalogueFood } from '@/server/nutrition/catalogue'
 import { clientNamed, records } from '../records'
@@ -7,9 +8,10 @@ import { writtenBy } from '../training'
 /** Three plans of the library. Marta has been given two, and Javier one. */
 export default records(async (studio) => {
   const { db, laura, diego } = studio
-  await db.nutritionPlans.insert({ ...trainingDay, ...writtenBy(studio, laura, 40) })
-  await db.nutritionPlans.insert({ ...restDay, ...writtenBy(studio, laura, 32) })
-  await db.nutritionPlans.insert({ ...losingFat, ...writtenBy(studio, diego, 12) })
+  const written = [[trainingDay, laura, 40], [restDay, laura, 32], [losingFat, diego, 12]] as const
+  for (const [plan, author, daysAgo] of written) {
+    await db.nutritionPlans.insert({ ...plan, outline: outlineOf(plan), ...writtenBy(studio, author, daysAgo) })
+  }
 
   for (const [name, given] of Object.entries({ Marta: [trainingDay, restDay], Javier: [losingFat] })) {
     const plan = given.map((each, index) => ({ ...each, _id: `plan${Date.now() + index}` }))

@@ -14,4 +14,5 @@ export const planMethods: MethodSamples = {
 
 export const planPublications: PublicationSamples = {
   allNutritionPlans: { by: 'trainer', given: ({ team }) => plan(team) },
+  nutritionPlanById: { by: 'trainer', args: async ({ team }) => [await plan(team)] },
 }

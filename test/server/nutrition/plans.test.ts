@@ -70,7 +70,11 @@ it('Its author removes a shared plan, but does not change it', async () => {
   await db.nutritionPlans.update(id, (plan) => void (plan.public = true))
   await stranger.subscribe('allNutritionPlans')
   const seen = () => stranger.cache.collection('nutritionPlans').get(id)
+  expect(seen()).toMatchObject({ outline: { meals: [{ mealName: 'Desayuno' }], drawsOnCatalogue: false } })
+  expect(seen()).not.toHaveProperty('meals')
+  const close = await stranger.subscribe('nutritionPlanById', id)
   expect(seen()?.meals).toHaveLength(1)
+  close()
 
   await expect(owner.call('updateNutritionPlan', writtenPlan(), id)).rejects.toMatchObject(refused('has creado tú'))
   await expect(stranger.call('removeNutritionPlan', id)).rejects.toMatchObject(refused('has creado tú'))

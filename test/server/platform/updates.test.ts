@@ -48,17 +48,21 @@ it('Sessions that were stored in calendars with all who take part keep the rest'
   expect(await db.calEvents.get(activity)).toHaveProperty('payload.details')
 })
 
-it('Workouts and programs that were stored before they had a cover get one', async () => {
+it('Workouts, programs and plans of former versions get what lists show of them', async () => {
   const exercises = ['korvana-plancha', 'korvana-plancha', 'gone'].map((exerciseId) =>
     ({ type: 'simple', exerciseId, name_provisional: '', url_provisional: false, images_provisional: false }))
   const workout = await insert('workouts', { exercises })
   const dayTasks = [{ type: 'workout', workout: { exercises } }, { type: 'bodyPhoto' }]
   const program = await insert('programs', { program: { weeks: [{ weekDays: [{ dayTasks }] }] } })
-  await update(services, updates.filter(({ name }) => name.endsWith('cover')))
+  const plan = await insert('nutritionPlans', { meals: [{ mealName: 'Cena', foodInTheMeal: [{ _id: 'korvana-1' }] }] })
+  await update(services, updates.filter(({ name }) => /(cover|outline)$/.test(name)))
   const images = ['korvana-plancha-start', 'korvana-plancha-end']
   const cover = [{ url: false, images }]
   expect(await db.workouts.get(workout)).toMatchObject({ cover })
   expect(await db.programs.get(program)).toMatchObject({ cover })
+  expect(await db.nutritionPlans.get(plan)).toMatchObject({
+    outline: { meals: [{ mealName: 'Cena' }], drawsOnCatalogue: true },
+  })
 })
 
 it('Public pages that were stored with the former price of a product tell the present one', async () => {

@@ -7,7 +7,7 @@ export const nutritionState = declareState({
   nutritionPlanId: temporary<string>(),
   /** The client for whom the plan is saved. */
   assignNutritionToClient: temporary<string>(),
-  /** The client whose plan `currentNutritionPlan` is. */
+  /** The client whose plan `currentNutritionPlan` is; otherwise it is of the library. */
   editNutritionToClient: temporary<string>(),
   currentNutritionPlan: temporary<NutritionPlan>(),
   /** The plan that a client was last given, which his page shows first. */

@@ -1,14 +1,15 @@
-import { NutritionPlans } from '@/client/platform/collections'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
 import type { NutritionPlan } from '@/collections/nutrition'
+import { wholePlan } from '../plans/wholePlan'
 import { nutritionState } from '../state'
 
 /** The ways to open the plan editor, on a page that holds `nutritionModals`. */
 
 /** Writes a new plan or changes one of the library; with a client, gives him the outcome instead. */
 export async function editPlan(nutritionPlanId = 'new', assignNutritionToClient?: string): Promise<void> {
-  if (nutritionPlanId === 'new' || NutritionPlans.get(nutritionPlanId)) {
-    await open({ nutritionPlanId, assignNutritionToClient })
+  const currentNutritionPlan = nutritionPlanId === 'new' ? undefined : await wholePlan(nutritionPlanId)
+  if (nutritionPlanId === 'new' || currentNutritionPlan) {
+    await open({ nutritionPlanId, currentNutritionPlan, assignNutritionToClient })
   }
 }
 

@@ -1,0 +1,14 @@
+import { isWhole } from '@/both/nutrition/rows'
+import { readOnce } from '@/client/korvanaViews/common/library/readOnce'
+import { NutritionPlans } from '@/client/platform/collections'
+import { subscribe } from '@/client/platform/connection/subscriptions'
+import { toast } from '@/client/platform/dialogs/toasts'
+import type { NutritionPlan } from '@/collections/nutrition'
+
+/** Lists leave out the meals of their plans. This fetches one with them, or tells the trainer that it is gone. */
+export async function wholePlan(id: string): Promise<NutritionPlan | undefined> {
+  const plan = await readOnce(() => subscribe('nutritionPlanById', [id]), () => NutritionPlans.get(id))
+  if (plan && isWhole(plan)) return plan
+  toast('Este plan ya no está en tu librería.', { kind: 'error', position: 'bottom-left' })
+  return undefined
+}
