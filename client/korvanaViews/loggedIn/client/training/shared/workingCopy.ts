@@ -135,7 +135,8 @@ export function saveProgressWorkout(event: WorkoutEvent, change: (items: Workout
 export function goOnTraining(eventId: string): void {
   const copy = workingCopy(eventId)
   if (!copy?.lastWords?.time || copy.event.completed) return
-  const { time, ...lastWords } = copy.lastWords
+  const lastWords = { ...copy.lastWords }
+  delete lastWords.time
   keep({ ...copy, lastWords })
 }
 
