@@ -28,6 +28,7 @@ import { type Routes, serveRoutes } from './platform/routes'
 import { openSecretKey } from './platform/secretKey'
 import type { Services } from './platform/services'
 import { blame, type Settings } from './platform/settings'
+import { recallStandstills } from './platform/standstill'
 import { storageJobs } from './platform/storage'
 import { transaction } from './platform/transaction'
 import { update } from './platform/updates'
@@ -67,6 +68,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     .catch(blame(given.DATABASE_URL ? 'DATABASE_URL' : 'DATA_DIR'))
   const limits = new Limits(given.LIMIT_FACTOR)
   if (database.shared) await limits.share(database, processName)
+  await recallStandstills(given.DATA_DIR, limits)
   const secretKey = await openSecretKey(given, async () => !(await db.accounts.count({}))).catch(blame('DATA_DIR'))
   const folderOfFiles = await openFileFolder(given, db).catch(blame('DATA_DIR'))
 
@@ -144,6 +146,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
       await services.background.finish()
       http.closeAllConnections()
       limits.close()
+      crowd.close()
       await changes.others?.close()
       await database.close()
     },

@@ -1,11 +1,24 @@
-import { type ChildProcess, spawn, type SpawnOptions } from 'node:child_process'
+import { type ChildProcess, execFileSync, spawn, type SpawnOptions } from 'node:child_process'
 import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { basename, join } from 'node:path'
 
 /**
  * The program of "$@", which ends when the other end of its input closes: when we ask for it, or when this process
  * is gone, however it ended.
  */
 const watched = 'exec 3<&0; "$@" & program=$!; { read _ <&3; kill -s "$SIGNAL" $program; } & wait $program'
+
+/** Makes a program of a source: inside the project, from where it finds its packages. */
+export function builtProgram(source: string): { path: string; remove(): void } {
+  mkdirSync('build', { recursive: true })
+  const folder = mkdtempSync('build/companion-')
+  const script = `import { bundle } from './scripts/bundle.mjs'
+    await bundle(['${source}'], '${folder}')`
+  execFileSync(process.execPath, ['--input-type=module', '--eval', script])
+  const path = join(folder, `${basename(source, '.ts')}.js`)
+  return { path, remove: () => rmSync(folder, { recursive: true, force: true }) }
+}
 
 export interface Companion {
   /** The first match in what the program prints. */

@@ -8,6 +8,7 @@ import {
 } from '@/both/platform/protocol'
 import { now } from '@/collections/types'
 import { upToFirstIssue } from './arguments'
+import { Conduct } from './conduct'
 import { DatabaseLost } from './database/database'
 import type { Account } from './database/documents'
 import { newId, Taken } from './database/store'
@@ -25,6 +26,7 @@ import { Semaphore } from './semaphore'
 import type { Services } from './services'
 import type { TransactionContext } from './transaction'
 import { usageOf } from './usage'
+import { during, goOn, type Payer } from './work'
 
 export interface Declarations {
   methods: Record<string, Method>
@@ -37,12 +39,16 @@ const tooMany: Refused = {
   isPassing: true,
 }
 const mostSubscriptions = 200
+/** What following takes, in bytes, however little there is to follow. */
+const weightOfSubscription = 20_000
 /** Each holds its documents in memory until they are sent. */
 const mostOpeningAtOnce = 20
 const mostWaitingCalls = 1000
 /** More would stand in the database's queue before everybody else. */
 const mostUnorderedAtOnce = 4
 const mostWaitingBytes = { visitor: 16 * longestOfVisitor, signedIn: 2 * longestMessage }
+/** Milliseconds, after which a page that waits is looked at again: it may have gone. */
+const longestPause = 500
 /** Visitors see a trainer's brand and offers. */
 const mostUnsentBytes = { visitor: 4 * 1024 * 1024, signedIn: 64 * 1024 * 1024 }
 
@@ -61,6 +67,8 @@ export class Connection {
   private readonly opening = new Semaphore(mostOpeningAtOnce)
   /** Those of all pages at its address take turns too. */
   private readonly openingNearby: Semaphore
+  private readonly payer: Payer
+  private readonly conduct: Conduct
   /** Those that have not been answered yet. */
   private readonly calls = new Set<Promise<void>>()
   /** Of the messages that wait for their turn, or for their answer. */
@@ -77,8 +85,16 @@ export class Connection {
   ) {
     this.sender = new Sender(socket)
     this.openingNearby = crowd.openingAt(address)
+    this.payer = crowd.payerAt(address)
+    this.conduct = new Conduct(services.limits, address)
     this.identity = new Identity(services, {
-      changed: () => this.refreshSubscriptions(),
+      changed: () => {
+        const { caller } = this.identity
+        const account = 'accountId' in caller ? caller.accountId : undefined
+        this.payer.signedIn(account)
+        this.conduct.signedIn(account)
+        this.refreshSubscriptions()
+      },
       settling: (work) => this.settling(work),
       // The page comes back by itself, and signs in anew.
       lost: () => socket.terminate(),
@@ -136,7 +152,11 @@ export class Connection {
 
   private hold(bytes: number): void {
     this.waitingBytes += bytes
-    this.crowd.hold(this.socket, bytes)
+    this.crowd.hold(this.socket, 'sent', bytes)
+  }
+
+  private follow(bytes: number): void {
+    this.crowd.hold(this.socket, 'followed', bytes)
   }
 
   private giveUp(id: number): void {
@@ -155,6 +175,13 @@ export class Connection {
     return answered
   }
 
+  /** Until it has a share of the thread's time again. */
+  private async patience(): Promise<void> {
+    while (this.payer.wait > 0 && !this.isFinishing && this.socket.readyState === this.socket.OPEN) {
+      await pause(Math.min(this.payer.wait, longestPause))
+    }
+  }
+
   private semaphoreOf({ unordered: kind }: Method): Semaphore {
     const semaphore = this.unordered.get(kind) ?? new Semaphore(mostUnorderedAtOnce)
     this.unordered.set(kind, semaphore)
@@ -162,10 +189,17 @@ export class Connection {
   }
 
   private async answer(id: number, name: string, method: Method | undefined, text: string): Promise<void> {
+    await this.patience()
     // Calls that have not begun end with their socket.
     if (this.socket.readyState !== this.socket.OPEN) return
+    await goOn({ name, payer: this.payer })
+    const refused = this.refusal(name, text.length)
+    if (refused) return this.post(messageOf(id, refused))
     const content = contentOf(text)
-    if (!content) return this.post(messageOf(id, invalid))
+    if (!content) {
+      this.conduct.noteInvalid(text.length)
+      return this.post(messageOf(id, invalid))
+    }
     const { args, seed, isRepeated } = content
     const { caller } = this.identity
     const at = now()
@@ -179,7 +213,10 @@ export class Connection {
     }
     const account = caller.kind === 'visitor' ? '' : caller.accountId
     const key = seed && !method?.anew ? `${account} ${name} ${seed}` : undefined
-    const refusal = (error: unknown) => refusalOf(error, name)
+    const refusal = (error: unknown) => {
+      if (error instanceof z.ZodError) this.conduct.noteInvalid(text.length)
+      return refusalOf(error, name)
+    }
     const take = () => once(this.services, { key, isRepeated, usage, run, refusalOf: refusal })
     const keepsPlace = key && !method?.unordered && !method?.fleeting
     const outcome = await (keepsPlace ? this.places.run(id, take) : take())
@@ -189,28 +226,52 @@ export class Connection {
     this.flush()
   }
 
+  /** Why a message is not even looked at. */
+  private refusal(name: string, bytes: number): Refused | undefined {
+    try {
+      this.conduct.check(name, bytes)
+    } catch (error) {
+      return refusalOf(error, name)
+    }
+  }
+
+  /** What a page gives a publication, unless it is invalid. */
+  private argumentsOf(publication: Publication, name: string, text: string): unknown[] | undefined {
+    if (this.refusal(name, text.length)) return undefined
+    const content = contentOf(text)
+    try {
+      if (content) return check(publication.args, content.args)
+    } catch {
+      // It is told like an empty list.
+    }
+    this.conduct.noteInvalid(text.length)
+  }
+
   private open(id: number, name: string, text: string): Promise<void> | void {
     const publication = own(this.declarations.publications, name)
-    const content = contentOf(text)
-    let checked: unknown[] | undefined
-    try {
-      checked = publication && content && check(publication.args, content.args)
-    } catch {
-      checked = undefined
-    }
+    const work = { name, payer: this.payer }
+    const bytes = text.length
+    const checked = publication && during(work, () => this.argumentsOf(publication, name, text))
     if (!publication || !checked || this.subscriptions.size >= mostSubscriptions || this.subscriptions.has(id)) {
       return this.post(fromServer.ready(id, []))
     }
     const subscription = new Subscription(id, publication, checked, this.services, {
       post: (message) => this.post(message),
       settling: (work) => this.settling(work),
+      hold: (held) => this.follow(held),
+      weight: weightOfSubscription + bytes,
+      work,
       context: () => {
         const { caller } = this.identity
-        return admits(publication.who, caller) ? { ...this.services, caller } : undefined
+        const isOpen = admits(publication.who, caller) && !this.refusal(name, bytes)
+        return isOpen ? { ...this.services, caller } : undefined
       },
     })
     this.subscriptions.set(id, subscription)
-    const refresh = () => this.openingNearby.run(() => subscription.refresh())
+    const refresh = async () => {
+      await this.patience()
+      await this.openingNearby.run(() => subscription.refresh())
+    }
     // Calls sent before it, a sign-in above all, decide what it gives.
     this.turn = this.turn.then(() => this.settling(this.opening.run(refresh)))
     return this.turn
@@ -239,9 +300,9 @@ export class Connection {
     const frame = `[${this.outgoing.join(',')}]`
     this.outgoing = []
     if (this.socket.readyState !== this.socket.OPEN) return
-    const isBehind = this.socket.bufferedAmount > mostUnsentBytes[this.kind]
-    if (isBehind || !this.crowd.hasMemoryFor(this.socket)) return this.socket.terminate()
-    this.sender.send(frame)
+    if (this.socket.bufferedAmount > mostUnsentBytes[this.kind]) return this.socket.terminate()
+    this.follow(frame.length)
+    this.sender.send(frame, () => this.follow(-frame.length))
   }
 }
 

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
 import { KeyedLock } from '../keyedLock'
 import { blame } from '../settings'
+import { carriedOn, goOn } from '../work'
 import { commitAlone } from './commits'
 import type { Database, Queue, Row, Where } from './database'
 import { type Failure, hasEnded, statementsOf } from './statements'
@@ -46,26 +47,24 @@ function embeddedDatabase(database: PGlite): Database {
   }
 
   const statements = statementsOf(database)
-  const query = <T extends Row>(sql: string, values?: unknown[]) =>
-    upkeep.run(() => statements.query<T>(sql, values)).catch(failed)
-  const run = (script: string) => upkeep.run(() => statements.run(script)).catch(failed)
+  /** A statement takes the thread's time, for whoever has asked for it. */
+  const run = <R>(turn: KeyedLock, statement: () => Promise<R>) => carriedOn((work) =>
+    turn.run([''], () => upkeep.run(() => goOn(work).then(statement)).catch(failed)))
+  const queryIn = (turn: KeyedLock) => <T extends Row>(sql: string, values?: unknown[]) =>
+    run(turn, () => statements.query<T>(sql, values))
   // There is one connection: a statement that did not wait its turn would run inside somebody's transaction.
   const lock = new KeyedLock()
   const inTurn: Pick<Database, 'query' | 'run'> = {
-    query: <T extends Row>(sql: string, values?: unknown[]) => lock.run([''], () => query<T>(sql, values)),
-    run: (script) => lock.run([''], () => run(script)),
+    query: queryIn(lock),
+    run: (script) => run(lock, () => statements.run(script)),
   }
   const upkeep = new Upkeep(inTurn)
 
   // Only the first of each queue stands in line with the readers, however many are behind it.
   async function hold(queue: Queue = 'transactions') {
-    const ends = [await lock.acquire([queue]), await lock.acquire([''])]
+    const ends = await carriedOn(async () => [await lock.acquire([queue]), await lock.acquire([''])])
     // Statements that a transaction asks for at once take turns too, or one would get the rows of another.
-    const own = new KeyedLock()
-    return {
-      query: <T extends Row>(sql: string, values?: unknown[]) => own.run([''], () => query<T>(sql, values)),
-      release: () => ends.forEach((end) => end()),
-    }
+    return { query: queryIn(new KeyedLock()), release: () => ends.forEach((end) => end()) }
   }
 
   return {

@@ -1,5 +1,6 @@
 import pg from 'pg'
 import { blame } from '../settings'
+import { carriedOn } from '../work'
 import { sharedCommits } from './commits'
 import { type Database, NoConnection, type Row } from './database'
 import { commonLine, GatheringSocket } from './line'
@@ -7,6 +8,9 @@ import { watchServer } from './outage'
 import { statementNames } from './statements'
 
 const { Pool, Client } = pg
+
+/** Milliseconds, for what is asked outside a transaction, as pages do: there are few lines, and many wait for them. */
+const longestQuestion = 30_000
 
 /** A PostgreSQL server of its own. */
 export async function openServer(connectionString: string, processName: string): Promise<Database> {
@@ -23,7 +27,7 @@ export async function openServer(connectionString: string, processName: string):
     pipeline: true,
     stream: () => new GatheringSocket(),
   }
-  const pool = new Pool({ ...options, max: 10 })
+  const pool = new Pool({ ...options, max: 10, statement_timeout: longestQuestion })
   // Transactions that wait for each other must not use up the connections of those who read.
   const writers = new Pool({ ...options, max: 10 })
   const server = watchServer(options)
@@ -77,17 +81,24 @@ export async function openServer(connectionString: string, processName: string):
     const client = await writers.connect().catch((error: Error) => {
       throw new NoConnection(server.noted(error).message)
     })
-    return { query: queryOn(client), release: (isBroken?: boolean) => client.release(isBroken) }
+    const query = queryOn(client)
+    return {
+      query: <T extends Row>(sql: string, values?: unknown[]) => carriedOn(() => query<T>(sql, values)),
+      release: (isBroken?: boolean) => client.release(isBroken),
+    }
   }
+  const write = sharedCommits(hold)
 
   return {
     shared: true,
     query: <T extends Row>(sql: string, values?: unknown[]) =>
       // What is prepared is quick.
-      nameOf(sql) ? onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed) : queryOn(pool)<T>(sql, values),
-    run: async (script) => void (await pool.query(script).catch(failed)),
-    hold,
-    write: sharedCommits(hold),
+      carriedOn(() => (nameOf(sql)
+        ? onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed)
+        : queryOn(pool)<T>(sql, values))),
+    run: async (script) => void (await writers.query(script).catch(failed)),
+    hold: () => carriedOn(hold),
+    write: (planned) => carriedOn(() => write(planned)),
     listen,
     tell: async (channel, notices) => {
       const sql = 'SELECT pg_notify($1, notice) FROM jsonb_array_elements_text($2::jsonb) AS notice'

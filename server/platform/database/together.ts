@@ -1,3 +1,5 @@
+import { setImmediate as tick } from 'node:timers/promises'
+import { atWork, carriedOn, goOn } from '../work'
 import type { Database, Row } from './database'
 
 /**
@@ -21,12 +23,14 @@ export function readTogether<T extends Row>(database: Database, sql: string, val
   const questions = bySql.get(sql) ?? []
   if (!questions.length) {
     bySql.set(sql, questions)
-    setImmediate(() => {
+    // Who was first stands for them all.
+    const work = atWork()
+    void tick().then(() => goOn(work)).then(() => {
       bySql.delete(sql)
       while (questions.length) void ask(database, sql, questions.splice(0, mostAtOnce))
     })
   }
-  return new Promise<Row[]>((answer) => questions.push({ values, answer })) as Promise<T[]>
+  return carriedOn(() => new Promise<Row[]>((answer) => questions.push({ values, answer }))) as Promise<T[]>
 }
 
 /** A database server that is asked together for all single documents. */

@@ -46,6 +46,8 @@ export class Upkeep {
   }
 
   private async tidy(): Promise<void> {
+    // It is not done for whoever has asked last.
+    await tick()
     try {
       await this.database.run('SELECT pg_stat_force_next_flush()')
       for (const { chore } of await this.database.query<{ chore: string }>(choresSql)) await this.database.run(chore)

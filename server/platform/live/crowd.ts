@@ -1,28 +1,37 @@
 import type { Socket } from 'node:net'
+import { getHeapStatistics } from 'node:v8'
 import type { WebSocket } from 'ws'
+import { Limits } from '../limits'
 import { Semaphore } from '../semaphore'
+import { Payer } from '../work'
 
 /** A gym, a school or a mobile carrier's town stands behind one address. */
 const mostOfAddress = 1000
 /** More subscriptions that open would stand in the database's queue before those of all other addresses. */
 const mostOpeningAtOnce = 20
 
-/** What pages have not read yet stays in memory. Beyond this sum, those that have fallen behind come back anew. */
-const mostUnsentBytes = 256 * 1024 * 1024
-const behind = 256 * 1024
-
-/** What pages send is in memory from the first byte until it has been dealt with. */
-const mostIncomingBytes = 256 * 1024 * 1024
+/** What is in memory for the sake of pages. */
+const mostBytes = {
+  /** What they send, from the first byte until it has been dealt with. */
+  sent: 256 * 1024 * 1024,
+  /** What they follow, and all that is on its way to them: that is there several times while it is being written. */
+  followed: getHeapStatistics().heap_size_limit / 3,
+}
+type Load = keyof typeof mostBytes
 
 /** The pages that are connected to this process, by their address. */
 export class Crowd {
   private readonly pages = new Map<string, Set<WebSocket>>()
   private readonly opening = new Map<string, Semaphore>()
-  private readonly incoming = new Map<WebSocket, number>()
-  private incomingBytes = 0
+  private readonly loads = { sent: new Map<WebSocket, number>(), followed: new Map<WebSocket, number>() }
+  private readonly total = { sent: 0, followed: 0 }
+  /** Each process has a thread of its own. */
+  private readonly time: Limits
 
-  /** `factor` raises the limit for an address. */
-  constructor(private readonly factor: number) {}
+  /** `factor` raises what an address and an account may use. */
+  constructor(private readonly factor: number) {
+    this.time = new Limits(factor)
+  }
 
   hasRoomFor(address: string): boolean {
     return (this.pages.get(address)?.size ?? 0) < mostOfAddress * this.factor
@@ -41,13 +50,13 @@ export class Crowd {
     /** Of a message that is not whole yet. */
     let arrived = 0
     const forget = () => {
-      this.hold(page, -arrived)
+      this.hold(page, 'sent', -arrived)
       arrived = 0
     }
     page.on('message', forget).on('close', forget)
     line.prependListener('data', ({ length }: Buffer) => {
       arrived += length
-      this.hold(page, length)
+      this.hold(page, 'sent', length)
     })
   }
 
@@ -58,24 +67,32 @@ export class Crowd {
     return opening
   }
 
-  /** Counts what a page has sent, and takes it back. Where all is too much, who sends most has to come back anew. */
-  hold(page: WebSocket, bytes: number): void {
-    const held = (this.incoming.get(page) ?? 0) + bytes
-    if (held) this.incoming.set(page, held)
-    else this.incoming.delete(page)
-    this.incomingBytes += bytes
-    if (bytes > 0 && this.incomingBytes > mostIncomingBytes) this.endHeaviest()
+  payerAt(address: string): Payer {
+    return new Payer(this.time, address)
   }
 
-  /** Of the address that has sent most: many small ones weigh as much as a large one. */
-  private endHeaviest(): void {
+  /** Counts what a page has in memory, and takes it back. Where all is too much, the heaviest has to come back anew. */
+  hold(page: WebSocket, load: Load, bytes: number): void {
+    const held = (this.loads[load].get(page) ?? 0) + bytes
+    if (held) this.loads[load].set(page, held)
+    else this.loads[load].delete(page)
+    this.total[load] += bytes
+    if (bytes > 0 && this.total[load] > mostBytes[load]) this.endHeaviest(load)
+  }
+
+  close(): void {
+    this.time.close()
+  }
+
+  /** Of the address that has most: many small ones weigh as much as a large one. */
+  private endHeaviest(load: Load): void {
     let [total, most] = [0, 0]
     let heaviest: WebSocket | undefined
     for (const neighbours of this.pages.values()) {
       let [sum, largest] = [0, 0]
       let page: WebSocket | undefined
       for (const each of neighbours) {
-        const held = each.readyState === each.OPEN ? this.incoming.get(each) ?? 0 : 0
+        const held = each.readyState === each.OPEN ? this.loads[load].get(each) ?? 0 : 0
         sum += held
         if (held > largest) [page, largest] = [each, held]
       }
@@ -83,13 +100,6 @@ export class Crowd {
       if (sum > most) [heaviest, most] = [page, sum]
     }
     // What lines that have ended leave behind goes by itself.
-    if (total > mostIncomingBytes) heaviest?.terminate()
-  }
-
-  hasMemoryFor(page: WebSocket): boolean {
-    if (page.bufferedAmount < behind) return true
-    let unsent = 0
-    for (const neighbours of this.pages.values()) for (const { bufferedAmount } of neighbours) unsent += bufferedAmount
-    return unsent < mostUnsentBytes
+    if (total > mostBytes[load]) heaviest?.terminate()
   }
 }

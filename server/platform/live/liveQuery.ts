@@ -48,6 +48,8 @@ export interface Audience {
   /** Takes the edits, as JSON, of a document that was sent before. Without it, the document is sent again. */
   edit?(id: string, edits: string): void
   drop(id: string): void
+  /** Hears how many bytes are in memory until they have been sent. */
+  hold?(bytes: number): void
   /** Something is being read again; answers wait for it. When that fails, the query is of no more use. */
   settling(work: Promise<void>): void
 }
@@ -195,7 +197,7 @@ export class LiveQuery implements Watcher {
   private async read(): Promise<SnapshotRow[]> {
     this.waiting = []
     this.watchers.reading.add(this)
-    return this.snapshot(() => this.closed)
+    return this.snapshot(() => this.closed, (bytes) => this.audience.hold?.(bytes))
   }
 
   private async readAgain(): Promise<void> {

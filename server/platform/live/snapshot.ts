@@ -15,8 +15,13 @@ export interface SnapshotRow extends Row {
   text: string
 }
 
-/** Reads the documents that there are now. `isOver` says that nobody waits for them any more. */
-export type SnapshotReader = (isOver: () => boolean) => Promise<SnapshotRow[]>
+/**
+ * Reads the documents that there are now. `isOver` says that nobody waits for them any more, and `hold` hears how many
+ * bytes of them have come into memory.
+ */
+export type SnapshotReader = (isOver: () => boolean, hold: (bytes: number) => void) => Promise<SnapshotRow[]>
+
+const lengthOf = (rows: SnapshotRow[]) => rows.reduce((sum, { text }) => sum + text.length, 0)
 
 export const snapshotReader = (query: Query, database: Database): SnapshotReader =>
   (query.limit === undefined ? wholeReader(query, database) : cutReader(query, query.limit, database))
@@ -30,7 +35,11 @@ function cutReader(query: Query, limit: number, database: Database): SnapshotRea
   const reading = `SELECT id, version, ${fieldSql(readOrder(order).field)} AS value,
     (${pickSql(sql, fields)})::text AS text
     FROM ${unpacked(collection, `${sql.where(selector)} ORDER BY ${ordered} LIMIT ${sql.value(limit)}::int`)}`
-  return () => readTogether(database, reading, sql.values)
+  return async (_, hold) => {
+    const rows = await readTogether<SnapshotRow>(database, reading, sql.values)
+    hold(lengthOf(rows))
+    return rows
+  }
 }
 
 /**
@@ -47,14 +56,17 @@ function wholeReader({ collection, selector, fields }: Query, database: Database
   // It may have ceased to match in the meantime.
   const later = `SELECT id, version, ${picked} AS text FROM ${unpacked(collection, `${chosen} AND ${where}`)}`
 
-  return async (isOver) => {
+  return async (isOver, hold) => {
     const found = await readTogether<SnapshotRow & { part: number }>(database, first, sql.values)
     const rows: SnapshotRow[] = found.filter(({ part }) => !part)
+    hold(lengthOf(rows))
     const parts: string[][] = []
     for (const { id, part } of found) if (part) (parts[part] ??= []).push(id)
     for (const ids of parts.filter(Boolean)) {
       if (isOver()) break
-      rows.push(...await database.query<SnapshotRow>(later, [...sql.values, JSON.stringify(ids)]))
+      const more = await database.query<SnapshotRow>(later, [...sql.values, JSON.stringify(ids)])
+      hold(lengthOf(more))
+      rows.push(...more)
     }
     return rows
   }

@@ -1,18 +1,27 @@
 import { Refusal } from '@/both/platform/caller'
 import { fromServer } from '@/both/platform/protocol'
+import { DatabaseLost } from '../database/database'
 import type { Publication, PublicationContext } from '../declare'
 import { report } from '../report'
 import type { Services } from '../services'
+import { goOn, type Work } from '../work'
 import { type Audience, LiveQuery, type Query } from './liveQuery'
 
 export interface Subscriber {
   /** Sends one message, given as JSON. */
   post(message: string): void
   settling(work: Promise<void>): void
+  /** Counts what is in memory for its sake, and takes it back. */
+  hold(bytes: number): void
+  /** The bytes that it takes by itself. */
+  weight: number
+  /** What the thread's time for it counts as. */
+  work: Work
   context(): Omit<PublicationContext, 'follow'> | undefined
 }
 
 const retryAfter = 3000
+const longestRetry = 300_000
 
 /** One publication as one page receives it. */
 export class Subscription {
@@ -22,6 +31,9 @@ export class Subscription {
   private turn: Promise<void> = Promise.resolve()
   private next?: Promise<void>
   private closed = false
+  private failures = 0
+  /** Bytes of what was read and not sent yet. */
+  private unsent = 0
 
   constructor(
     private readonly id: number,
@@ -29,7 +41,9 @@ export class Subscription {
     private readonly args: unknown[],
     private readonly services: Services,
     private readonly subscriber: Subscriber,
-  ) {}
+  ) {
+    subscriber.hold(subscriber.weight)
+  }
 
   /** Works out what is published and sends it whole, unless the page has just that already. */
   refresh(): Promise<void> {
@@ -42,11 +56,18 @@ export class Subscription {
   }
 
   close(): void {
+    if (!this.closed) this.subscriber.hold(-this.subscriber.weight)
     this.closed = true
     this.end()
   }
 
+  private hold(bytes: number): void {
+    this.unsent += bytes
+    this.subscriber.hold(bytes)
+  }
+
   private end(): void {
+    this.hold(-this.unsent)
     for (const query of [...this.live, ...this.followed]) query.close()
     this.live = []
     this.followed = []
@@ -58,11 +79,14 @@ export class Subscription {
     this.end()
     if (this.closed) return
     report('Publicación', error)
-    setTimeout(() => void this.refresh(), retryAfter).unref()
+    // What has taken too long would do so again. An outage says nothing about the question.
+    const wait = error instanceof DatabaseLost ? retryAfter : Math.min(retryAfter * 2 ** this.failures++, longestRetry)
+    setTimeout(() => void this.refresh(), wait).unref()
   }
 
   private async open(): Promise<void> {
     if (this.closed) return
+    await goOn(this.subscriber.work)
     const followed = this.followed
     this.followed = []
     const queries = await this.queries().finally(() => followed.forEach((query) => query.close()))
@@ -85,7 +109,9 @@ export class Subscription {
     })
     if (this.closed) return
     const sets = queries.map(({ collection }, index) => ({ collection, documents: documents[index]! }))
+    this.failures = 0
     this.subscriber.post(fromServer.ready(this.id, sets))
+    this.hold(-this.unsent)
     const since = held
     held = undefined
     for (const message of since) this.subscriber.post(message)
@@ -115,6 +141,7 @@ export class Subscription {
       return this.refresh()
     }
     const settling = (work: Promise<void>) => this.subscriber.settling(work.catch(anew))
-    return new LiveQuery(query, database, changes, { ...audience, settling })
+    const hold = (bytes: number) => this.hold(bytes)
+    return new LiveQuery(query, database, changes, { ...audience, settling, hold })
   }
 }

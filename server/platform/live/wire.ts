@@ -13,7 +13,7 @@ const worthPacking = 4096
 const packers = new Semaphore(8)
 const deflate = promisify(deflateRaw)
 
-const packed = async (message: string): Promise<(Uint8Array | string)[]> =>
+const packedPieces = async (message: string): Promise<(Uint8Array | string)[]> =>
   inPackedPieces(await packers.run(() => deflate(message)))
 
 /**
@@ -27,15 +27,16 @@ export class Sender {
 
   constructor(private readonly socket: WebSocket) {}
 
-  send(message: string): void {
+  /** `sent` hears when nothing of it is in memory any more. */
+  send(message: string, sent: () => void): void {
     const isPacked = this.socket.protocol === packing && message.length >= worthPacking
-    if (!isPacked && !this.packing) return this.transmit(inPieces(message))
-    const pieces = isPacked ? packed(message) : inPieces(message)
-    const sent = Promise.all([pieces, this.packing]).then(([ready]) => {
-      this.transmit(ready)
-      if (this.packing === sent) this.packing = undefined
+    if (!isPacked && !this.packing) return this.transmit(inPieces(message), sent)
+    const pieces = isPacked ? packedPieces(message) : inPieces(message)
+    const packed = Promise.all([pieces, this.packing]).then(([ready]) => {
+      this.transmit(ready, sent)
+      if (this.packing === packed) this.packing = undefined
     })
-    this.packing = sent
+    this.packing = packed
   }
 
   /** Settles when everything is on its way. */
@@ -43,10 +44,10 @@ export class Sender {
     await this.packing
   }
 
-  private transmit(pieces: (Uint8Array | string)[]): void {
-    if (this.socket.readyState !== this.socket.OPEN) return
-    for (const piece of pieces) {
-      this.socket.send(piece)
+  private transmit(pieces: (Uint8Array | string)[], sent: () => void): void {
+    if (this.socket.readyState !== this.socket.OPEN) return sent()
+    for (const [place, piece] of pieces.entries()) {
+      this.socket.send(piece, place === pieces.length - 1 ? sent : undefined)
       this.sincePing += piece.length
       if (this.sincePing < pieceLength) continue
       this.sincePing = 0

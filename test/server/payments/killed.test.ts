@@ -1,10 +1,9 @@
-import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Trouble } from '@/server/demo/payments/standIn/standIn'
-import { startCompanion } from '../../companion'
+import { builtProgram, startCompanion } from '../../companion'
 import { startTestServer, testMember, testPage } from '../support'
 import { newSignUp, openShop, sweep } from './shop'
 import { testStripe } from './stripe'
@@ -18,16 +17,6 @@ function temporary(prefix: string): string {
   const folder = mkdtempSync(prefix)
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   return folder
-}
-
-/** Inside the project, from where the program finds its packages. */
-function built(entry: string): string {
-  mkdirSync('build', { recursive: true })
-  const folder = temporary('build/mortal-')
-  const script = `import { bundle } from './scripts/bundle.mjs'
-    await bundle(['test/server/payments/${entry}.ts'], '${folder}')`
-  execFileSync(process.execPath, ['--input-type=module', '--eval', script])
-  return join(folder, `${entry}.js`)
 }
 
 /** Settles when the nth request from now on has come. It is never answered. */
@@ -51,7 +40,9 @@ it('A server that is killed at any step of a purchase leaves one charge and one 
   await first.close()
 
   const own = { PORT: '0', DATABASE_URL: process.env.TEST_DATABASE_URL, LIMIT_FACTOR: '1000', STRIPE_TIMEOUT: '600' }
-  const mortal = startCompanion([process.execPath, built('mortalServer')], { env: { ...environment, ...own } }, 'KILL')
+  const program = builtProgram('test/server/payments/mortalServer.ts')
+  onTestFinished(program.remove)
+  const mortal = startCompanion([process.execPath, program.path], { env: { ...environment, ...own } }, 'KILL')
   onTestFinished(mortal.end)
   const [, address = ''] = await mortal.printed(/Listening at (\S+) now/)
 

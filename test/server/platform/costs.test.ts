@@ -71,7 +71,8 @@ async function watch(name: string, sample: Sample): Promise<void> {
 
 /** What the latest call has done without counting it. */
 function uncounted(): string[] {
-  const hasOwn = [...counted].some((name) => !Object.values(common).includes(name) && !/^(written by|teams that)/.test(name))
+  const isOwn = (name: string) => !Object.values(common).includes(name) && !/^(written by|teams|invalid data)/.test(name)
+  const hasOwn = [...counted].some(isOwn)
   return [...costs].filter((cost) => (others.includes(cost) ? !hasOwn : common[cost] && !counted.has(common[cost])))
 }
 

@@ -1,0 +1,84 @@
+import { appendFile, readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
+import { limit, type Limits } from './limits'
+import { presentWork } from './work'
+
+/**
+ * Where the thread that serves everybody stands still, nobody is heard any more, not even the signal to end. Another
+ * thread notices that, tells whose work it was, and ends the process, so that whoever has started it starts it anew.
+ */
+
+/** Seconds of processor time: a machine that sleeps, or has no time for us, is not one that stands still. */
+const usualPatience = {
+  forPeople: 15,
+  /** The database may tidy up a large table, and would begin again after each restart. */
+  forOwnWork: 600,
+}
+
+const day = 24 * 60 * 60_000
+const standstills = limit('standstills', { most: 1, per: 'day', reason: 'Una petición tuya ha detenido Korvana.' })
+const fileIn = (folder: string) => join(folder, 'standstills')
+
+/** Who has stopped the server may do little for a day: the page would send the same call again. */
+export const hasStoodStill = (limits: Limits, who: string[], name = ''): boolean =>
+  limits.isUsed(...who.map((each) => standstills(`${each} ${name}`)))
+
+/** What the thread beside us has left behind, of this process and those before it. */
+export async function recallStandstills(folder: string, limits: Limits): Promise<void> {
+  const lines = (await readFile(fileIn(folder), 'utf8').catch(() => '')).split('\n').filter(Boolean)
+  await rm(fileIn(folder), { force: true })
+  for (const line of lines) {
+    const [at = '', name = '', ...who] = line.split(' ')
+    const left = 1 - (Date.now() - Number(at)) / day
+    if (left <= 0) continue
+    for (const each of who.filter(Boolean)) {
+      limits.add(standstills(`${each} `, left), standstills(`${each} ${name}`, left))
+    }
+    await appendFile(fileIn(folder), `${line}\n`)
+  }
+}
+
+export function watchThread(folder: string, patience = usualPatience): void {
+  const beats = new Int32Array(new SharedArrayBuffer(4))
+  setInterval(() => Atomics.add(beats, 0, 1), 500).unref()
+  const workerData: Watched = { beats, presentWork, patience, file: fileIn(folder) }
+  const code = `(${watch.toString()})(require('node:worker_threads').workerData)`
+  new Worker(code, { eval: true, workerData, resourceLimits: { maxOldGenerationSizeMb: 16 } }).unref()
+}
+
+interface Watched {
+  beats: Int32Array
+  presentWork: Uint8Array
+  patience: typeof usualPatience
+  file: string
+}
+
+/** Goes to the other thread as text, and so uses nothing of this file. */
+function watch({ beats, presentWork, patience, file }: Watched): void {
+  const { appendFileSync, readFileSync, writeSync } = process.getBuiltinModule('node:fs')
+  let [seen, since] = [-1, 0]
+
+  /** The seconds that the main thread has worked; where no system tells that, those of the whole process. */
+  function worked(): number {
+    try {
+      return Number(readFileSync(`/proc/self/task/${process.pid}/schedstat`, 'utf8').split(' ')[0]) / 1e9
+    } catch {
+      const { user, system } = process.cpuUsage()
+      return (user + system) / 1e6
+    }
+  }
+
+  setInterval(() => {
+    const [beat, now] = [Atomics.load(beats, 0), worked()]
+    if (beat !== seen) [seen, since] = [beat, now]
+    const [work = ''] = new TextDecoder().decode(presentWork.slice()).split('\n')
+    const [name, address, account] = work.split(' ')
+    if (now - since < (address ? patience.forPeople : patience.forOwnWork)) return
+    const whose = address ? `${name} de ${account ? `la cuenta ${account}, ` : ''}${address}` : 'sus propias tareas'
+    const seconds = Math.round(now - since)
+    writeSync(2, `Korvana lleva ${seconds} s sin responder a nadie, ocupada con ${whose}: se termina el proceso.\n`)
+    if (address) appendFileSync(file, `${Date.now()} ${work}\n`)
+    process.kill(process.pid, 'SIGKILL')
+  }, 1000)
+}

@@ -1,0 +1,111 @@
+import { limit, type Limits } from './limits'
+
+/**
+ * One thread serves everybody, so its time is counted to those for whom it works. Each stretch of it, until nothing is
+ * left to do at once, belongs to one piece of work: where the answers for several come together, each goes on in a
+ * stretch of its own. So it is always known whose work it is that takes long.
+ */
+
+const reason = 'Korvana está ocupada con tus últimas peticiones.'
+/** Milliseconds. The busiest trainer of 2,000 clients needs a tenth of it. */
+const timeOfPerson = limit('time of a person', { most: 10_000, per: 'minute', reason })
+/** A gym, a school or a mobile carrier's town stands behind one address. */
+const timeOfAddress = limit('time of an address', { most: 30_000, per: 'minute', reason })
+/** So much at least is booked at once. */
+const worthBooking = 10
+
+/** Who pays with his share of the thread's time: an account, and the address that it is used from. */
+export class Payer {
+  account?: string
+  private uses: ReturnType<typeof timeOfPerson>[] = []
+  private unbooked = 0
+
+  constructor(private readonly time: Limits, readonly address: string) {
+    this.signedIn(undefined)
+  }
+
+  signedIn(account: string | undefined): void {
+    this.account = account
+    this.uses = [timeOfAddress(this.address, 0), timeOfPerson(account ?? this.address, 0)]
+  }
+
+  pay(milliseconds: number): void {
+    this.unbooked += milliseconds
+    if (this.unbooked < worthBooking) return
+    this.time.add(...this.uses.map((use) => ({ ...use, amount: this.unbooked })))
+    this.unbooked = 0
+  }
+
+  /** Whoever has used up his share waits so many milliseconds until some of it has come back: nothing is refused. */
+  get wait(): number {
+    return this.time.waitFor(...this.uses)
+  }
+}
+
+export interface Work {
+  /** The method, the publication or the address that was asked for. */
+  name: string
+  payer?: Payer
+}
+
+/** Jobs, and whatever else Korvana does by itself. */
+const own: Work = { name: 'tareas propias' }
+
+let present: Work | undefined
+let since = 0
+/** Those whose answers are there, and who go on after the present work. */
+const next: (() => void)[] = []
+
+/** What the thread does now, in a line that another thread can read; empty while it is for nobody. */
+export const presentWork = new Uint8Array(new SharedArrayBuffer(512))
+const encoder = new TextEncoder()
+const lineEnd = 10
+
+export const atWork = (): Work => present ?? own
+
+/** From here on the thread works for this. To be called where something was waited for. */
+export async function goOn(work: Work): Promise<void> {
+  while (!takes(work)) await new Promise<void>((resolve) => next.push(resolve))
+}
+
+function takes(work: Work): boolean {
+  if (present) return present === work
+  begin(work)
+  // The next tick comes when all promises that can go on have done so.
+  process.nextTick(rest)
+  return true
+}
+
+/** For what is done at once. */
+export function during<R>(work: Work, act: () => R): R {
+  begin(work)
+  try {
+    return act()
+  } finally {
+    rest()
+  }
+}
+
+function begin(work: Work): void {
+  present = work
+  since = performance.now()
+  const { name, payer } = work
+  encoder.encodeInto(payer ? `${name} ${payer.address} ${payer.account ?? ''}\n` : '\n', presentWork)
+}
+
+function rest(): void {
+  present?.payer?.pay(performance.now() - since)
+  present = undefined
+  presentWork[0] = lineEnd
+  next.shift()?.()
+}
+
+/** Asks something outside, and goes on with the same work when the answer is there. */
+export async function carriedOn<R>(ask: (work: Work) => Promise<R>): Promise<R> {
+  const work = atWork()
+  try {
+    return await ask(work)
+  } finally {
+    if (!takes(work)) await goOn(work)
+  }
+}

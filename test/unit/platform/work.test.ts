@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest'
+import { Limits } from '@/server/platform/limits'
+import { carriedOn, goOn, Payer } from '@/server/platform/work'
+
+class Watched extends Payer {
+  paid = 0
+  override pay(milliseconds: number): void {
+    this.paid += milliseconds
+  }
+}
+
+function spin(milliseconds: number): void {
+  const end = performance.now() + milliseconds
+  while (performance.now() < end);
+}
+
+it('Time is paid by those whose work takes it, also where the answers for several come at once', async () => {
+  const limits = new Limits(1)
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  const payers = await Promise.all([200, 0, 100].map(async (milliseconds, place) => {
+    const payer = new Watched(limits, `203.0.113.${place}`)
+    await goOn({ name: 'work', payer })
+    if (place === 2) setTimeout(answer)
+    await carriedOn(() => answered)
+    // Between these steps the others would come.
+    for (let step = 0; step < 10; step++) {
+      await Promise.resolve()
+      spin(milliseconds / 10)
+    }
+    return payer
+  }))
+  await new Promise(setImmediate)
+  expect(payers.map(({ paid }) => Math.round(paid / 100) * 100)).toEqual([200, 0, 100])
+  limits.close()
+})
