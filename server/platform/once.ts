@@ -10,7 +10,10 @@ import { hashToken } from './tokens'
 import { type TransactionContext, UnitOfWork } from './transaction'
 import type { Usage } from './usage'
 
-/** A page sends a call again when its answer was lost. Calls that write are remembered, and take effect once. */
+/**
+ * A page sends a call again when its answer was lost. Calls that write are remembered, and take effect once: each has
+ * an idempotency key.
+ */
 
 /** What the page is told: the answer as JSON, if there is one, or why the call was refused. */
 export type Outcome = { answer?: string } | Refused

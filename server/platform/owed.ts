@@ -10,7 +10,7 @@ import { transaction, type TransactionContext } from './transaction'
 /**
  * Long work that must not stop half-way. Its parts are stored with the call that asks for them, so that all of them
  * follow, even if this process does not live to do them. Between two, all others have their turn; whoever has called
- * gets the answer after the last.
+ * gets the answer after the last. Elsewhere this is called a transactional outbox.
  */
 
 type Work<Part> = (context: TransactionContext, part: Part) => Promise<unknown>

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { DatabaseLost } from './database/database'
 import type { Services } from './services'
 
-/** For what nobody waits for: when the database has gone meanwhile, it is done from its start once that is back. */
+/** A retry for what nobody waits for: when the database has gone meanwhile, it begins anew once that is back. */
 export async function patiently<R>({ closing }: Pick<Services, 'closing'>, work: () => Promise<R> | R): Promise<R> {
   for (;; await pause(1000)) {
     try {

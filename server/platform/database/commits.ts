@@ -4,7 +4,7 @@ import { Planned } from './planned'
 
 /**
  * Each commit waits for the disk, and whenever that is done PostgreSQL wakes all who wait. With many at once this costs
- * several times as much as their work, so what becomes ready during one commit shares the next.
+ * several times as much as their work, so what becomes ready during one commit shares the next: a group commit.
  */
 
 type Hold = () => Promise<HeldConnection>

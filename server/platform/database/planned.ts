@@ -28,7 +28,7 @@ export const expectAllSql = `CREATE OR REPLACE FUNCTION korvana_expect_all(writt
 
 /**
  * Writes that go as one statement, and take effect together or not at all. Each expects to find its document as it was
- * read, so that nothing needs to be held meanwhile.
+ * read, so that nothing needs to be held meanwhile: an optimistic lock.
  */
 export class Planned {
   private readonly documents = new Map<string, PlannedWrite>()
