@@ -1,14 +1,18 @@
+import { id, optional } from '@/server/platform/arguments'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Routes } from '@/server/platform/routes'
 import { drawSign, signSize } from './sign'
 
 /** What the home screen of a phone shows of the app: the studio's name, and Korvana's sign in the studio's colours. */
 
+/** The id of its owner; none shows Korvana itself. */
+const studioOf = ({ searchParams }: URL) => optional(id).parse(searchParams.get('studio'))
+
 const headers = { 'Cache-Control': 'max-age=3600' }
 
 export const homeScreenRoutes: Routes = {
   'GET /api/home-screen/manifest': async (context, { url }) => {
-    const { name, background } = await brandOfTeam(context, url.searchParams.get('studio') ?? undefined)
+    const { name, background } = await brandOfTeam(context, studioOf(url))
     const icon = { src: `icon${url.search}`, sizes: `${signSize}x${signSize}`, type: 'image/png' }
     const json = {
       name,
@@ -25,7 +29,7 @@ export const homeScreenRoutes: Routes = {
   },
 
   'GET /api/home-screen/icon': async (context, { url }) => {
-    const { background, text } = await brandOfTeam(context, url.searchParams.get('studio') ?? undefined)
+    const { background, text } = await brandOfTeam(context, studioOf(url))
     const bytes = drawSign(background, text)
     return { status: 200, bytes, headers: { ...headers, 'Content-Type': 'image/png' } }
   },

@@ -1,5 +1,6 @@
 import { unescape } from 'node:querystring'
 import { firstLanding } from '@/both/landing/record'
+import { text } from '@/server/platform/arguments'
 import type { PreviewOf } from '@/server/platform/page'
 import { photosOf } from './photos'
 
@@ -9,9 +10,9 @@ const shared = /^\/(?:([^/]+)\/landing|checkout-form\/([^/]+))\/?$/
 /** They show his studio, as his page does. */
 export const preview: PreviewOf = async ({ db, settings }, path) => {
   const [, onPage, onSignUp] = shared.exec(path) ?? []
-  const subdomain = onPage ?? onSignUp
+  const subdomain = text(100).safeParse(unescape(onPage ?? onSignUp ?? '')).data
   const trainer = subdomain && (await db.professionals.findOne(
-    { 'personalData.subdomain': unescape(subdomain) },
+    { 'personalData.subdomain': subdomain },
     ['personalData.business', 'personalData.images', 'landingInfo'],
   ))
   if (!trainer) return undefined

@@ -3,7 +3,7 @@ import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import type { Server } from '@/server/server'
 import { startTestServer, testMember } from '../support'
 
@@ -22,6 +22,7 @@ afterAll(async () => {
   await server.close()
   rmSync(page, { recursive: true })
 })
+afterEach(() => void vi.restoreAllMocks())
 
 const get = (path: string, headers = {}) => fetch(server.address + path, { headers })
 
@@ -82,6 +83,18 @@ it.each(['/', '/index', '/index/', '/index.html/', '/%69ndex.html', '/index.html
     expect(await answer.text()).toContain('id="settings"')
   },
 )
+
+it.each([
+  { path: '/gil%00/landing', status: 200 },
+  { path: '/checkout-form/%00/', status: 200 },
+  { path: '/%E0%A4%A/landing', status: 200 },
+  { path: '/api/home-screen/icon?studio=%00', status: 400 },
+  { path: '/files/uploads/%00', status: 404, method: 'HEAD', headers: { 'Tus-Resumable': '1.0.0' } },
+])('tells the operator nothing of an address that nobody can have: $path', async ({ path, status, ...request }) => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect((await fetch(server.address + path, request)).status).toBe(status)
+  expect(told).not.toHaveBeenCalled()
+})
 
 it('binds browsers to https only where that is its address', async () => {
   const free = createServer().listen(0)
