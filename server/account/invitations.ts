@@ -12,9 +12,10 @@ import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { logos, takeGuestPhoto } from '@/server/platform/files/methods'
-import { limit } from '@/server/platform/limits'
+import { limit, TooOften } from '@/server/platform/limits'
 import { query } from '@/server/platform/live/liveQuery'
 import { brandOfTeam } from '@/server/platform/mail/brand'
+import type { Mail } from '@/server/platform/mail/mailer'
 import { brandFields } from './fields'
 import { invitationLetter, joinedLetter, welcomeLetter } from './letters'
 import { emailKey, emailTaken } from './shared/addresses'
@@ -44,9 +45,9 @@ const ofTeam = limit('invitations of a team', {
 })
 
 export const invitationMethods = {
-  /** Mails an invitation. Answers with its link, which can be handed on by other ways too. */
+  /** Mails an invitation. Answers with its link, which can be handed on by other ways too, and whether a mail went. */
   addGuest: method('trainer', [invitation], async (context, { plan = 'invitation', tags, ...invited }) => {
-    const { db, caller, connection, mail } = context
+    const { db, caller, connection } = context
     const isClient = invited.type === 'client'
     if (!isClient && caller.role !== 'professional') throw notAllowed()
     const owner = await db.professionals.get(caller.teamId)
@@ -56,9 +57,7 @@ export const invitationMethods = {
     if (isClient && owner && !(await hasFreePlace(context, owner))) throw new Refusal(noPlaceToOffer)
     await (isClient ? expectNoClient : expectNoAccount)(context, invited.email)
 
-    const takeBack = context.limits.count(
-      toRecipient(invited.email.toLowerCase()), ofTeam(caller.teamId), lettersToStrangers(connection.address),
-    )
+    const takeBack = context.limits.count(ofTeam(caller.teamId), lettersToStrangers(connection.address))
     const guest: Guest = {
       _id: newId(),
       ...invited,
@@ -80,8 +79,7 @@ export const invitationMethods = {
     })
     // Whoever has the link from his trainer is invited too, but has not shown that he reads this address.
     const mailed = `${url}${isClient ? '&' : '?'}proof=${proofOf(context, guest.email)}`
-    await mail.send({ to: guest.email, ...invitationLetter(brand, guest, mailed) })
-    return { url }
+    return { url, isMailed: await isSent(context, { to: guest.email, ...invitationLetter(brand, guest, mailed) }) }
   }),
 
   /** Makes the account that this page has just signed up a collaborator on the team that invited its address. */
@@ -113,6 +111,24 @@ export const invitationMethods = {
     context.afterAnswer(() => welcome(context, guest, account))
     context.afterAnswer(() => tellInviting(context, guest))
   }),
+}
+
+/**
+ * Whoever has got too many invitations gets no more of them by mail. Strangers may have sent those, and must not keep a
+ * trainer from inviting her: he has the link.
+ */
+async function isSent({ limits, mail }: Pick<Context, 'limits' | 'mail'>, letter: Mail): Promise<boolean> {
+  try {
+    const takeBack = limits.count(toRecipient(emailKey(letter.to)))
+    await mail.send(letter).catch((error: unknown) => {
+      takeBack()
+      throw error
+    })
+    return true
+  } catch (error) {
+    if (error instanceof TooOften) return false
+    throw error
+  }
 }
 
 /** The sign-up would turn her away. */

@@ -197,7 +197,7 @@ describe('Mails', () => {
     await expect(pageAt().call('userSignup', 'a<ana@example.com>', 'entrenar')).rejects.toThrow('Email no válido')
   })
 
-  it('invite one person only so often, by whichever team, and a team only so many', async () => {
+  it('invite one person only so often, who then gets the link from her trainer, and a team only so many', async () => {
     const [one, other, email] = [await trainer(), await trainer(), newEmail()]
     // One connection may not ask for so many addresses.
     const pages = [pageAt(), pageAt(), pageAt()]
@@ -206,11 +206,12 @@ describe('Mails', () => {
     failOnce()
     await expect(one.call('addGuest', invited(email))).rejects.toMatchObject(refused('Algo ha ido mal'))
     vi.spyOn(mail, 'send').mockResolvedValue()
-    expect(await outcomes(30, () => one.call('addGuest', invited(email)))).toMatchObject({ done: 10 })
-    await expect(other.call('addGuest', invited(email.toUpperCase())))
-      .rejects.toThrow('Esta persona ya ha recibido muchas invitaciones. Vuelve a intentarlo en 3 horas.')
-    expect(await outcomes(300, (index) => pages[index % 3]!.call('addGuest', invited(newEmail()))))
-      .toEqual({ 'done': 290, 'Tu equipo ha enviado muchas invitaciones. Vuelve a intentarlo en 5 minutos.': 10 })
+    const sent = await Promise.all(Array.from({ length: 30 }, () => one.call('addGuest', invited(email))))
+    expect(sent.filter(({ isMailed }) => isMailed)).toHaveLength(10)
+    expect(await other.call('addGuest', invited(email.toUpperCase())))
+      .toEqual({ url: expect.stringContaining('invitation='), isMailed: false })
+    expect(await outcomes(280, (index) => pages[index % 3]!.call('addGuest', invited(newEmail()))))
+      .toEqual({ 'done': 270, 'Tu equipo ha enviado muchas invitaciones. Vuelve a intentarlo en 5 minutos.': 10 })
   }, 60_000)
 })
 
