@@ -48,11 +48,10 @@ const commonSql = [
   'CREATE TABLE IF NOT EXISTS updates (name text PRIMARY KEY, at timestamptz NOT NULL DEFAULT now())',
 ].join(';\n')
 
-function tableSql(
-  name: string, { fields = [], unique = [], lists = [], dated = [], paired = [], ordered = [] }: Index<never>,
-): string {
+function tableSql(name: string, index: Indexes[ServerCollection]): string {
+  const { fields = [], unique = [], lists = [], dated = [], paired = [], ordered = [] } = index
   // To ask for an index that is there already would lock the table all the same.
-  const index = (path: string, kind: string, expression: string) => `DO $do$ BEGIN
+  const create = (path: string, kind: string, expression: string) => `DO $do$ BEGIN
     IF to_regclass('"${name} ${path}"') IS NULL THEN
       CREATE ${kind} "${name} ${path}" ON "${name}" ${expression};
     END IF;
@@ -60,11 +59,11 @@ function tableSql(
   return [
     `CREATE TABLE IF NOT EXISTS "${name}" (id text PRIMARY KEY, version integer NOT NULL, doc jsonb NOT NULL)`,
     nameColumnsSql(name),
-    ...fields.map((path) => index(path, 'INDEX', `((${fieldSql(path)}))`)),
-    ...unique.map((path) => index(path, 'UNIQUE INDEX', `((${fieldSql(path)}))`)),
-    ...lists.map((path) => index(path, 'INDEX', `USING gin ((${fieldSql(path)}))`)),
-    ...dated.map(([path, time]) => index(`${path} ${time}`, 'INDEX', `((${fieldSql(path)}), (${textSql(time)}))`)),
-    ...paired.map((paths) => index(paths.join(' and '), 'INDEX', `((${paths.map(fieldSql).join('), (')}))`)),
-    ...ordered.map(([path, by]) => index(`${path} by ${by}`, 'INDEX', `((${fieldSql(path)}), ${orderSql(by)})`)),
+    ...fields.map((path) => create(path, 'INDEX', `((${fieldSql(path)}))`)),
+    ...unique.map((path) => create(path, 'UNIQUE INDEX', `((${fieldSql(path)}))`)),
+    ...lists.map((path) => create(path, 'INDEX', `USING gin ((${fieldSql(path)}))`)),
+    ...dated.map(([path, time]) => create(`${path} ${time}`, 'INDEX', `((${fieldSql(path)}), (${textSql(time)}))`)),
+    ...paired.map((paths) => create(paths.join(' and '), 'INDEX', `((${paths.map(fieldSql).join('), (')}))`)),
+    ...ordered.map(([path, by]) => create(`${path} by ${by}`, 'INDEX', `((${fieldSql(path)}), ${orderSql(by)})`)),
   ].join(';\n')
 }

@@ -1,8 +1,10 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { afterAll, expect, it, vi } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import type { Sets } from '@/both/platform/protocol'
 import { isRecord } from '@/both/platform/selector'
 import { mutations } from '@/client/platform/connection/mutations'
+import { carryThrough, newCall } from '@/client/platform/connection/optimistic'
+import type { Document } from '@/collections/types'
 import { everybody, type Part } from '../rights/people'
 import type { Sample, SamplesFile } from '../rights/sample'
 import { collectionNames } from '../rights/witness'
@@ -18,7 +20,7 @@ const environment: Record<string, string> = {}
 for (const file of files) Object.assign(environment, await file.environment?.())
 const server = await testServer(environment)
 afterAll(() => server.close())
-const { db } = server.services
+const { database } = server.services
 const parts: Partial<Record<Sample['by'], Part>> = { member: 'client', trainer: 'owner' }
 
 /** Whatever has an id of the call, also inside of a document. */
@@ -43,19 +45,22 @@ async function make(name: string, sample: Sample) {
   await sample.given?.(own)
   const args = (await sample.args?.(own)) ?? []
   const page = testPage(server)
-  await page.signIn(own.me.email, memberPassword)
+  const login = await page.signIn(own.me.email, memberPassword)
   await sample.before?.(page, own)
-  const stored = () => Promise.all(collectionNames.map(async (name) => [name, await db[name].find({})]))
+  const stored = () => Promise.all(collectionNames.map(async (name): Promise<[typeof name, Document[]]> => {
+    const rows = await database.query<{ doc: Document }>(`SELECT doc FROM "${name}"`)
+    return [name, rows.map(({ doc }) => doc)]
+  }))
   page.cache.replace(0, (await stored()) as Sets)
 
-  const sending = vi.spyOn(page.connection, 'call')
-  const answer = page.call(name as never, ...(args as never))
+  const call = newCall(name, args)
+  const answer = carryThrough({ ...page, login: () => login }, call)
   await tick()
-  const seed = sending.mock.lastCall![2]!
-  const onPage = comparable(madeBy(seed, collectionNames.map((name) => page.cache.collection(name as never).find())))
+  const shown = collectionNames.map((name) => page.cache.collection(name as never).find())
+  const onPage = comparable(madeBy(call.seed, shown))
   await answer
   page.close()
-  return { onPage, onServer: comparable(madeBy(seed, await stored())) }
+  return { onPage, onServer: comparable(madeBy(call.seed, await stored())) }
 }
 
 it('What a call makes has the same id on the page as on the server', async () => {
