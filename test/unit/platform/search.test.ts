@@ -30,3 +30,8 @@ it('names that begin with the text come first, then those with the very word', (
   expect(find('barra')).toEqual(['Barra fija: dominadas', 'Press de banca con barra', 'Remo con barra', 'Embarrado'])
   expect(find('pan')).toEqual(['Pan integral', 'Pechuga empanada'])
 })
+
+it('a long text that was pasted is sought by its first words', () => {
+  const twelve = 'uno dos tres cuatro cinco seis siete ocho nueve diez once doce'
+  expect(foundBy([twelve], `${twelve} trece`, String)).toEqual([twelve])
+})
