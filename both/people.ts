@@ -1,5 +1,5 @@
 import type { Client } from '@/collections/clients'
-import { now } from '@/collections/types'
+import type { Instant } from '@/collections/types'
 
 interface Person {
   personalData: { name?: string; surname?: string; business?: string }
@@ -46,6 +46,6 @@ export function markAccepted({ subscriptionData }: Pick<Client, 'subscriptionDat
 }
 
 /** The client has just done something, by which their trainers see who has fallen silent. */
-export function markActive({ subscriptionData }: Pick<Client, 'subscriptionData'>): void {
-  subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: now() }
+export function markActive({ subscriptionData }: Pick<Client, 'subscriptionData'>, at: Instant): void {
+  subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: at }
 }

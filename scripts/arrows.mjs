@@ -1,4 +1,4 @@
-// The lint's rule of who may import whom.
+// The lint's rules: who may import whom, and what has its time and its ids from the call alone.
 import { statSync } from 'node:fs'
 import { join, posix, relative } from 'node:path'
 import { root } from './prepare.mjs'
@@ -37,8 +37,10 @@ function objection(from, to, isType) {
   return undefined
 }
 
-function create(context) {
-  const from = relative(root, context.filename).replaceAll('\\', '/')
+const pathOf = ({ filename }) => relative(root, filename).replaceAll('\\', '/')
+
+function arrows(context) {
+  const from = pathOf(context)
   function check(node) {
     const name = node.source?.value
     if (typeof name !== 'string' || !/^(@\/|\.)/.test(name)) return
@@ -52,4 +54,18 @@ function create(context) {
   return Object.fromEntries(kinds.map((kind) => [kind, check]))
 }
 
-export default { meta: { name: 'korvana' }, rules: { arrows: { create } } }
+const ownClock = 'Page and server each have their own clock: take the time and new ids from the context of the call.'
+
+/** What runs on the page and on the server has to make the same of one call. */
+function marks(context) {
+  if (!pathOf(context).startsWith('both/')) return {}
+  const report = (node) => context.report({ node, message: ownClock })
+  return {
+    ImportSpecifier: (node) => node.imported.name === 'now' && report(node),
+    NewExpression: (node) => node.callee.name === 'Date' && !node.arguments.length && report(node),
+    MemberExpression: ({ object, property }) =>
+      /^(Date\.now|Math\.random|crypto\.\w+)$/.test(`${object.name}.${property.name}`) && report(property),
+  }
+}
+
+export default { meta: { name: 'korvana' }, rules: { arrows: { create: arrows }, marks: { create: marks } } }

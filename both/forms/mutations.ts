@@ -1,5 +1,4 @@
 import type { AnsweredQuestion } from '@/collections/forms'
-import { now } from '@/collections/types'
 import { Refusal, type Trainee } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { changeClients } from '../rights'
@@ -25,7 +24,7 @@ export const mutations = {
       if (initialFormCompleted !== false) throw notPending()
       personalData.initialForm = fillIn(initialForm, given)
       personalData.initialFormCompleted = true
-      personalData.initialFormCompletedDate = now()
+      personalData.initialFormCompletedDate = context.at
     })
     tellTrainers(context, 'Formulario inicial')
   },
@@ -41,7 +40,7 @@ export const mutations = {
       Object.assign(form, {
         questions: fillIn(form.questions, given.questions),
         formCompleted: true,
-        formCompletedDate: now(),
+        formCompletedDate: context.at,
       })
     })
     tellTrainers(context, title)

@@ -4,6 +4,7 @@ import { currentOf } from '@/both/evolution/ends'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { Refusal } from '@/both/platform/caller'
 import type { ClientMetric, CustomMetric, Evolution } from '@/collections/evolution'
+import { now } from '@/collections/types'
 import { flag, id, instant, shapeOf, text } from '@/server/platform/arguments'
 import { expectOwn, method } from '@/server/platform/declare'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
@@ -18,7 +19,7 @@ const metric = shapeOf<CustomMetric>()({ id, name: text(200), unit: text(50), da
 
 /** One that was taken from a client comes back to the values that his checks have kept. */
 function withHistory(metric: ClientMetric, evolution: Evolution): ClientMetric {
-  const last = currentOf(metric, evolution)
+  const last = currentOf(metric, evolution, undefined, now())
   return last ? { ...metric, current: last.y, updatedAt: last.t } : metric
 }
 

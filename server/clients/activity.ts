@@ -21,7 +21,7 @@ export const activityMethods = {
     withoutTasks(context, { ...reachable(context.caller), 'subscriptionData.archived': missing }), { fleeting: true }),
 
   updateLastCalEventCompleted: method('client', [id], async (context, clientId) => {
-    await changeClient(context, clientId, markActive)
+    await changeClient(context, clientId, (client) => markActive(client, context.at))
   }),
 
   /**

@@ -46,7 +46,8 @@ export const eventMethods = {
         expectFigures([timeHour, timeMinute, timeSecond], distance, calories)
         const activity = { ...given, ...common, professionalId: caller.teamId, text: '', completed: true } as const
         const event = await db.calEvents.insert({ ...activity, _id: context.newId() })
-        await insertRecentTask(context, await changeClient(context, given.clientId, markActive), event)
+        const client = await changeClient(context, given.clientId, (stored) => markActive(stored, context.at))
+        await insertRecentTask(context, client, event)
         return event._id
       }
 

@@ -71,7 +71,7 @@ async function complete(context: Context<'client'>, eventId: string, log: (event
     Object.assign(stored, { completed: true, removed: false })
   }, loggable)
   if (!isNews) return
-  const client = await changeClient(context, event.clientId, markActive)
+  const client = await changeClient(context, event.clientId, (stored) => markActive(stored, context.at))
   reviewCompliance(context, [client._id])
   await insertRecentTask(context, client, event)
 }

@@ -108,7 +108,7 @@ function send(name: string, args: readonly unknown[]): Sent {
   const made = newCall(name, args)
   const { seed } = made
   if (!accountId) return { seed, answer: carryThrough(page, made) }
-  const kept: KeptCall = { ...made, accountId, from: currentOrigin() }
+  const kept: KeptCall = { ...made, accountId, from: currentOrigin(seed) }
   const stored = keepCall(kept)
   return { seed, kept, stored, answer: carryThrough({ ...page, outbox }, kept) }
 }

@@ -36,13 +36,13 @@ export interface Origin extends Omit<KeptDraft, 'at' | 'refusal'> {
   settledBy?: RefusalKind
 }
 
-let current: { from?: KeptCall['from']; taken?(): void } = {}
+let current: { from?: KeptCall['from']; taken?(seed: string): void } = {}
 
 /**
  * Calls that begin within `act`, before it waits for anything, know where their content came from. `taken` is told when
  * one of them has it, and stays on the device itself.
  */
-export function sentFrom<T>(from: KeptCall['from'], act: () => T, taken?: () => void): T {
+export function sentFrom<T>(from: KeptCall['from'], act: () => T, taken?: (seed: string) => void): T {
   const outer = current
   current = { from, taken }
   try {
@@ -53,9 +53,10 @@ export function sentFrom<T>(from: KeptCall['from'], act: () => T, taken?: () => 
 }
 
 /** For a call that is kept in the same breath. */
-export function currentOrigin(): KeptCall['from'] {
-  if (current.taken) queueMicrotask(current.taken)
-  return current.from
+export function currentOrigin(seed: string): KeptCall['from'] {
+  const { from, taken } = current
+  if (taken) queueMicrotask(() => taken(seed))
+  return from
 }
 
 export interface Outbox {

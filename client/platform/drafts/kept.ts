@@ -12,6 +12,8 @@ export interface KeptDraft {
   begun?: unknown
   /** Of the record that the form was filled from. */
   version?: string
+  /** Of the new record that it has made already. */
+  madeId?: string
   /** As a question names it: "este plan". */
   what?: string
   at: number

@@ -15,6 +15,8 @@ export interface Draft<Value extends object> extends Unsaved {
   readonly begun: Value
   /** Of the record that they were filled from: also of a draft that comes back when there is a newer one. */
   readonly version: string
+  /** The id of the new record that sending it has made. Sent once more, it changes that one. */
+  readonly madeId: string | undefined
   /** It has come back from an earlier visit. `AppForm` says so, and offers to begin anew. */
   readonly isRestored: boolean
   /** Why it was not saved, when it had been sent and its page was gone before the answer. */
@@ -63,6 +65,7 @@ export function useDraft<Value extends object>(
   const earlier = stored && withGained(stored, initial)
   let begun = plain((earlier?.begun as Value | undefined) ?? initial())
   let opened = (earlier ? earlier.version : version) ?? ''
+  let madeId = earlier?.madeId
   const value = reactive(structuredClone(plain((earlier?.value as Value | undefined) ?? begun))) as Value
   let isSending = false
   const isChanged = () => !isSending && !toValue(isReadOnly) && !isSame(entered(plain(value)), entered(begun))
@@ -84,6 +87,7 @@ export function useDraft<Value extends object>(
     const given = withGained(returned, initial)
     begun = given.begun as Value
     opened = given.version ?? ''
+    madeId = given.madeId
     refill(value, given.value as Value)
     isRestored.value = true
     refusal.value = given.refusal
@@ -93,7 +97,7 @@ export function useDraft<Value extends object>(
   function store(isEnding = false): void {
     clearTimeout(timer)
     timer = undefined
-    if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, what }, isEnding)
+    if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, madeId, what }, isEnding)
     else if (!isSending) dropDraft(key)
   }
   watch(value, () => (timer ??= setTimeout(store, pause)), { deep: true })
@@ -107,6 +111,7 @@ export function useDraft<Value extends object>(
   function discard(): void {
     begun = plain(initial())
     opened = version ?? ''
+    madeId = undefined
     refill(value, begun)
     isRestored.value = false
     store()
@@ -118,9 +123,16 @@ export function useDraft<Value extends object>(
     const before = plain(initial())
     isSending = true
     try {
-      const from = { draft: key, value: written, begun, version: opened, what, settledBy }
-      const answer = await sentFrom(from, () => act(written), () => dropDraft(key))
+      const from = { draft: key, value: written, begun, version: opened, madeId, what, settledBy }
+      let seed = opened
+      const answer = await sentFrom(from, () => act(written), (taken) => {
+        seed = taken
+        dropDraft(key)
+      })
       begun = written
+      // What the call has written carries its seed as its version, and has it for an id where it is new.
+      if (!opened) madeId = seed || undefined
+      opened = seed
       isRestored.value = false
       return answer
     } finally {
@@ -135,6 +147,7 @@ export function useDraft<Value extends object>(
     value,
     get begun() { return begun },
     get version() { return opened },
+    get madeId() { return madeId },
     get isRestored() { return isRestored.value },
     get refusal() { return refusal.value },
     what,
