@@ -5,6 +5,7 @@ import { draftOf, exerciseOf } from '@/client/korvanaViews/loggedIn/professional
 
 it.each([
   ['https://www.youtube.com/watch?list=PL1&v=aqz-KE_bpKQ&t=1', 'aqz-KE_bpKQ'],
+  ['https://m.youtube.com/watch?app=desktop&v=aqz-KE_bpKQ', 'aqz-KE_bpKQ'],
   ['https://youtu.be/aqz-KE_bpKQ?t=10', 'aqz-KE_bpKQ'],
   ['https://youtube.com/shorts/aqz-KE_bpKQ?si=a1', 'aqz-KE_bpKQ'],
   ['https://www.youtube.com/live/aqz-KE_bpKQ?feature=share', 'aqz-KE_bpKQ'],

@@ -3,7 +3,7 @@ const paths = String.raw`youtu.be\/|v\/|u\/\w\/|embed\/|shorts\/|live\/`
 // The greedy start finds the last marker of the link.
 const VIDEO_ID = new RegExp(`^.*(?:${paths}|watch\\?)\\??v?=?([^#&?]*)`)
 /** The id may also follow other parameters. */
-const LATER_ID = new RegExp(`^.*(?:${paths}|[&?]v=)([^#&?]*)`)
+const NAMED_ID = new RegExp(`^.*(?:${paths}|[&?]v=)([^#&?]*)`)
 
 /** The id of the video that a link of YouTube leads to, or false. */
 export function youtube_parser(link: string | null | undefined): string | false {
@@ -14,8 +14,9 @@ export function youtube_parser(link: string | null | undefined): string | false 
 /** Of a link as it is typed or stored: what an editor shows a preview of is what plays. */
 export function videoIdOf(link: string | false | null | undefined): string | false {
   if (!link) return false
-  const later = LATER_ID.exec(link)?.[1]
-  return youtube_parser(link) || (later?.length === 11 && later)
+  const named = NAMED_ID.exec(link)?.[1]
+  // First by its name: "app=desktop" is as long as an id.
+  return named?.length === 11 ? named : youtube_parser(link)
 }
 
 /** Short clips are filmed with the phone held upright. */
