@@ -16,7 +16,11 @@ import { inTurn } from './turns'
 const reason = 'Demasiados intentos.'
 const inAMinute = limit('passwords of an account in a minute', { most: 5, per: 'minute', reason })
 const inADay = limit('passwords of an account in a day', { most: 30, per: 'day', reason })
-const byStrangers = limit('passwords of an account from new devices', { most: 100, per: 'hour', reason })
+/** The link for a new password makes a known device of the one that opens it. */
+const byStrangers = limit('passwords of an account from new devices', {
+  most: 100, per: 'hour',
+  reason: 'Demasiados intentos en esta cuenta. Si pides una contraseña nueva, con el enlace del email entras ya.',
+})
 /** On any account. Providers hand out whole networks of IPv6, from which one guesser has many addresses. */
 const fromNetworks = [60, 120, 240].map((most, width) => limit(`passwords ${width}`, { most, per: 'hour', reason }))
 

@@ -122,8 +122,15 @@ describe('Whoever guesses one account\'s password from many addresses', () => {
       .toMatchObject({ [wrong]: 100 })
     await outcomes(60, () => pageAt(carrier).signIn(newEmail(), 'adivinada'))
     vi.mocked(isPasswordOf).mockResolvedValue(true)
-    await expect(pageAt().call('login', email, memberPassword)).rejects.toMatchObject(refused('Demasiados intentos'))
+    const newDevice = pageAt()
+    await expect(newDevice.call('login', email, memberPassword, 'nuevo'))
+      .rejects.toThrow('Si pides una contraseña nueva')
     await pageAt(carrier).call('login', email, memberPassword, mark)
+
+    await newDevice.call('sendResetPwdEmail', email)
+    const link = new URL(mailsTo(email, server.folder)[0]!.links[0]!).pathname.split('/').at(-1)!
+    await newDevice.call('resetPassword', link, 'la nueva', 'nuevo')
+    await newDevice.call('login', email, 'la nueva', 'nuevo')
   }, 60_000)
 
   it.each([['56', 120, (index: number) => `2001:db9:0:${index.toString(16)}::1`], [
