@@ -9,8 +9,10 @@ export interface AnsweredQuestion extends FormQuestion {
   answer?: string
 }
 
-/** A questionnaire that a trainer keeps to send; its name is its key. */
+/** A questionnaire that a trainer keeps to send. No two have the same name. */
 export interface FormTemplate {
+  /** Missing where a process of an earlier version has just written it. */
+  id?: string
   name: string
   /** Sent to every new client. */
   automatic: boolean

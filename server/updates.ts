@@ -2,6 +2,7 @@ import { outlineOf } from '@/both/nutrition/rows'
 import { programCover } from '@/both/programs/tasks'
 import { coverOf } from '@/both/training/media'
 import { followPrices } from './landing/shared/prices'
+import { newId } from './platform/database/store'
 import type { Update } from './platform/updates'
 
 /** In the order in which they came about. A new one goes to the end; none is changed or removed afterwards. */
@@ -50,6 +51,17 @@ export const updates: Update[] = [
     async run({ db }) {
       for (const { _id } of await db.nutritionPlans.find({}, ['name'])) {
         await db.nutritionPlans.update(_id, (plan) => void (plan.outline = outlineOf(plan)))
+      }
+    },
+  },
+  {
+    name: 'templates of forms have an id',
+    async run({ db }) {
+      for (const { _id, forms = [] } of await db.professionals.find({}, ['forms'])) {
+        if (forms.every(({ id }) => id)) continue
+        await db.professionals.update(_id, (trainer) => {
+          trainer.forms = trainer.forms?.map((form) => ({ ...form, id: form.id ?? newId() }))
+        })
       }
     },
   },

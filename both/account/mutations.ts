@@ -4,6 +4,7 @@ import type { Preferences, Professional, ProfessionalPersonalData } from '@/coll
 import { changeOwnRecord } from '../ownRecord'
 import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
+import { expectUnchanged } from '../platform/versions'
 
 /** Ties the trainer's pages to a service of somebody else, or unties them. */
 const integrate =
@@ -56,7 +57,10 @@ export const mutations = {
     trainer.bookingPreferences = { bookSince }
   }),
   chatPreferences: changeOwnRecord((trainer, withAll: 'yes' | 'no') => prefer(trainer, 'chat', { withAll })),
-  chatWelcomeMsg: changeOwnRecord((trainer, text: string) => prefer(trainer, 'chat', { welcomeMsg: text || false })),
+  chatWelcomeMsg: changeOwnRecord((trainer, text: string, known?: string | null) => {
+    expectUnchanged(trainer.preferences?.chat?.welcomeMsg || '', known)
+    prefer(trainer, 'chat', { welcomeMsg: text || false })
+  }),
   printConfig: changeOwnRecord((trainer, workout: boolean, nutriPlan: boolean) =>
     prefer(trainer, 'print', { workout, nutriPlan })),
   notifyConfig: changeOwnRecord((trainer, calEvent: boolean) => prefer(trainer, 'notify', { calEvent })),

@@ -2,6 +2,7 @@ import type { CalEventProf } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
+import { ownChanges } from '../platform/versions'
 
 export type AgendaEntry = Pick<CalEventProf, 'title' | 'details' | 'date' | 'duration' | 'visibilityPublic'>
 
@@ -12,12 +13,14 @@ function add({ db, caller, newId, at }: MutationContext, entry: AgendaEntry): Pr
 
 const gone = 'Este evento ya no existe.'
 
-async function change({ db, caller, at }: MutationContext, id: string, fields: Partial<CalEventProf>): Promise<string> {
+async function change(
+  { db, caller, at }: MutationContext, id: string, fields: Partial<CalEventProf>, known?: Partial<AgendaEntry> | null,
+): Promise<string> {
   const changed = await db.calEventsProf.update(id, (event) => {
     const isOpen = event.team === caller.teamId && event.visibilityPublic
     if (!isOpen && event.owner !== caller.trainerId) throw new Refusal('Este evento no es tuyo.')
     if (event.removed) throw new Refusal(gone)
-    Object.assign(event, fields, { updatedAt: at })
+    Object.assign(event, ownChanges(event, fields, known), { updatedAt: at })
   })
   if (!changed) throw new Refusal(gone)
   return changed._id
@@ -32,8 +35,9 @@ export const mutations = {
     return first._id
   },
   /** What is not given stays as it is. */
-  editCalEventProf: (context: MutationContext, id: string, changes: Partial<AgendaEntry>) =>
-    change(context, id, changes),
+  editCalEventProf: (
+    context: MutationContext, id: string, changes: Partial<AgendaEntry>, known?: Partial<AgendaEntry> | null,
+  ) => change(context, id, changes, known),
   async deleteCalEventProf(context: MutationContext, id: string): Promise<void> {
     await change(context, id, { removed: true })
   },

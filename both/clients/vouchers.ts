@@ -1,7 +1,9 @@
 import type { ClientSubscription, SessionVoucher, VoucherRedemption } from '@/collections/clients'
+import type { Instant } from '@/collections/types'
 import { fullName } from '../people'
 import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
+import { ownChanges } from '../platform/versions'
 import { changePurchases } from './purchases'
 
 /** What a trainer types of a voucher. */
@@ -27,11 +29,14 @@ function voucherOf({ sessionVouchers }: ClientSubscription, voucherId: string): 
 }
 
 /** With more sessions used than it has, a voucher could neither be redeemed nor count as used up. */
-const rewrite = changePurchases((subscription, voucherId: string, change: Partial<SessionVoucher>) => {
+const rewrite = changePurchases((
+  subscription, voucherId: string, at: Instant, written: Partial<SessionVoucher>, known?: Partial<VoucherForm> | null,
+) => {
   const voucher = voucherOf(subscription, voucherId)
+  const change = ownChanges(voucher, written, known)
   const { sessions, consumedSessions } = { ...voucher, ...change }
   if (consumedSessions > Number(sessions)) throw new Refusal('Un bono no puede tener menos sesiones que las canjeadas.')
-  Object.assign(voucher, change)
+  Object.assign(voucher, change, { updatedAt: at })
 })
 
 /** Trainers who redeem a session at once each count. */
@@ -79,13 +84,15 @@ export const voucherMutations = {
     }),
 
   /** What is not given stays as it is. */
-  updateVoucher: (context: MutationContext, clientId: string, voucherId: string, changes: Partial<VoucherForm>) =>
-    rewrite(context, clientId, voucherId, { ...changes, updatedAt: context.at }),
+  updateVoucher: (
+    context: MutationContext, clientId: string, voucherId: string, written: Partial<VoucherForm>,
+    known?: Partial<VoucherForm> | null,
+  ) => rewrite(context, clientId, voucherId, context.at, written, known),
 
   /** Sets how many sessions are used, without saying which. */
   sumOrSubtractSessionVoucherToClient: (
     context: MutationContext, clientId: string, voucherId: string, consumedSessions: number,
-  ) => rewrite(context, clientId, voucherId, { consumedSessions, updatedAt: context.at }),
+  ) => rewrite(context, clientId, voucherId, context.at, { consumedSessions }),
 
   removeSessionVoucherToClient: changePurchases((subscription, voucherId: string) => {
     const voucher = voucherOf(subscription, voucherId)

@@ -1,7 +1,8 @@
 import type { Instant, Version } from '@/collections/types'
 import { Refusal } from './caller'
-import { changesOf } from './edits'
+import { changesOf, isSame } from './edits'
 import type { CallMarks } from './protocol'
+import { isRecord } from './selector'
 
 /** On this refusal a page asks whether to save all the same. */
 export const changedMeanwhile = 'Se han guardado otros cambios mientras editabas.'
@@ -31,24 +32,32 @@ export function expectOpened(stored: Versioned, opened?: string): void {
  * Long texts and plans are saved whole. Their editors say what they have opened, by its version or its text, so that
  * none replaces unasked what somebody else, or another screen of the same person, has saved since.
  */
-export function expectUnchanged(stored = '', opened?: string): void {
-  if (opened !== undefined && stored !== opened) throw new Refusal(changedMeanwhile, 'changedMeanwhile')
+export function expectUnchanged(stored = '', opened?: string | null): void {
+  if (typeof opened === 'string' && stored !== opened) throw meanwhile()
 }
+
+const meanwhile = () => new Refusal(changedMeanwhile, 'changedMeanwhile')
 
 /**
  * What a form has changed, where it says what it was filled with: the rest may have been changed elsewhere since, and
- * stays so. A text that was changed there too is not replaced unasked.
+ * stays so. What somebody has written there too is not replaced unasked.
  */
 export function ownChanges<Written extends object>(
-  stored: object, written: Written, known: Partial<Written>,
+  stored: object, written: Written, known?: Partial<Written> | null,
 ): Partial<Written> {
+  if (!known) return written
   const changes = changesOf(written, known)
   for (const field in changes) {
-    const text: unknown = Reflect.get(stored, field)
-    if (typeof text === 'string' && text !== written[field]) expectUnchanged(text, String(known[field] || ''))
+    const present: unknown = Reflect.get(stored, field)
+    const isReplaced = holdsText(present) && !isSame(present, written[field]) && !isSame(present, known[field] || '')
+    if (isReplaced) throw meanwhile()
   }
   return changes
 }
+
+/** Also questions and the like. A choice, or a list of tags, is made again in a moment. */
+const holdsText = (value: unknown): boolean =>
+  typeof value === 'string' || isRecord(value) || (Array.isArray(value) && value.some(isRecord))
 
 /** A list that several people add to and take from is followed one by one. */
 export function followEach(typed: string[], before: string[], now: string[]): string[] {

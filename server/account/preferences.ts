@@ -5,7 +5,7 @@ import { mostMetrics } from '@/both/evolution/metrics'
 import { Refusal } from '@/both/platform/caller'
 import type { ClientMetric, CustomMetric, Evolution } from '@/collections/evolution'
 import { now } from '@/collections/types'
-import { flag, id, instant, shapeOf, text } from '@/server/platform/arguments'
+import { flag, id, instant, lastSeen, shapeOf, text } from '@/server/platform/arguments'
 import { expectOwn, method } from '@/server/platform/declare'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
 import { transaction } from '@/server/platform/transaction'
@@ -55,7 +55,7 @@ export const preferenceMethods = {
   }),
   bookingPreferences: trainerMutation([z.enum(['all', 'week', 'day'])], mutations.bookingPreferences),
   chatPreferences: trainerMutation([z.enum(['yes', 'no'])], mutations.chatPreferences),
-  chatWelcomeMsg: trainerMutation([text()], mutations.chatWelcomeMsg),
+  chatWelcomeMsg: trainerMutation([text(), lastSeen(text())], mutations.chatWelcomeMsg),
   printConfig: trainerMutation([flag, flag], mutations.printConfig),
   notifyConfig: trainerMutation([flag], mutations.notifyConfig),
 }

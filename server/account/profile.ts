@@ -3,9 +3,10 @@ import { expectPictures } from '@/both/namedFiles'
 import { fullName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import { before, missing } from '@/both/platform/selector'
+import { ownChanges } from '@/both/platform/versions'
 import type { Professional } from '@/collections/professionals'
 import { updateConversations } from '@/server/chat/shared/conversations'
-import { day, id, optional, text } from '@/server/platform/arguments'
+import { day, id, lastSeen, optional, readFrom, text } from '@/server/platform/arguments'
 import { type Context, expectOwn, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
 import { replacePicture } from '@/server/platform/files/standIns'
@@ -26,6 +27,10 @@ const profile = theme.extend({
   description: optional(text()),
   businessNumber: optional(z.enum(['1-5', '6-15', '16-30', '31-50', '+50', 'noClients', 'noPorfessional'])),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
+}).partial()
+/** Older records need not keep the rules. */
+const stored = z.object({
+  name: text(), surname: text(), phone: text(), birthdate: text(), description: text(),
 }).partial()
 
 /** What a page does not send stays as it is. */
@@ -77,11 +82,11 @@ async function changeOwn(
 export const profileMethods = {
   updateProfessionalProfile: method(
     'trainer',
-    [profile, optional(id), optional(id)],
-    async (context, { professionalId, mode, ...personal }, profileId, logoId) => {
+    [profile, optional(id), optional(id), lastSeen(readFrom<Pick<Professional['subscriptionData'], 'mode'>>()(stored))],
+    async (context, { professionalId, mode, ...personal }, profileId, logoId, known) => {
       expectOwn(professionalId, context.caller.trainerId)
       const change = ({ personalData, subscriptionData }: Professional) => {
-        Object.assign(personalData, sent(personal))
+        Object.assign(personalData, ownChanges(personalData, sent(personal), known))
         Object.assign(subscriptionData, sent({ mode }))
       }
       await changeOwn(context, change, { profileId, logoId })

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type AgendaEntry, mutations } from '@/both/agenda/mutations'
 import { mostWeeks } from '@/both/planning/repetition'
 import { allDay } from '@/collections/calEvents'
-import { count, flag, id, instant, optional, shapeOf, text } from '@/server/platform/arguments'
+import { count, flag, id, instant, lastSeen, optional, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { trainerMutation } from '@/server/platform/mutations'
 
@@ -20,7 +20,9 @@ const furtherDates = optional(z.array(instant).max(mostWeeks * 7))
 
 export const ownEventMethods = {
   createCalEventProf: trainerMutation([agendaEntry, furtherDates], mutations.createCalEventProf),
-  editCalEventProf: trainerMutation([id, agendaEntry.partial()], mutations.editCalEventProf),
+  editCalEventProf: trainerMutation(
+    [id, agendaEntry.partial(), lastSeen(agendaEntry.partial())], mutations.editCalEventProf,
+  ),
   deleteCalEventProf: trainerMutation([id], mutations.deleteCalEventProf),
 
   /** The trainer has had his next tasks before him: they are no news any more. */

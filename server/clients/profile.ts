@@ -3,10 +3,11 @@ import { addTags } from '@/both/clients/mutations'
 import { expectPictures } from '@/both/namedFiles'
 import { markAccepted } from '@/both/people'
 import { notAllowed } from '@/both/platform/caller'
-import { followEach } from '@/both/platform/versions'
+import { followEach, ownChanges } from '@/both/platform/versions'
 import { isHeight } from '@/both/rules'
+import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
-import { id, optional, tags, text } from '@/server/platform/arguments'
+import { id, lastSeen, optional, readFrom, tags, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { replacePicture } from '@/server/platform/files/standIns'
 import { updateClientConversations } from './conversations'
@@ -24,6 +25,10 @@ const profile = z.object({
   height: text(20).refine(isHeight),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
 }).partial().extend({ _id: id })
+/** What a trainer's form holds besides the texts. */
+type Sheet = Pick<Client, 'tags'> & Pick<Client['subscriptionData'], 'mode'>
+/** Older records need not keep the rules. */
+const stored = z.object({ name: text(), surname: text(), notes: text(), phone: text(), height: text() }).partial()
 
 const tagMany = changeOfMany('tags of clients', (client, { added }: { added: string[] }) => {
   addTags(client, added, now())
@@ -37,14 +42,20 @@ export const clientProfileMethods = {
    */
   updateClientAccount: method(
     'member',
-    [profile, optional(z.union([id, z.literal(false)])), optional(tags), optional(tags)],
-    async (context, { _id, height, mode, ...personal }, photoId, tags, knownTags) => {
+    [
+      profile, optional(z.union([id, z.literal(false)])), optional(tags), optional(tags),
+      lastSeen(readFrom<Sheet>()(stored)),
+    ],
+    async (context, { _id, mode, ...written }, photoId, tags, knownTags, known) => {
       await expectPictures(context, 'profilePhoto', [photoId], { clientId: _id })
       let former: string | undefined
       const changed = await changeClient(context, _id, (client) => {
-        const { name, surname } = Object.assign(client.personalData, personal)
-        Object.assign(client.personalData, { name: name.toUpperCase(), surname: surname.toUpperCase() })
-        client.evolution.height = height ?? client.evolution.height
+        const { personalData, evolution } = client
+        const { height = evolution.height, ...personal } =
+          ownChanges({ ...personalData, height: evolution.height }, written, known)
+        const { name, surname } = Object.assign(personalData, personal)
+        Object.assign(personalData, { name: name.toUpperCase(), surname: surname.toUpperCase() })
+        evolution.height = height
         former = client.imgId
         client.imgId = photoId || former
         if (context.caller.kind === 'trainer') {

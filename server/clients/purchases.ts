@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { mutations } from '@/both/clients/mutations'
 import type { SessionForm, VoucherForm } from '@/both/clients/vouchers'
 import { dayInWords } from '@/server/agenda/shared/zones'
-import { count, flag, id, instant, optional, shapeOf, text } from '@/server/platform/arguments'
+import { count, flag, id, instant, lastSeen, optional, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
@@ -17,6 +17,8 @@ const voucher = shapeOf<VoucherForm>()({
   sessions: z.string().regex(/^[1-9]\d{0,3}$/),
   expirationDate: z.union([z.literal(''), z.iso.date()]),
 })
+/** Older ones need not keep the rules. */
+const storedVoucher = z.object({ name: text(), sessions: text(), expirationDate: text() }).partial()
 const session = shapeOf<SessionForm>()({ sessionDate: instant, comment: text(), professionalId: id })
 
 export const purchaseMethods = {
@@ -24,7 +26,7 @@ export const purchaseMethods = {
   removeOfferedAddon: trainerMutation([id, id], mutations.removeOfferedAddon),
   clearUnreadPurchases: trainerMutation([id], mutations.clearUnreadPurchases),
   addSessionVoucherToClient: trainerMutation([id, voucher], mutations.addSessionVoucherToClient),
-  updateVoucher: trainerMutation([id, id, voucher.partial()], mutations.updateVoucher),
+  updateVoucher: trainerMutation([id, id, voucher.partial(), lastSeen(storedVoucher)], mutations.updateVoucher),
   sumOrSubtractSessionVoucherToClient: trainerMutation([id, id, count], mutations.sumOrSubtractSessionVoucherToClient),
   removeSessionVoucherToClient: trainerMutation([id, id], mutations.removeSessionVoucherToClient),
   redeemSessionVoucherToClient: method(

@@ -3,7 +3,7 @@ import { type Content, library } from '@/both/library'
 import { Refusal } from '@/both/platform/caller'
 import { containing, missing } from '@/both/platform/selector'
 import type { FileForClients } from '@/collections/files'
-import { flag, id, itemName, optional, shapeOf, text } from '@/server/platform/arguments'
+import { flag, id, itemName, lastSeen, optional, shapeOf, text } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
 import { brandOfTeam } from '@/server/platform/mail/brand'
@@ -31,7 +31,7 @@ export const libraryMethods = {
     return entryId
   }),
 
-  updateDoc: method('trainer', [described, id, optional(described.partial())], (context, entry, entryId, known) =>
+  updateDoc: method('trainer', [described, id, lastSeen(described.partial())], (context, entry, entryId, known) =>
     runMutation(context, entries.update, entry, entryId, known)),
 
   removeDoc: method('trainer', [id], async (context, entryId) => {

@@ -5,7 +5,7 @@ import { expectUnchanged } from '@/both/platform/versions'
 import type { ClientMetric, Evolution } from '@/collections/evolution'
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
-import { id, optional, shapeOf, text } from '@/server/platform/arguments'
+import { id, lastSeen, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { figure } from './figure'
 
@@ -34,9 +34,17 @@ export const metricMethods = {
     })
   }),
 
-  updateMetricGoal: method('trainer', [id, figure, z.object({ id })], async (context, clientId, goal, metric) => {
-    await changeClient(context, clientId, ({ evolution }) => void (metricOf(evolution, metric.id).goal = goal))
-  }),
+  updateMetricGoal: method(
+    'trainer',
+    [id, figure, z.object({ id }), lastSeen(text(50))],
+    async (context, clientId, goal, metric, known) => {
+      await changeClient(context, clientId, ({ evolution }) => {
+        const stored = metricOf(evolution, metric.id)
+        expectUnchanged(stored.goal, known)
+        stored.goal = goal
+      })
+    },
+  ),
 
   /** Its values stay in the checks that were saved. */
   removeMetricForClient: method('trainer', [id, id], async (context, clientId, metricId) => {
@@ -47,7 +55,7 @@ export const metricMethods = {
   }),
 
   /** The trainers' notes, which the client never receives. */
-  updateGoal: method('trainer', [id, notes, optional(notes)], async (context, clientId, given, opened) => {
+  updateGoal: method('trainer', [id, notes, lastSeen(notes)], async (context, clientId, given, opened) => {
     await changeClient(context, clientId, ({ evolution }) => {
       expectUnchanged(evolution.goalText, opened)
       evolution.goalText = given

@@ -1,21 +1,26 @@
 import { z } from 'zod'
 import { changeOwnRecord } from '@/both/ownRecord'
 import { Refusal } from '@/both/platform/caller'
+import type { MutationContext } from '@/both/platform/mutation'
+import { ownChanges } from '@/both/platform/versions'
 import type { FormQuestion, FormTemplate } from '@/collections/forms'
-import { count, flag, shapeOf, text } from '@/server/platform/arguments'
+import { count, flag, id, lastSeen, optional, shapeOf, text } from '@/server/platform/arguments'
 import { trainerMutation } from '@/server/platform/mutations'
 
-/** The form templates in a trainer's own record. Their names tell them apart, so no two have the same. */
+/** The form templates in a trainer's own record. Clients know a form by its name, so no two have the same. */
+
+type Written = Omit<FormTemplate, 'id'>
 
 const name = text(500)
 const question = shapeOf<FormQuestion>()({ question: text() })
-const template = shapeOf<FormTemplate>()({ name, automatic: flag, questions: z.array(question).max(500) })
+const template = shapeOf<Written>()({ name, automatic: flag, questions: z.array(question).max(500) })
 
 const changeForms = <Args extends unknown[]>(change: (forms: FormTemplate[], ...args: Args) => FormTemplate[]) =>
   changeOwnRecord<Args>((trainer, ...args) => void (trainer.forms = change(trainer.forms ?? [], ...args)))
 
-function placeOf(forms: FormTemplate[], wanted: string): number {
-  const place = forms.findIndex((form) => form.name === wanted)
+/** Another device may have renamed it. Pages and processes of the version before know it by its name alone. */
+function placeOf(forms: FormTemplate[], wanted: string, wantedId?: string): number {
+  const place = forms.findIndex((form) => (form.id && wantedId ? form.id === wantedId : form.name === wanted))
   if (place < 0) throw new Refusal('Este formulario ya no existe.')
   return place
 }
@@ -25,19 +30,29 @@ function expectFreeName(forms: FormTemplate[], wanted: string): void {
   if (forms.some((form) => form.name === wanted)) throw new Refusal('Ya existe un Formulario con ese Nombre')
 }
 
+const add = changeForms((forms, form: FormTemplate) => {
+  expectFreeName(forms, form.name)
+  return [...forms, form]
+})
+
 export const templateMethods = {
-  addFormQuestions: trainerMutation([template], changeForms((forms, form: FormTemplate) => {
-    expectFreeName(forms, form.name)
-    return [...forms, form]
-  })),
+  addFormQuestions: trainerMutation([template], (context: MutationContext, form) =>
+    add(context, { ...form, id: context.newId() })),
 
-  updateForm: trainerMutation([template, name], changeForms((forms, form: FormTemplate, oldName: string) => {
-    const place = placeOf(forms, oldName)
-    if (form.name !== oldName) expectFreeName(forms, form.name)
-    return forms.with(place, form)
-  })),
+  updateForm: trainerMutation(
+    [template, name, optional(id), lastSeen(template)],
+    changeForms((forms, form: Written, oldName: string, formId?: string, known?: Written) => {
+      const place = placeOf(forms, oldName, formId)
+      const changed = { ...forms[place]!, ...ownChanges(forms[place]!, form, known) }
+      if (changed.name !== forms[place]!.name) expectFreeName(forms, changed.name)
+      return forms.with(place, changed)
+    }),
+  ),
 
-  /** The list may have changed since the page saw it: then the name holds, not the place. */
-  deleteForm: trainerMutation([count, name], changeForms((forms, index: number, wanted: string) =>
-    forms.toSpliced(forms[index]?.name === wanted ? index : placeOf(forms, wanted), 1))),
+  /** The list may have changed since the page saw it: then the form holds, not the place. */
+  deleteForm: trainerMutation(
+    [count, name, optional(id)],
+    changeForms((forms, index: number, wanted: string, formId?: string) =>
+      forms.toSpliced(!formId && forms[index]?.name === wanted ? index : placeOf(forms, wanted, formId), 1)),
+  ),
 }

@@ -4,7 +4,7 @@ import { foodProblem, foodTypes, mostOptions } from '@/both/nutrition/foodRules'
 import { Refusal } from '@/both/platform/caller'
 import { searching } from '@/both/platform/selector'
 import type { Food, FoodOption } from '@/collections/nutrition'
-import { count, flag, id, itemName, optional, shapeOf, text } from '@/server/platform/arguments'
+import { count, flag, id, itemName, lastSeen, optional, shapeOf, text } from '@/server/platform/arguments'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { runMutation } from '@/server/platform/mutations'
@@ -36,7 +36,7 @@ export const foodMethods = {
 
   updateFood: method(
     'trainer',
-    [id, ...written, optional(z.tuple(written).readonly())],
+    [id, ...written, lastSeen(z.tuple(written).readonly())],
     (context, foodId, name, energy, fat, carbs, protein, fiber, type, options, known) => {
       const food = checked(name, energy, fat, carbs, protein, fiber, type, options)
       return runMutation(context, foods.update, food, foodId, known && foodOf(...known))

@@ -5,7 +5,9 @@ import { missing, not, oneOf, searching, type Selector } from '@/both/platform/s
 import { expectWebLink } from '@/both/rules'
 import type { Recipe } from '@/collections/nutrition'
 import { followArchived } from '@/server/clients/shared/archived'
-import { description, flag, id, itemName, optional, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'
+import {
+  description, flag, id, itemName, lastSeen, optional, shapeOf, tags, text, videoUrl,
+} from '@/server/platform/arguments'
 import { method, publication, type PublicationContext } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
 import { query } from '@/server/platform/live/liveQuery'
@@ -33,7 +35,7 @@ export const recipeMethods = {
   /** Gives the id. */
   addRecipePrivate: method('trainer', [recipe], (context, given) => runMutation(context, recipes.add, checked(given))),
 
-  updateRecipe: method('trainer', [recipe, id, optional(recipe.partial())], (context, given, recipeId, known) =>
+  updateRecipe: method('trainer', [recipe, id, lastSeen(recipe.partial())], (context, given, recipeId, known) =>
     runMutation(context, recipes.update, checked(given), recipeId, known)),
 
   removeRecipe: method('trainer', [id], (context, recipeId) => runMutation(context, recipes.withdraw, recipeId)),

@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import { isPrice, longestPeriod } from '@/both/payments/prices'
 import { Refusal } from '@/both/platform/caller'
+import { ownChanges } from '@/both/platform/versions'
 import type { SubscriptionPlan } from '@/collections/payments'
-import { id, shapeOf, text } from '@/server/platform/arguments'
+import { id, lastSeen, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import type { Services } from '@/server/platform/services'
 import { sellerOf } from './sellers'
@@ -57,14 +58,18 @@ export const planMethods = {
    * Price and period never change. Who has the plan keeps its former name, on his invoices too: the payment service
    * writes a product's name on them, and so the new name gets a product of its own.
    */
-  updateSubscriptionPlan: method('owner', [z.object({ id, ...wording })], async (context, form) => {
+  updateSubscriptionPlan: method('owner', [z.object({ id, ...wording }), lastSeen(z.object(wording))], async (
+    context, form, known,
+  ) => {
     const { db, caller, newId } = context
     expectWording(form)
-    const wanted = { ...(await planOnSale(context, caller.teamId, form.id)), ...form }
+    const stored = await planOnSale(context, caller.teamId, form.id)
+    const changes = ownChanges(stored, form, known)
+    const wanted = { ...stored, ...changes }
     const made = await createPlan(await sellerOf(context, caller.teamId), wanted, newId())
     const plan: SubscriptionPlan = { ...wanted, ...made }
     await db.professionals.update(caller.teamId, ({ paymentsData }) => {
-      for (const stored of paymentsData?.products ?? []) if (stored.id === form.id) Object.assign(stored, form, made)
+      for (const stored of paymentsData?.products ?? []) if (stored.id === form.id) Object.assign(stored, changes, made)
     })
     return plan
   }, waiting),

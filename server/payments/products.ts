@@ -1,7 +1,7 @@
 import { mutations, type ProductForm } from '@/both/payments/mutations'
 import { not, oneOf } from '@/both/platform/selector'
 import { followPrices } from '@/server/landing/shared/prices'
-import { id, optional, shapeOf, text } from '@/server/platform/arguments'
+import { id, lastSeen, optional, shapeOf, text } from '@/server/platform/arguments'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
@@ -15,7 +15,7 @@ const product = shapeOf<ProductForm>()({
 export const productMethods = {
   addAddonProduct: trainerMutation([product], mutations.addAddonProduct),
   /** The trainer's public page may offer it too. */
-  updateAddonProduct: method('trainer', [id, product, optional(product)], async (context, ...given) => {
+  updateAddonProduct: method('trainer', [id, product, lastSeen(product)], async (context, ...given) => {
     const changed = await runMutation(context, mutations.updateAddonProduct, ...given)
     await context.db.professionals.update(context.caller.trainerId, ({ landingInfo }) =>
       followPrices(landingInfo, [changed]))

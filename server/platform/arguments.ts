@@ -24,8 +24,15 @@ export const instant = z.iso.datetime({ offset: true }).transform((value) => new
 /** An argument that a page may leave out. */
 export const optional = <T extends z.ZodType>(schema: T) => schema.nullish().transform((value) => value ?? undefined)
 
-/** When the version that an editor has opened had been changed; empty if never. */
-export const opened = optional(text(30))
+/**
+ * What an editor was filled with, by which a method sees what has been saved there since. No page can forget it: `null`
+ * says that whoever writes was asked, and replaces that. Only pages of the version before leave it out.
+ */
+export const lastSeen = <T extends z.ZodType>(schema: T) =>
+  optional(schema) as unknown as z.ZodType<z.output<T> | undefined, z.input<T> | null>
+
+/** The same of a record that is saved whole: when it had been changed; empty if never. */
+export const opened = lastSeen(text(30))
 
 /** Values by keys that the page chooses. A list has its bound by `.max`; a test finds those that lack one. */
 export const map = <Key extends z.ZodString, Value extends z.ZodType>(key: Key, value: Value, most: number) =>

@@ -5,7 +5,9 @@ import { searching, tagged } from '@/both/platform/selector'
 import { expectWebLink } from '@/both/rules'
 import { asTags } from '@/both/training/tags'
 import type { Exercise } from '@/collections/workouts'
-import { count, description, flag, id, itemName, optional, shapeOf, tags, text } from '@/server/platform/arguments'
+import {
+  count, description, flag, id, itemName, lastSeen, optional, shapeOf, tags, text,
+} from '@/server/platform/arguments'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
 import { query } from '@/server/platform/live/liveQuery'
@@ -45,7 +47,7 @@ export const exerciseMethods = {
   /** A page may say which tags have changed; the stored exercise knows better. */
   updateExercise: method(
     'trainer',
-    [exercise, id, optional(tags), optional(exercise.partial())],
+    [exercise, id, optional(tags), lastSeen(exercise.partial())],
     async (context, given, exerciseId, _changedTags, known) => {
       check(given)
       const former = await tagsOf(context, exerciseId)

@@ -3,7 +3,7 @@ import { type Content, listed, usable } from '@/both/library'
 import { containingAny, missing, not, searching, tagged } from '@/both/platform/selector'
 import { mutations } from '@/both/videos/mutations'
 import type { VideoSession } from '@/collections/sessions'
-import { count, description, id, itemName, optional, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'
+import { count, description, id, itemName, lastSeen, shapeOf, tags, text, videoUrl } from '@/server/platform/arguments'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { trainerMutation } from '@/server/platform/mutations'
@@ -21,7 +21,7 @@ const videoSession = shapeOf<Content<VideoSession>>()({
 export const videoSessionMethods = {
   addVideoSessionPrivate: trainerMutation([videoSession], mutations.addVideoSessionPrivate),
   updateVideoSession: trainerMutation(
-    [videoSession.partial(), id, optional(videoSession.partial())], mutations.updateVideoSession,
+    [videoSession.partial(), id, lastSeen(videoSession.partial())], mutations.updateVideoSession,
   ),
   removeVideoSession: trainerMutation([id], mutations.removeVideoSession),
 }

@@ -17,7 +17,10 @@ import { type Options, type Server, startServer } from '@/server/server'
 
 takeMutations(mutations)
 
-type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? I : never
+type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? Unseen<I> : never
+/** Pages have to say what they have last seen of a record. Tests may leave it out, as pages of an earlier version. */
+export type Unseen<I extends readonly unknown[]> =
+  I extends readonly [...infer Rest, infer Last] ? I | (null extends Last ? Unseen<Rest> : never) : I
 type Answer<N extends keyof Methods> = Methods[N] extends Method<readonly unknown[], infer R> ? R : never
 type Given<N extends keyof Publications> = Publications[N] extends Publication<infer I> ? I : never
 

@@ -5,7 +5,9 @@ import { isRecord } from '@/both/platform/selector'
 import { userId } from '../accounts/accounts'
 import { sentFrom } from '../connection/outbox'
 import { plain } from '../device/plain'
+import { kindOf } from '../reason'
 import { draftKey, dropDraft, keepDraft, type KeptDraft, keptDraft } from './kept'
+import { mayReplace } from './replacing'
 import { type Unsaved, unsavedHere, watchOver } from './unsaved'
 
 export interface Draft<Value extends object> extends Unsaved {
@@ -27,8 +29,17 @@ export interface Draft<Value extends object> extends Unsaved {
    * Sends it: `draft.send((written) => busyCall('addRecipePrivate', written))`. A call that begins at once takes over,
    * and stays on the device by itself; what is refused is back in the form, also after a restart of the page. Uploads
    * go before. Once it is sent, what stands in the fields is no change any more.
+   *
+   * A method that writes into a stored record takes along what the fields were `opened` with, and refuses to replace
+   * what has been saved there since. Whoever wants that all the same, when asked, sends it without.
    */
-  send<Answer>(act: (written: Value) => Promise<Answer>): Promise<Answer>
+  send<Answer>(act: (written: Value, opened: Opened<Value>) => Promise<Answer>): Promise<Answer>
+}
+
+/** Of the record that is being changed: as the fields were filled from it, or by its version. */
+interface Opened<Value> {
+  begun: Value | null
+  version: string | null
 }
 
 interface Options<Value> {
@@ -118,14 +129,25 @@ export function useDraft<Value extends object>(
   }
   watchOver({ what, isChanged, discard }, inject(unsavedHere, undefined))
 
-  async function send<Answer>(act: (written: Value) => Promise<Answer>): Promise<Answer> {
+  async function send<Answer>(act: (written: Value, opened: Opened<Value>) => Promise<Answer>): Promise<Answer> {
+    try {
+      return await sendOver({ begun, version: opened }, act)
+    } catch (error) {
+      if (kindOf(error) !== 'changedMeanwhile' || !await mayReplace(begun, value, plain(initial()))) throw error
+      return sendOver({ begun: null, version: null }, act)
+    }
+  }
+
+  async function sendOver<Answer>(
+    known: Opened<Value>, act: (written: Value, opened: Opened<Value>) => Promise<Answer>,
+  ): Promise<Answer> {
     const written = plain(value)
     const before = plain(initial())
     isSending = true
     try {
       const from = { draft: key, value: written, begun, version: opened, madeId, what, settledBy }
       let seed = opened
-      const answer = await sentFrom(from, () => act(written), (taken) => {
+      const answer = await sentFrom(from, () => act(written, known), (taken) => {
         seed = taken
         dropDraft(key)
       })

@@ -1,11 +1,12 @@
 import type { ClientPersonalData } from '@/collections/clients'
 import type { AnsweredQuestion, ClientForm, FormTemplate } from '@/collections/forms'
+import { newId } from '@/server/platform/database/store'
 import { daysFromNow } from '../days'
 
 /** The forms of the studio, and what its clients have answered. */
 
 const template = (name: string, automatic: boolean, ...questions: string[]): FormTemplate =>
-  ({ name, automatic, questions: questions.map((question) => ({ question })) })
+  ({ id: newId(), name, automatic, questions: questions.map((question) => ({ question })) })
 
 const habits = template(
   'Hábitos',

@@ -13,18 +13,18 @@ const pendingForm = fixture(async ({ db, client, newId }) => {
   return id
 })
 
-/** Gives the name of a template of the trainer's own. */
+/** Gives the name and the id of a template of the trainer's own. Others may have one of the same name. */
 const template = fixture(async ({ db, trainer, newId }) => {
-  const name = newId()
-  await db.professionals.update(trainer.id, (own) => void (own.forms = [{ name, automatic: false, questions: [] }]))
-  return name
+  const [name, id] = ['Ficha', newId()]
+  await db.professionals.update(trainer.id, (own) => void (own.forms = [{ id, name, automatic: false, questions: [] }]))
+  return [name, id] as const
 })
 const written = { ...form, automatic: false }
 
 export const methods: MethodSamples = {
   addFormQuestions: { by: 'trainer', given: template, args: () => [written] },
-  updateForm: { by: 'trainer', args: async (own) => [written, await template(own)] },
-  deleteForm: { by: 'trainer', args: async (own) => [0, await template(own)] },
+  updateForm: { by: 'trainer', args: async (own) => [written, ...await template(own)] },
+  deleteForm: { by: 'trainer', args: async (own) => [0, ...await template(own)] },
   sendInitialForm: { by: 'trainer', args: ({ client }) => [client.id, form] },
   sendCompletedFormFromPT: { by: 'trainer', args: ({ client }) => [client.id, form] },
   sendCompletedInitialForm: { by: 'client', given: pendingForm, args: ({ client }) => [client.id, form.questions] },

@@ -1,7 +1,10 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { update } from '@/server/platform/updates'
+import { updates } from '@/server/updates'
 import { refused, testTeam } from '../team'
 
-const { db, owner, client } = await testTeam()
+const { server: { services }, db, owner, client } = await testTeam()
+vi.spyOn(console, 'log').mockImplementation(() => {})
 
 const form = (name: string) => ({ name, automatic: false, questions: [] })
 const names = async () => (await db.professionals.get(owner.id))?.forms?.map(({ name }) => name)
@@ -23,4 +26,19 @@ it('No two templates have one name, and the one that was meant is deleted', asyn
   expect(await names()).toEqual(['B'])
 
   await expect(owner.call('sendInitialForm', client.id, form('B'))).rejects.toMatchObject(refused('no tiene preguntas'))
+})
+
+it('A template that another device has renamed is found, also one that was stored without an id', async () => {
+  const other = { name: 'Ficha', automatic: false, questions: [{ question: '¿Fumas?' }] }
+  await db.professionals.update(owner.id, (trainer) => void (trainer.forms = [other]))
+  await update(services, updates.filter(({ name }) => name.startsWith('templates')))
+  const id = (await db.professionals.get(owner.id))?.forms?.[0]?.id
+  await owner.call('updateForm', { ...other, name: 'Salud' }, 'Ficha', id, other)
+
+  await owner.call('updateForm', { ...other, automatic: true }, 'Ficha', id, other)
+  expect((await db.professionals.get(owner.id))?.forms).toEqual([{ ...other, id, name: 'Salud', automatic: true }])
+  await expect(owner.call('updateForm', { ...other, name: 'Hábitos' }, 'Ficha', id, other))
+    .rejects.toHaveProperty('kind', 'changedMeanwhile')
+  await owner.call('deleteForm', 0, 'Ficha', id)
+  expect(await names()).toEqual([])
 })

@@ -1,6 +1,6 @@
 import type { Methods, Publications } from '@/server/declarations'
 import type { ServerCollection } from '@/server/platform/database/schema'
-import type { TestPage } from '../support'
+import type { TestPage, Unseen } from '../support'
 import type { Own } from './people'
 
 /** What an area's `samples.ts` is written with. */
@@ -33,7 +33,7 @@ export interface Sample<Args extends readonly unknown[] = readonly unknown[]> {
 
 type Samples<Declared> = {
   [Name in keyof Declared]?: Declared[Name] extends { input?: infer Args extends readonly unknown[] }
-    ? Sample<Args> | Sample<Args>[]
+    ? Sample<Unseen<Args>> | Sample<Unseen<Args>>[]
     : never
 }
 

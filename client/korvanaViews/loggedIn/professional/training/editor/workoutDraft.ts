@@ -20,8 +20,6 @@ export function useWorkoutDraft(purpose: string, opened: Opened): Draft<WorkoutD
 /** What the editor gives to be stored. */
 export interface Written {
   workout: WorkoutCopy
-  /** Of what was opened. */
-  version: string
   /** Makes the call that stores it, which takes over from the draft. */
-  send<Answer>(act: () => Promise<Answer>): Promise<Answer>
+  send: Draft<WorkoutDraft>['send']
 }

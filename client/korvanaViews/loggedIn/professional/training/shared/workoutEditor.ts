@@ -1,7 +1,6 @@
 import type { EventRow } from '@/both/planning/rows'
 import { versionOf } from '@/both/platform/versions'
 import { plannedDay } from '@/client/korvanaViews/common/calendar/days'
-import { saveOver } from '@/client/korvanaViews/common/screen/saveOver'
 import { CalEvents } from '@/client/platform/collections'
 import { busyCall } from '@/client/platform/connection/calls'
 import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
@@ -29,8 +28,8 @@ export const editLibraryWorkout = (id?: string): Promise<void> =>
     of: id ?? 'new', version: versionOf(source), isForLibrary: true, save: (written) => saveInLibrary(written, id),
   }))
 
-export async function saveInLibrary({ workout, version, send }: Written, id?: string): Promise<void> {
-  if (id) await saveOver(version, (opened) => send(() => busyCall('updateWorkout', workout, id, opened)))
+export async function saveInLibrary({ workout, send }: Written, id?: string): Promise<void> {
+  if (id) await send((_, { version }) => busyCall('updateWorkout', workout, id, version))
   else await send(() => busyCall('addWorkoutPrivate', workout))
   void alertTimed(id
     ? { title: '¡Actualizado!', text: 'Workout actualizado con éxito' }
@@ -50,14 +49,13 @@ export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boole
     of: `of event ${event._id}`,
     source: event.workout,
     version: versionOf(event),
-    async save({ workout, version, send }) {
+    async save({ workout, send }) {
       const current = CalEvents.get(event._id)
       // Of an event that is gone or done by now, the server says so.
       const later = current && !current.completed ? laterNamesakes(current, CalEvents.find()) : []
       const isCarried = current && later.length && await carriesOver(current, later.length)
       const carried = isCarried ? later.map(({ _id }) => _id) : []
-      await saveOver(version, (opened) =>
-        send(() => busyCall('updateEventToClient', { workout }, event._id, carried, opened)))
+      await send((_, { version }) => busyCall('updateEventToClient', { workout }, event._id, carried, version))
       const text = carried.length ? 'Workouts acualizados con exito' : 'Workout acualizado con exito'
       void alertTimed({ title: '¡Genial!', text })
       return { wasAsked: later.length > 0 }

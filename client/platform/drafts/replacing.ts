@@ -1,0 +1,24 @@
+import { changedMeanwhile } from '@/both/platform/versions'
+import { confirm } from '../dialogs/alerts'
+
+/** Asks before a draft replaces what somebody else, or another device, has saved since its fields were filled. */
+export const mayReplace = (begun: object, written: object, now: object): Promise<boolean> =>
+  confirm({
+    title: '¿Guardar de todos modos?',
+    text: [changedMeanwhile, ...textsSince(begun, written, now), 'Si guardas los tuyos, esos otros se perderán.']
+      .join('\n\n'),
+    cancelText: 'Seguir editando',
+    confirmText: 'Guardar los míos',
+    danger: true,
+  })
+
+/** What now stands where both have written: it is read before it goes. */
+function textsSince(begun: object, written: object, now: object): string[] {
+  return Object.entries(now).flatMap(([field, text]: [string, unknown]) => {
+    const isKnown = [begun, written].some((each) => Reflect.get(each, field) === text)
+    if (isKnown || typeof text !== 'string' || !text) return []
+    return `«${text.length > longest ? `${text.slice(0, longest)}…` : text}»`
+  })
+}
+
+const longest = 300
