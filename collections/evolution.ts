@@ -32,20 +32,48 @@ export interface ClientMetric {
   updatedAt?: Instant
 }
 
-export type BodyMeasurement =
-  | 'chest'
-  | 'neck'
-  | 'shoulders'
-  | 'leftBiceps'
-  | 'rightBiceps'
-  | 'leftForearm'
-  | 'rightForearm'
-  | 'waist'
-  | 'hips'
-  | 'leftThigh'
-  | 'rightThigh'
-  | 'leftCalf'
-  | 'rightCalf'
+interface Girth {
+  id: string
+  side: 'trunk' | 'left' | 'right'
+  /** Of its field. */
+  label: string
+  /** Where it stands alone, if not by its label. */
+  name?: string
+  /** Of its row or column in a table, if not the label with the unit. */
+  heading?: string
+  /** Around the body of a picture: its middle and width in hundredths of that, and how it lies, in degrees. */
+  tape: readonly [left: number, top: number, width: number, turn?: number]
+}
+
+/** A limb's tape is that of the left one. For the right one the picture is mirrored. */
+const tapes = {
+  biceps: [66, 38.6, 8, -25],
+  forearm: [69.2, 45.2, 8, -10],
+  thigh: [57.4, 65.1, 11, -4],
+  calf: [58.5, 77.2, 10],
+} as const
+
+/** The girths that every check has, from head to foot. One more takes a line here, and no other. */
+export const girths = [
+  { id: 'neck', side: 'trunk', label: 'Cuello', tape: [50, 24.5, 8] },
+  { id: 'shoulders', side: 'trunk', label: 'Hombros', tape: [50, 31.3, 35] },
+  { id: 'chest', side: 'trunk', label: 'Pecho', tape: [50, 35.7, 24] },
+  { id: 'leftBiceps', side: 'left', label: 'Biceps izq.', name: 'Biceps izquierdo', tape: tapes.biceps },
+  { id: 'rightBiceps', side: 'right', label: 'Biceps der.', name: 'Biceps derecho', tape: tapes.biceps },
+  { id: 'leftForearm', side: 'left', label: 'Antebrazo izq.', name: 'Antebrazo izquierdo', tape: tapes.forearm },
+  { id: 'rightForearm', side: 'right', label: 'Antebrazo der.', name: 'Antebrazo derecho', tape: tapes.forearm },
+  { id: 'waist', side: 'trunk', label: 'Cintura', tape: [50, 42.3, 20] },
+  { id: 'hips', side: 'trunk', label: 'Cadera', tape: [50, 50.5, 27] },
+  { id: 'leftThigh', side: 'left', label: 'Muslo izq.', name: 'Muslo izquierdo', tape: tapes.thigh },
+  { id: 'rightThigh', side: 'right', label: 'Muslo der.', name: 'Muslo derecho', tape: tapes.thigh },
+  { id: 'leftCalf', side: 'left', label: 'Gemelo izq.', name: 'Gemelo izquierdo', tape: tapes.calf },
+  {
+    id: 'rightCalf', side: 'right', label: 'Gemelo der.', name: 'Gemelo derecho', heading: 'Gemelo der.(cm)',
+    tape: tapes.calf,
+  },
+] as const satisfies readonly Girth[]
+
+export type BodyMeasurement = (typeof girths)[number]['id']
 
 /** A check or a photo set. */
 export interface EvolutionEntry {

@@ -1,3 +1,6 @@
+import { girths } from '@/collections/evolution'
+import { each } from '../each'
+
 /** The metric that every client has. */
 export const bodyWeightId = 'nfdskjnfds83'
 
@@ -6,3 +9,6 @@ export const mostMetrics = 200
 
 /** A number with a point, kept as text; the empty text for one that was left blank. */
 export const isFigure = (value: string): boolean => /^(-?\d+(\.\d+)?)?$/.test(value)
+
+/** A record with this value for each girth. */
+export const eachGirth = <Value>(value: Value) => each(girths.map(({ id }) => id), () => value)

@@ -1,4 +1,5 @@
 import type { LandingInfo, PricingColumn, PricingLine } from '@/collections/landing'
+import { each } from '../each'
 
 /** The places of a landing page, each in the order in which it shows them. */
 
@@ -10,12 +11,6 @@ export const mostColumns = 8
 
 export type PhotoSlot = (typeof photoSlots)[number]
 export type FeatureLine = (typeof featureLines)[number]
-
-/** A record with a value for each of the places. */
-export const each = <Place extends string, Value>(
-  places: readonly Place[],
-  valueOf: (place: Place, index: number) => Value,
-) => Object.fromEntries(places.map((place, index) => [place, valueOf(place, index)])) as Record<Place, Value>
 
 /** The eight lines of a column that begin with these. */
 export const featuresOf = (lines: readonly PricingLine[]) =>

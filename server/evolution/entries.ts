@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { mostMetrics } from '@/both/evolution/metrics'
+import { eachGirth, mostMetrics } from '@/both/evolution/metrics'
 import { mutations } from '@/both/evolution/mutations'
 import type { EvolutionEntry, MeasurementCheck } from '@/collections/evolution'
 import { timeZone } from '@/server/agenda/shared/zones'
@@ -10,9 +10,7 @@ import { figure } from './figure'
 /** Checks and photo sets, which trainers and clients enter alike. */
 
 const bodyStats = shapeOf<Omit<MeasurementCheck, keyof EvolutionEntry>>()({
-  chest: figure, neck: figure, shoulders: figure, waist: figure, hips: figure,
-  leftBiceps: figure, rightBiceps: figure, leftForearm: figure, rightForearm: figure,
-  leftThigh: figure, rightThigh: figure, leftCalf: figure, rightCalf: figure,
+  ...eachGirth(figure),
   metrics: map(id, figure, mostMetrics),
 })
 const event = optional(z.union([id, z.literal(false)]))

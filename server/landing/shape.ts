@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { each, faqPairs, featureLines, mostColumns, photoSlots } from '@/both/landing/record'
+import { each } from '@/both/each'
+import { faqPairs, featureLines, mostColumns, photoSlots } from '@/both/landing/record'
 import type { LandingInfo, PricingColumn, PricingLine, ProductAddon } from '@/collections/landing'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { flag, id, instant, optional, shapeOf, text, videoUrl } from '@/server/platform/arguments'

@@ -1,4 +1,4 @@
-import { bodyWeightId } from '@/both/evolution/metrics'
+import { bodyWeightId, eachGirth } from '@/both/evolution/metrics'
 import type { MeasurementCheck } from '@/collections/evolution'
 import type { Instant } from '@/collections/types'
 import { midnight } from '../days'
@@ -24,11 +24,13 @@ export const checksOf = ({ weights = [] }: DemoClient) =>
 export function measured(kilograms: number, pulse: number, date: Instant): MeasurementCheck {
   const girth = (base: number, perKilogram: number) => String(Number((base + perKilogram * kilograms).toFixed(1)))
   return {
+    ...eachGirth(''),
     neck: girth(20, 0.2), shoulders: girth(72, 0.5), chest: girth(55, 0.55), waist: girth(22, 0.8),
     hips: girth(72, 0.36),
-    leftBiceps: girth(14, 0.22), rightBiceps: girth(14.4, 0.22), leftForearm: '', rightForearm: '',
+    leftBiceps: girth(14, 0.22), rightBiceps: girth(14.4, 0.22),
     leftThigh: girth(34, 0.3), rightThigh: girth(34.3, 0.3), leftCalf: girth(26, 0.14), rightCalf: girth(26, 0.14),
     metrics: { [bodyWeightId]: String(kilograms), [restingPulse.id]: String(pulse) },
+    id: `check-${date.slice(0, 10)}`,
     date,
   }
 }

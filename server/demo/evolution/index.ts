@@ -60,7 +60,7 @@ async function photoTask(studio: Studio, client: Client, name: string, day: numb
   const [front, side, back] = await Promise.all(['front', 'side', 'back'].map((view) =>
     storePicture(studio, `progress/${name}-${view}.jpg`, { type: 'bodyPhoto', ...meta })))
 
-  const photo = { front, side, back, date: entryDate(day) }
+  const photo = { front, side, back, id: name, date: entryDate(day) }
   await db.calEvents.insert({
     type: 'bodyPhoto', title: 'Fotos de progreso', clientId: client._id, professionalId: laura.userId, photo,
     date: midnight(day), completed: true, removed: false, createdAt: daysFromNow(day - 7),

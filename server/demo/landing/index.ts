@@ -1,4 +1,5 @@
-import { each, faqOf, featuresOf, photoSlots } from '@/both/landing/record'
+import { each } from '@/both/each'
+import { faqOf, featuresOf, photoSlots } from '@/both/landing/record'
 import type { PricingColumn } from '@/collections/landing'
 import { opened } from '../days'
 import { storePicture } from '../files'

@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { eachGirth } from '@/both/evolution/metrics'
 import { daysFromNow } from '@/server/demo/days'
 import { longAgo, type Member, refused, testTeam } from '../team'
 
@@ -10,10 +11,7 @@ const { db, owner, collaborator, client, ...team } = await testTeam({ client: re
 const { newClient, absentClient, insert, read } = team
 
 const trainee = (trainers: Member[]) => absentClient('Eva', trainers, record)
-const stats = {
-  chest: '', neck: '', shoulders: '', waist: '80', hips: '', leftBiceps: '', rightBiceps: '', leftForearm: '',
-  rightForearm: '', leftThigh: '', rightThigh: '', leftCalf: '', rightCalf: '', metrics: {},
-}
+const stats = { ...eachGirth(''), waist: '80', metrics: {} }
 
 it('A check and a photo set are stored as they were entered', async () => {
   const clientId = await trainee([collaborator])

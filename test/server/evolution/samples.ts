@@ -1,4 +1,4 @@
-import { bodyWeightId } from '@/both/evolution/metrics'
+import { bodyWeightId, eachGirth } from '@/both/evolution/metrics'
 import { picture } from '../files/samples'
 import type { MethodSamples, Own } from '../rights/sample'
 import { longAgo } from '../team'
@@ -8,10 +8,7 @@ const task = ({ insert, client, secret }: Own, type: 'bodyStats' | 'bodyPhoto') 
 
 const photo = (own: Own) => picture(own, 'bodyPhoto', { clientId: own.client.id })
 
-const measured = {
-  chest: '', neck: '', shoulders: '', waist: '70', hips: '', leftBiceps: '', rightBiceps: '', leftForearm: '',
-  rightForearm: '', leftThigh: '', rightThigh: '', leftCalf: '', rightCalf: '', metrics: {},
-}
+const measured = { ...eachGirth(''), waist: '70', metrics: {} }
 
 async function metric({ db, client }: Own): Promise<string> {
   await db.clients.update(client.id, ({ evolution }) => void evolution.metrics.push({ id: 'fat', name: '', unit: '%' }))

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { blankMeasurements } from '@/client/korvanaViews/common/evolution/measurements'
+import { eachGirth } from '@/both/evolution/metrics'
 import { applyAgain } from '@/client/platform/connection/optimistic'
 import { longAgo, testTeam } from '../team'
 
@@ -21,7 +21,7 @@ const shown = () => {
 }
 
 it.each([
-  ['check', () => owner.call('newBodyStats', client.id, false, { ...blankMeasurements, waist: '80', metrics: {} })],
+  ['check', () => owner.call('newBodyStats', client.id, false, { ...eachGirth(''), waist: '80', metrics: {} })],
   ['photo set', () => owner.call('newPhotosForClient', client.id, picture, undefined, undefined)],
   ['redeemed session', () => owner.call('redeemSessionVoucherToClient', client.id, 'voucher', session)],
   ['voucher', () => owner.call('addSessionVoucherToClient', client.id, voucher)],
