@@ -1,0 +1,64 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { bodyWeightId } from '@/both/evolution/metrics'
+import { startLine } from '../../line'
+import { press } from '../gestures'
+import { browserTeam, openAs } from '../support'
+
+const { server, db, owner, newClient } = await browserTeam()
+
+const weight = { id: bodyWeightId, name: 'Peso corporal', unit: 'kg', current: '70' }
+const photo = { name: 'yo.jpg', mimeType: 'image/jpeg', buffer: readFileSync('server/demo/pictures/marta.jpg') }
+
+async function weigh(page: Page, kilograms: string): Promise<void> {
+  await page.getByRole('link', { name: 'Añadir medidas' }).click()
+  await page.getByLabel('Peso corporal').fill(kilograms)
+  await press(page, 'Guardar')
+  await page.getByRole('cell', { name: kilograms, exact: true }).waitFor()
+}
+
+async function photograph(page: Page, view: string): Promise<void> {
+  await page.getByRole('link', { name: 'Añadir fotos' }).click()
+  await page.locator(`#fileInput${view}`).setInputFiles(photo)
+  await press(page, 'Guardar')
+  await page.getByRole('button', { name: /Eliminar las fotos/ }).waitFor()
+}
+
+async function remove(page: Page, what: RegExp): Promise<void> {
+  await page.getByRole('button', { name: what }).click()
+  await press(page, 'Si, eliminar')
+  await expect.poll(() => page.getByRole('button', { name: what }).count()).toBe(0)
+}
+
+test('what a client enters offline and deletes again stays deleted, in her other tab too', async () => {
+  const client = await newClient('Sol', [owner], { evolution: { metrics: [weight] } })
+  const line = await startLine(Number(new URL(server.address).port))
+  const address = `http://localhost:${line.port}`
+  const page = await openAs(client, { address, path: '/fotos-progreso', expected: /ERR_|fetch|CLOS/ })
+  const isKept = () => page.evaluate(async () => !!(await caches.match('/dashboard-cliente')))
+  await expect.poll(isKept, { timeout: 20_000 }).toBe(true)
+  const other = await page.context().newPage()
+  await other.goto('/fotos-progreso')
+  await other.getByText('añadir tus primeras fotos').waitFor()
+
+  await line.cut()
+  await photograph(page, 'Front')
+  await remove(page, /Eliminar las fotos/)
+  await photograph(page, 'Side')
+  await press(page, 'Volver')
+  await weigh(page, '86')
+  await remove(page, /Eliminar la revisión/)
+  await weigh(page, '68')
+
+  await line.mend()
+  await expect.poll(() => page.getByText('por enviar').count(), { timeout: 30_000 }).toBe(0)
+  await other.getByRole('img', { name: 'Foto de perfil' }).waitFor()
+  expect(await other.getByRole('button', { name: /Eliminar las fotos/ }).count()).toBe(1)
+  expect(await page.getByRole('button', { name: /Eliminar la revisión/ }).count()).toBe(1)
+  expect((await db.clients.get(client.id))!.evolution).toMatchObject({
+    metrics: [{ current: '68' }],
+    checks: [{ metrics: { [bodyWeightId]: '68' } }],
+    photos: [{ side: expect.any(String) }],
+  })
+})
