@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { longestHours } from '@/both/agenda/held'
 import type { Trainer } from '@/both/platform/caller'
 import { before, between, type Condition, from, not } from '@/both/platform/selector'
 import { type Instant, now } from '@/collections/types'
@@ -42,10 +43,10 @@ export const listPublications = {
     return span ? [query('calEventsProf', eventsOf(caller, span))] : []
   }),
 
-  /** All that are to come, or the latest so many of those that were. */
+  /** All that are to come, or the latest so many of those that were. The page tells which of those begun have ended. */
   allLiveSessions: publication('trainer', [z.boolean(), count], ({ caller }, isFuture, limit) => [
     isFuture
-      ? query('liveSessions', sessionsOf(caller, from(now())))
+      ? query('liveSessions', sessionsOf(caller, from(new Date(Date.now() - longestHours * 3_600_000).toISOString())))
       : query('liveSessions', sessionsOf(caller, before(now())), undefined, { order: '-date', limit }),
   ]),
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { sessionGone } from '@/both/agenda/booking'
+import { mayBeLogged } from '@/both/agenda/held'
 import { expectPictures } from '@/both/namedFiles'
 import { markActive } from '@/both/people'
 import { type KnownWorkout, logCardio, logWorkout } from '@/both/planning/results'
@@ -24,7 +25,7 @@ const otherKind = () => new Refusal('Este resultado no corresponde a esta tarea.
 /** Unlike a task, which the client may be doing when it is removed, a session takes place or does not. */
 function expectHeld({ removed, payload }: LiveSessionEvent): void {
   if (removed) throw new Refusal(sessionGone, 'sessionGone')
-  if (payload.date > now()) throw new Refusal('Podrás guardar tu resultado cuando empiece la sesión.')
+  if (!mayBeLogged(payload, now())) throw new Refusal('Podrás guardar tu resultado cuando empiece la sesión.')
 }
 
 const knownWorkout = shapeOf<KnownWorkout>()({

@@ -1,3 +1,4 @@
+import { isToCome } from '@/both/agenda/held'
 import { missing, oneOf } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
@@ -12,10 +13,10 @@ import { inWords, zonesOf } from './zones'
 
 /** What clients are told of their live sessions. Of those that were, there is nothing to tell. */
 
-const isToCome = ({ date }: LiveSession) => date > now()
+const isNews = (session: LiveSession) => isToCome(session, now())
 
 export function invite(context: MemberContext, clientIds: string[], sessions: LiveSession[]): void {
-  mail(context, clientIds, sessions.filter(isToCome), ([first, ...more]) => (more.length
+  mail(context, clientIds, sessions.filter(isNews), ([first, ...more]) => (more.length
     ? { subject: `Tienes ${more.length + 1} sesiones nuevas`, opening: 'te ha invitado a estas sesiones' }
     : { subject: `Tienes una sesión: ${first.title}`, opening: 'te ha invitado a esta sesión', closing: first.details }
   ))
@@ -24,7 +25,7 @@ export function invite(context: MemberContext, clientIds: string[], sessions: Li
 export async function tellCancelled(
   context: MemberContext, clientIds: string[], sessions: LiveSession[],
 ): Promise<void> {
-  const cancelled = sessions.filter(isToCome)
+  const cancelled = sessions.filter(isNews)
   if (cancelled.length) await markNews(context, clientIds)
   mail(context, clientIds, cancelled, ([first, ...more]) => (more.length
     ? { subject: `${more.length + 1} sesiones canceladas`, opening: 'ha cancelado estas sesiones tuyas' }
@@ -38,7 +39,7 @@ export async function tellChange(context: MemberContext, { before, after }: Chan
   await tellCancelled(context, before.participants.filter((clientId) => !stays(clientId)), [before])
   const isMoved = before.date !== after.date
   const isElsewhere = before.sessionType !== after.sessionType
-  if (!(isMoved || isElsewhere) || !(isToCome(before) || isToCome(after))) return
+  if (!(isMoved || isElsewhere) || !(isNews(before) || isNews(after))) return
 
   const staying = before.participants.filter(stays)
   await markNews(context, staying)

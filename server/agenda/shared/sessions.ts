@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { isBookable, sessionGone } from '@/both/agenda/booking'
+import { isRecorded } from '@/both/agenda/held'
 import { Refusal } from '@/both/platform/caller'
 import { not, oneOf } from '@/both/platform/selector'
 import { expectWebLink } from '@/both/rules'
@@ -179,7 +180,8 @@ const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: R
     if (!event.completed && resumed?.has(event.clientId)) return void (event.removed = true)
     holders.add(event.clientId)
     // What somebody has logged of a session is theirs: it outlives their place, and the session if it took place.
-    if (!taking.has(event.clientId)) event.removed ||= !(event.completed && hadBegun)
+    const isDone = event.completed && (hadBegun || (event.type === 'liveSession' && isRecorded(event.payload)))
+    if (!taking.has(event.clientId)) event.removed ||= !isDone
     else Object.assign(event, { title, payload }, hasOtherDay && { date: day })
     event.updatedAt = now()
   })

@@ -16,13 +16,13 @@ const on = (days: number) => ({ day: inHours(24 * days - 12), date: inHours(24 *
 const usual = {
   ...on(2), title: 'Pilates', joinURL: 'https://example.com/sala', participants: [] as string[],
   public: true, limit: '' as LiveSession['limit'], tags: 'public' as LiveSession['tags'],
-  sessionType: 'online' as LiveSession['sessionType'],
+  sessionType: 'online' as LiveSession['sessionType'], source: 'live' as LiveSession['source'],
 }
 type Form = Partial<typeof usual>
 
 function argumentsOf(form: Form) {
   const { tags, day, title, date, participants, joinURL, limit, ...rest } = { ...usual, ...form }
-  const kind = [rest.sessionType, 'live'] as const
+  const kind = [rest.sessionType, rest.source] as const
   const outline = [title, '', date, 60, 'UTC', participants, joinURL, ...kind, rest.public, limit] as const
   return { head: [tags, day] as const, outline }
 }
@@ -200,6 +200,25 @@ it('A held session that is moved ahead leaves each result on its day, and has it
   await edit(sessionId, { date, day, participants }, participants)
   await expectInStep(sessionId, [ana, bea])
   expect(await copyOf(sessionId, ana)).toMatchObject({ _id: eventId, ...logged, date: day })
+})
+
+it('A session is told of until it has ended, also where the editor proposed this very minute', async () => {
+  const client = await newClient('Vera')
+  const participants = [client.id]
+  mails.mockClear()
+  const sessionId = await create({ ...on(0), date: inHours(-0.5), participants })
+  await create({ ...on(0), date: inHours(-1.1), participants, title: 'Acabada' })
+  await owner.call('deleteMeeting', sessionId)
+  await expect.poll(() => mails.mock.calls.map(([{ subject }]) => subject))
+    .toEqual(['Tienes una sesión: Pilates', 'Sesión cancelada: Pilates'])
+})
+
+it('A recorded class can be followed and logged before its hour, and what was logged outlives it', async () => {
+  const sessionId = await create({ participants: [ana.id], source: 'session' })
+  const target = { calories: '', time: { hours: '1', minutes: '', seconds: '' } }
+  await ana.call('setResults', (await copyOf(sessionId, ana))._id, { target, comments: '' })
+  await owner.call('deleteMeeting', sessionId)
+  expect(await copiesOf(sessionId)).toMatchObject([{ completed: true, resultCardio: { target } }])
 })
 
 it('A cancelled session leaves no trace, not even where somebody had logged it before its time', async () => {
