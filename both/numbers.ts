@@ -1,16 +1,19 @@
 /** Numbers are stored with a decimal point. People type a comma or a point, and read a comma in a sentence. */
 
-/** "10.000" steps or "1.200,50" €: nobody who writes three digits behind a point means a fraction. */
+/** "1.200,50" or "1.234.567" */
 const inThousands = /^-?[1-9]\d{0,2}(\.\d{3})+(,\d*)?$/
+/** "62.500" kg on a bar are 62.5, and "10.000" steps ten thousand: what the number stands for has to tell. */
+const isEither = /^-?\d+\.\d+$/
 
-/** What was typed, as it is stored. */
-export const withPoint = (typed: string): string => {
+/** What was typed, as it is stored. `thousands`: it is money, calories, steps or something else that is counted. */
+export function withPoint(typed: string, thousands = false): string {
   const figure = typed.trim()
-  return (inThousands.test(figure) ? figure.replaceAll('.', '') : figure).replace(',', '.')
+  const isGrouped = inThousands.test(figure) && (thousands || !isEither.test(figure))
+  return (isGrouped ? figure.replaceAll('.', '') : figure).replace(',', '.')
 }
 
-export function numberIn(typed: string): number | undefined {
-  const plain = withPoint(typed)
+export function numberIn(typed: string, thousands = false): number | undefined {
+  const plain = withPoint(typed, thousands)
   return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : undefined
 }
 

@@ -40,6 +40,22 @@ it('A refused form leads from mistake to mistake, and reads a decimal comma', as
   expect(await page.getByText('Fuerza: 12,05 €').count()).toBe(1)
 })
 
+it.each([['click', 1280], ['tap', 390]] as const)(
+  'What is typed after a %s takes the place of the number that stood there, until a second one places the caret',
+  async (press, width) => {
+    const page = await openPage({ path: '/styleResources', width })
+    const weeks = page.locator('#sampleForm').getByLabel('Semanas')
+    await weeks.fill('1')
+    await page.locator('#sampleForm').getByLabel('Nombre').focus()
+    await weeks[press]()
+    await page.keyboard.type('4')
+    expect(await weeks.inputValue()).toBe('4')
+    await weeks[press]()
+    await page.keyboard.type('2')
+    expect(await weeks.inputValue()).toBe('42')
+  },
+)
+
 it('A tag that is still being typed does not move the button away from under a press', async () => {
   const page = await openPage({ path: '/styleResources' })
   const form = page.locator('#sampleForm')

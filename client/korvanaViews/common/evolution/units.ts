@@ -4,6 +4,9 @@ export interface UnitDraft {
   newUnit: string
 }
 
+/** Steps and calories are counted by the thousand; what is weighed or measured has decimals. */
+export const isCounted = (unit: string): boolean => /^(ud|pasos|k?cal|€)/i.test(unit)
+
 export const otherUnit = 'Otro'
 
 export const unitOf = ({ unit, newUnit }: UnitDraft): string => (unit === otherUnit ? newUnit.trim() : unit)

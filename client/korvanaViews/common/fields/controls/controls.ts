@@ -21,6 +21,7 @@ interface Described {
   options?: readonly Option[]
   unit?: string
   asText?: boolean
+  thousands?: boolean
   integer?: boolean
   min?: number | string
   max?: number | string
@@ -28,14 +29,17 @@ interface Described {
 
 /** What draws a field of each type, and what it has to know. */
 export function controlOf(field: Described): { is: Component; props?: object } {
-  const { type, label, options = [], unit, asText, integer, min, max } = field
+  const { type, label, options = [], unit, asText, integer, thousands, min, max } = field
   if (groups.includes(type)) return { is: ChoiceGroup, props: { type, options } }
   if (ticks.includes(type)) return { is: TickBox, props: { role: type === 'switch' ? type : undefined } }
   switch (type) {
     case 'select':
       return { is: SelectBox, props: { options } }
     case 'number':
-      return { is: NumberInput, props: { unit, asText, inputmode: integer ? 'numeric' : 'decimal' } }
+      return {
+        is: NumberInput,
+        props: { unit, asText, thousands: thousands || integer, inputmode: integer ? 'numeric' : 'decimal' },
+      }
     case 'password':
       return { is: PasswordField, props: { maxlength: longestPassword } }
     case 'email':
