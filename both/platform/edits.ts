@@ -49,10 +49,13 @@ function editsOfList(before: unknown[], after: unknown[], place: Place): Edit[] 
 }
 
 /** The next version. It shares with the given one, which stays as it is, all that the edits do not touch. */
-export const edited = <T>(document: T, edits: Edit[]): T =>
-  edits.reduce<unknown>((value, edit) => withEdit(value, edit, 0), document) as T
+export function edited<T>(document: T, edits: Edit[]): T {
+  const copies = new Set<unknown[]>()
+  return edits.reduce<unknown>((value, edit) => withEdit(value, edit, 0, copies), document) as T
+}
 
-function withEdit(value: unknown, edit: Edit, depth: number): unknown {
+/** Of a long list in which much has changed, `copies` holds the one copy that all its edits go into. */
+function withEdit(value: unknown, edit: Edit, depth: number, copies: Set<unknown[]>): unknown {
   const key = edit[1][depth]
   const list: unknown[] = Array.isArray(value) ? value : []
   if (key === undefined) {
@@ -60,9 +63,14 @@ function withEdit(value: unknown, edit: Edit, depth: number): unknown {
     const [, , start, count, elements] = edit
     return [...list.slice(0, start), ...elements, ...list.slice(start + count)]
   }
-  if (typeof key === 'number') return list.map((one, at) => (at === key ? withEdit(one, edit, depth + 1) : one))
+  if (typeof key === 'number') {
+    const copy = copies.has(list) ? list : [...list]
+    copies.add(copy)
+    if (key < copy.length) copy[key] = withEdit(copy[key], edit, depth + 1, copies)
+    return copy
+  }
   const record = isRecord(value) ? value : {}
-  const changed = { ...record, [key]: withEdit(own(record, key), edit, depth + 1) }
+  const changed = { ...record, [key]: withEdit(own(record, key), edit, depth + 1, copies) }
   if (changed[key] === undefined) delete changed[key]
   return changed
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { edited, editsBetween } from '@/both/platform/edits'
 import { withIds } from '@/both/training/logged'
 import { simpleItem } from '@/client/korvanaViews/loggedIn/professional/training/editor/items'
 import { pictureProblem } from '@/server/platform/files/pixels'
@@ -9,10 +10,12 @@ import { pictureProblem } from '@/server/platform/files/pixels'
  */
 
 const exercise = simpleItem({ _id: 'a', name: 'Sentadilla', url: false, images: false })
+const results = (reps: number) => Array.from({ length: 20_000 }, () => ({ reps }))
 
 it.each<[string, () => unknown]>([
   ['a picture of nothing but markers', () => pictureProblem('image/jpeg', Buffer.alloc(200_000, 0xff))],
   ['a workout of exercises without ids', () => withIds(Array.from({ length: 20_000 }, () => exercise))],
+  ['a long list in which all has changed', () => edited(results(1), editsBetween(results(1), results(2)))],
 ])('%s holds up nobody', (_, work) => {
   const before = process.cpuUsage()
   work()
