@@ -1,8 +1,9 @@
 import { ref } from 'vue'
 import { itemDialog } from '@/client/korvanaViews/common/library/itemDialog'
-import { Food } from '@/client/platform/collections'
+import { Food as Foods } from '@/client/platform/collections'
+import type { Food } from '@/collections/nutrition'
 
-export const { open: openFood, use: useFoodDialog } = itemDialog('newFoodModal', Food)
+export const { open: openFood, use: useFoodDialog } = itemDialog('newFoodModal', Foods)
 
 /** Set anew by every save of the form. */
-export const lastSaved = ref<{ _id: string }>()
+export const lastSaved = ref<Pick<Food, '_id' | 'name' | 'type'>>()
