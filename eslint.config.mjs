@@ -5,6 +5,7 @@ import typescript from '@typescript-eslint/parser'
 import importOrder from 'eslint-plugin-simple-import-sort'
 import vue from 'eslint-plugin-vue'
 import vueParser from 'vue-eslint-parser'
+import korvana from './scripts/nesting.mjs'
 
 const house = stylistic.configs.customize({ arrowParens: true, braceStyle: '1tbs', jsx: false })
 const length = { code: 120, ignoreRegExpLiterals: true }
@@ -34,8 +35,9 @@ export default [
   {
     files: ['**/*.vue'],
     languageOptions: { parser: vueParser, parserOptions: { parser: typescript } },
-    plugins: { vue },
+    plugins: { vue, korvana },
     rules: {
+      'korvana/nesting': 'error',
       'vue/block-order': ['error', { order: ['script', 'template', 'style'] }],
       'vue/html-closing-bracket-newline': 'error',
       'vue/html-closing-bracket-spacing': 'error',
