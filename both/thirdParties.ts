@@ -11,12 +11,14 @@ interface Service {
   hosts: Partial<Record<Directive, string[]>>
 }
 
-const signUp = /^\/acceso-usuarios-plataforma\/?$/
+// An address is the same in capitals, and with a slash at its end: the router takes it either way.
+
+const signUp = /^\/acceso-usuarios-plataforma\/?$/i
 /** These pages hand on answers that a page loaded anew would lose, so all of them may use the same services. */
-const checkout = /^\/(formulario-inicial|checkout-.+)$/
-const trainersSales = /^\/([^/]+\/landing|formulario-inicial|checkout-.+)$/
+const checkout = /^\/(formulario-inicial\/?|checkout-.+)$/i
+const trainersSales = /^\/([^/]+\/landing\/?|formulario-inicial\/?|checkout-.+)$/i
 /** The links of mails that let in whoever has them. */
-const secretLinks = /^\/(restablecer-|confirmar-email|invitacion-equipo)/
+const secretLinks = /^\/(restablecer-|confirmar-email|invitacion-equipo)/i
 /** The support chat stays away from them, and from where people are asked about their health. */
 const supported = { test: (path: string) => !secretLinks.test(path) && !checkout.test(path) }
 
@@ -89,4 +91,4 @@ export const hostsOf = (names: string[], directive: string): string[] =>
 export const isSecretLink = (path: string) => secretLinks.test(path)
 
 /** Where new clients answer questions about their health: no service may watch. */
-export const asksAboutHealth = (path: string) => /^\/(formulario-inicial|checkout-form)\b/.test(path)
+export const asksAboutHealth = (path: string) => /^\/(formulario-inicial|checkout-form)\b/i.test(path)

@@ -11,7 +11,7 @@ const ownPages = new RegExp(`^/(${[
   'completar-formulario-inicial', 'completar-formulario', 'editar-perfil', 'cardio', 'nutricion', 'nutricion/ver-plan',
   'sesiones-cliente', 'recetario', 'receta/[^/]+', 'registrar-actividad-fisica', 'ver-actividad-fisica/[^/]+',
   'sesiones-video', 'sesiones-video/[^/]+', 'reserva-sesiones',
-].join('|')})/?$`)
+].join('|')})/?$`, 'i')
 /** Any of them has the settings, the policy and the files of all. */
 const page = '/dashboard-cliente'
 

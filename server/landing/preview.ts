@@ -1,16 +1,17 @@
 import { unescape } from 'node:querystring'
 import { firstLanding } from '@/both/landing/record'
+import { subdomainOf } from '@/both/rules'
 import { text } from '@/server/platform/arguments'
 import type { PreviewOf } from '@/server/platform/page'
 import { photosOf } from './photos'
 
 /** The links that a trainer hands on: to his page, and to the sign-up for what he sells. */
-const shared = /^\/(?:([^/]+)\/landing|checkout-form\/([^/]+))\/?$/
+const shared = /^\/(?:([^/]+)\/landing|checkout-form\/([^/]+))\/?$/i
 
 /** They show his studio, as his page does. */
 export const preview: PreviewOf = async ({ db, settings }, path) => {
   const [, onPage, onSignUp] = shared.exec(path) ?? []
-  const subdomain = text(100).safeParse(unescape(onPage ?? onSignUp ?? '')).data
+  const subdomain = text(100).safeParse(subdomainOf(unescape(onPage ?? onSignUp ?? ''))).data
   const trainer = subdomain && (await db.professionals.findOne(
     { 'personalData.subdomain': subdomain },
     ['personalData.business', 'personalData.images', 'landingInfo'],

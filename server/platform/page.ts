@@ -30,6 +30,7 @@ export function servePage(
   const options: Options = {
     brotli: true,
     gzip: true,
+    etag: true,
     setHeaders: (response, path) => {
       if (path.startsWith('/assets/')) response.setHeader('Cache-Control', 'public, max-age=31536000, immutable')
     },
@@ -85,7 +86,7 @@ export function servePage(
  * leaves with the browser tells that somebody is signed in.
  */
 const hasOpening = (path: string, cookies = '') =>
-  /^\/(home-profesional|clientes|pagos|dashboard-cliente(-pasado)?)?\/?$/.test(path) && cookies.includes('login-half=')
+  /^\/(home-profesional|clientes|pagos|dashboard-cliente(-pasado)?)?\/?$/i.test(path) && cookies.includes('login-half=')
 
 /** The page with this in place of what it says of Korvana. */
 function withPreview(page: string, { title, description, picture }: Preview): string {

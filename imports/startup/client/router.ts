@@ -5,6 +5,7 @@ import {
   type RouteRecordRaw,
   START_LOCATION,
 } from 'vue-router'
+import { subdomainOf } from '@/both/rules'
 import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/client/platform/accounts/accounts'
 import { draftsReady } from '@/client/platform/drafts/kept'
 import { rememberScrolling, scrollBehavior } from '@/client/platform/scroll'
@@ -43,7 +44,8 @@ const triggers: Record<RouteGroup, Trigger[]> = {
 /** The brand of a public page: the one that its address names, or that the page was built for, or that of the host. */
 function keepSubdomain({ params, query }: RouteLocationNormalized): undefined {
   const built = settings.SUBDOMAIN === 'app' ? undefined : settings.SUBDOMAIN
-  shellState.subdomain = String(params.subdomain || query.subdomain || built || location.hostname.split('.')[0])
+  const named = params.subdomain || query.subdomain || built || location.hostname.split('.')[0]
+  shellState.subdomain = subdomainOf(String(named))
 }
 
 const loginPages: unknown[] = ['loginKorvana', 'loginClientsKorvana', 'forgotPwdKorvana']
@@ -84,6 +86,10 @@ router.beforeEach(async (to, from) => {
   if (isSigningIn()) prepareScreen((to.name === '/' ? router.resolve({ name: 'dashboardClient' }) : to).meta)
   await Promise.all([rolesReady, draftsReady])
   if (to.name === '/') return linkTo(home())
+  // Whoever types a studio's name writes it as on its sign.
+  const { name, params: { subdomain }, query, hash } = to
+  const spelled = subdomain && subdomainOf(String(subdomain))
+  if (spelled !== subdomain) return { ...linkTo(name, { subdomain: spelled }), query, hash, replace: true }
   // An unknown address leaves the screen as it is, if there is one.
   if (to.name === 'notFound' && from !== START_LOCATION) return false
   const instead = placeInstead(to)

@@ -93,7 +93,8 @@ test('two who write the page at once keep what the other has saved', async () =>
 })
 
 test('the columns lead to the checkout of their plan or product', async () => {
-  const page = await openPage({ path: '/vidal/landing' })
+  // As somebody writes it who has read it on the studio's sign.
+  const page = await openPage({ path: '/Vidal/Landing/' })
   await page.locator('footer').getByRole('link', { name: 'Ver planes y precios' }).click()
   await page.waitForURL(/#pricingSection$/)
 

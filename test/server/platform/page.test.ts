@@ -53,7 +53,7 @@ it('says in the links of a studio whose they are, whatever he has written', asyn
     landingInfo: { h1, h2: 'Ven', h3: '', transformations: { transformation1: '', transformation2: 'foto' } },
   } as never)
   const title = '&#60;/title&#62;&#60;script&#62;&#34;$&#38;&#34; · Estudio Gil'
-  for (const path of ['/gil/landing', '/checkout-form/gil/?product=uno']) {
+  for (const path of ['/gil/landing', '/G%C3%ADl/Landing/', '/checkout-form/gil/?product=uno']) {
     const text = await (await get(path)).text()
     expect(text.match(/<title>.*/g)).toEqual([`<title>${title}</title>`])
     expect(text).toContain(`<meta property="og:title" content="${title}">`)

@@ -16,6 +16,9 @@ it.each([
   { path: '/clientes/x/planificacion', usual: [], most: ['supportChat'] },
   { path: '/acceso-usuarios-plataforma', usual: [], most: ['operatorsPixel', 'operatorsTags', 'supportChat'] },
   { path: '/estudio/landing', usual: sales, most: [...sales, 'supportChat'] },
+  { path: '/Estudio/Landing/', usual: sales, most: [...sales, 'supportChat'] },
+  { path: '/Invitacion-Equipo/abc/', usual: [], most: [] },
+  { path: '/Checkout-Form/Estudio', usual: sales, most: [...sales, 'cardPayment'] },
   { path: '/checkout-form/estudio/', usual: sales, most: [...sales, 'cardPayment'] },
   { path: '/checkout-pay-addon/estudio', usual: sales, most: [...sales, 'cardPayment'] },
 ])('$path loads nothing from outside but $most', ({ path, usual, most }) => {

@@ -35,7 +35,7 @@ function invitingBrand(): TrainerRow | undefined {
 }
 
 /** Whoever buys sees the brand of the seller, also when he is signed in. */
-const isCheckout = () => router.currentRoute.value.path.startsWith('/checkout-')
+const isCheckout = () => /^\/checkout-/i.test(router.currentRoute.value.path)
 
 export function brandTrainer(): TrainerRow | undefined {
   if (isInvitation()) return invitingBrand()
