@@ -49,6 +49,8 @@ const mostUnorderedAtOnce = 4
 const mostWaitingBytes = { visitor: 16 * longestOfVisitor, signedIn: 2 * longestMessage }
 /** Milliseconds, after which a page that waits is looked at again: it may have gone. */
 const longestPause = 500
+/** Letters of a message that takes others along. */
+const longestOfMany = 256 * 1024
 /** Visitors see a trainer's brand and offers. */
 const mostUnsentBytes = { visitor: 4 * 1024 * 1024, signedIn: 64 * 1024 * 1024 }
 
@@ -292,6 +294,8 @@ export class Connection {
     // An answer that follows takes along what belongs to it.
     if (!this.outgoing.length) setImmediate(() => this.flush())
     this.outgoing.push(message)
+    // Together the large ones would hold up everybody.
+    if (message.length > longestOfMany) this.flush()
   }
 
   /** Everything that belongs together reaches the page at once. */

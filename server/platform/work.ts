@@ -26,7 +26,12 @@ export class Payer {
 
   signedIn(account: string | undefined): void {
     this.account = account
-    this.uses = [timeOfAddress(this.address, 0), timeOfPerson(account ?? this.address, 0)]
+    this.uses = [timeOfAddress(this.address, 0), timeOfPerson(this.name, 0)]
+  }
+
+  /** The address stands for a visitor. */
+  get name(): string {
+    return this.account ?? this.address
   }
 
   pay(milliseconds: number): void {
@@ -53,6 +58,8 @@ const own: Work = { name: 'tareas propias' }
 
 let present: Work | undefined
 let since = 0
+/** Milliseconds. */
+const longestStretch = 10
 /** Those whose answers are there, and who go on after the present work. */
 const next: (() => void)[] = []
 
@@ -94,10 +101,14 @@ function begin(work: Work): void {
 }
 
 function rest(): void {
-  present?.payer?.pay(performance.now() - since)
+  const time = performance.now() - since
+  present?.payer?.pay(time)
   present = undefined
   presentWork[0] = lineEnd
-  next.shift()?.()
+  if (!next.length) return
+  // After a long one, those who knock meanwhile are heard first.
+  if (time > longestStretch) setImmediate(() => next.shift()?.())
+  else next.shift()?.()
 }
 
 /** Asks something outside, and goes on with the same work when the answer is there. */

@@ -47,11 +47,16 @@ function embeddedDatabase(database: PGlite): Database {
   }
 
   const statements = statementsOf(database)
-  /** A statement takes the thread's time, for whoever has asked for it. */
-  const run = <R>(turn: KeyedLock, statement: () => Promise<R>) => carriedOn((work) =>
-    turn.run([''], () => upkeep.run(() => goOn(work).then(statement)).catch(failed)))
-  const queryIn = (turn: KeyedLock) => <T extends Row>(sql: string, values?: unknown[]) =>
-    run(turn, () => statements.query<T>(sql, values))
+  /**
+   * A statement takes the thread's time, for whoever has asked for it. With many at once, he stands in line with one of
+   * them.
+   */
+  const run = <R>(line: KeyedLock, statement: () => Promise<R>) => carriedOn((work) => {
+    const inTurn = () => line.run([''], () => upkeep.run(() => goOn(work).then(statement)).catch(failed))
+    return line.run([`for ${work.payer?.name}`], inTurn)
+  })
+  const queryIn = (line: KeyedLock) => <T extends Row>(sql: string, values?: unknown[]) =>
+    run(line, () => statements.query<T>(sql, values))
   // There is one connection: a statement that did not wait its turn would run inside somebody's transaction.
   const lock = new KeyedLock()
   const inTurn: Pick<Database, 'query' | 'run'> = {

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { Limits } from '@/server/platform/limits'
 import { carriedOn, goOn, Payer } from '@/server/platform/work'
 
@@ -9,10 +9,9 @@ class Watched extends Payer {
   }
 }
 
-function spin(milliseconds: number): void {
-  const end = performance.now() + milliseconds
-  while (performance.now() < end);
-}
+let time = 0
+beforeAll(() => void vi.spyOn(performance, 'now').mockImplementation(() => time))
+afterAll(() => void vi.restoreAllMocks())
 
 it('Time is paid by those whose work takes it, also where the answers for several come at once', async () => {
   const limits = new Limits(1)
@@ -26,11 +25,11 @@ it('Time is paid by those whose work takes it, also where the answers for severa
     // Between these steps the others would come.
     for (let step = 0; step < 10; step++) {
       await Promise.resolve()
-      spin(milliseconds / 10)
+      time += milliseconds / 10
     }
     return payer
   }))
   await new Promise(setImmediate)
-  expect(payers.map(({ paid }) => Math.round(paid / 100) * 100)).toEqual([200, 0, 100])
+  expect(payers.map(({ paid }) => paid)).toEqual([200, 0, 100])
   limits.close()
 })
