@@ -5,9 +5,14 @@ import { changeClients } from '../rights'
 
 type ClientContext = MutationContext<Trainee>
 
-/** The questions are those that were sent, whatever comes back. */
-const fillIn = (asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] =>
-  asked.map((each, index) => ({ question: each.question, answer: given[index]?.answer ?? '' }))
+/** The questions are those that are still open, whatever comes back: his trainer may have answered others meanwhile. */
+function fillIn(asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] {
+  const isWhole = given.length === asked.length
+  return asked.map(({ question }, index) => {
+    const answered = isWhole ? given[index] : given.find((each) => each.question === question)
+    return { question, answer: answered?.answer ?? '' }
+  })
+}
 
 /** Its client has sent them from another device, or his trainer has filled it in. */
 const notPending = () =>

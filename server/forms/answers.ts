@@ -26,6 +26,17 @@ const isSameWording = (one: FormQuestion[], other: FormQuestion[]): boolean =>
 const awaitsInitial = ({ initialForm = [], initialFormCompleted }: ClientPersonalData, form: SentForm): boolean =>
   !initialFormCompleted && isSameWording(initialForm, form.questions)
 
+/** What a form still asks the client once her trainer has filled it in: what he has left blank. */
+function leftOf(asked: AnsweredQuestion[], filledIn: AnsweredQuestion[]): AnsweredQuestion[] {
+  const blank = new Set(filledIn.filter(({ answer }) => !answer.trim()).map((each) => each.question))
+  return asked.filter((each) => blank.has(each.question))
+}
+
+/** The initial form has no name: it is known by its questions, some of which may have been answered earlier. */
+const isInitialIn = ({ initialForm = [], initialFormCompleted }: ClientPersonalData, form: SentForm): boolean =>
+  !initialFormCompleted && initialForm.length > 0
+  && initialForm.every((asked) => form.questions.some((each) => each.question === asked.question))
+
 /** What is left there once it was answered counts as the client's own words. */
 function withdrawInitial(person: ClientPersonalData): void {
   delete person.initialForm
@@ -52,15 +63,20 @@ export const formMethods = {
     })
   }),
 
-  /** A trainer has asked the client, who then need not answer the same form again. It says who has filled it in. */
+  /** A trainer has asked the client, who then need not answer the same again. It says who has filled it in. */
   sendCompletedFormFromPT: method('trainer', [id, filledInForm], async (context, clientId, form) => {
     await changeClient(context, clientId, ({ personalData }) => {
       const completed = { ...form, id: 'private', formCompleted: true, formCompletedDate: now() }
       const forms = personalData.forms ?? []
       const open = forms.find((sent) =>
         !sent.formCompleted && (sent.name === form.name || isSameWording(sent.questions, form.questions)))
-      if (open) return void Object.assign(open, completed)
-      if (awaitsInitial(personalData, form)) withdrawInitial(personalData)
+      const left = leftOf(open?.questions ?? personalData.initialForm ?? [], form.questions)
+      if (open && !left.length) return void Object.assign(open, completed)
+      if (open) open.questions = left
+      else if (isInitialIn(personalData, form)) {
+        if (left.length) personalData.initialForm = left
+        else withdrawInitial(personalData)
+      }
       personalData.forms = [...forms, completed]
     })
   }, { long: true }),

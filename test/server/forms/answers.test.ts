@@ -27,6 +27,30 @@ it('What a trainer fills in for a client is asked of the client no more', async 
   expect((await stored(client.id)).personalData.forms?.at(-1)).toMatchObject({ name: 'Mensual', formCompleted: false })
 })
 
+it('What a trainer leaves blank stays the client\'s to answer, also where she has the form open', async () => {
+  const client = await newClient('Luz')
+  const questions = ['¿Duermes?', '¿Dolor?', '¿Fumas?']
+  const [first, later] = [form('Inicial', ...questions), form('Visita', ...questions.toReversed())]
+  for (const sent of [first, later]) await owner.call('sendInitialForm', client.id, sent)
+  const filledIn = ({ name, questions: asked }: typeof first, answered: string) =>
+    ({ name, questions: asked.map(({ question }) => ({ question, answer: question === answered ? 'Sí' : ' ' })) })
+  for (const sent of [first, later]) {
+    for (const answered of ['¿Duermes?', '¿Fumas?']) {
+      await owner.call('sendCompletedFormFromPT', client.id, filledIn(sent, answered))
+    }
+  }
+
+  const own = questions.map((question) => ({ question, answer: `Suya: ${question}` }))
+  await client.call('sendCompletedInitialForm', client.id, own)
+  const pending = (await stored(client.id)).personalData.forms!.filter(({ formCompleted }) => !formCompleted)
+  expect(pending).toMatchObject([{ name: 'Visita', questions: [{ question: '¿Dolor?' }] }])
+  await client.call('sendCompletedForm', client.id, { id: pending[0]!.id, questions: own })
+  const { initialForm, initialFormCompleted, forms = [] } = (await stored(client.id)).personalData
+  const hers = [{ question: '¿Dolor?', answer: 'Suya: ¿Dolor?' }]
+  expect([initialForm, initialFormCompleted]).toEqual([hers, true])
+  expect(forms.filter(({ id }) => id !== 'private')).toMatchObject([{ formCompleted: true, questions: hers }])
+})
+
 it('A form is answered once, and nothing that is sent later touches the answer', async () => {
   const client = await newClient('Nora', [collaborator])
   await collaborator.subscribe('allRecentTasks')
