@@ -1,3 +1,4 @@
+import { isRecord } from '@/both/platform/selector'
 import { changedMeanwhile } from '@/both/platform/versions'
 import { confirm } from '../dialogs/alerts'
 
@@ -14,10 +15,11 @@ export const mayReplace = (begun: object, written: object, now: object): Promise
 
 /** What now stands where both have written: it is read before it goes. */
 function textsSince(begun: object, written: object, now: object): string[] {
-  return Object.entries(now).flatMap(([field, text]: [string, unknown]) => {
-    const isKnown = [begun, written].some((each) => Reflect.get(each, field) === text)
-    if (isKnown || typeof text !== 'string' || !text) return []
-    return `«${text.length > longest ? `${text.slice(0, longest)}…` : text}»`
+  return Object.entries(now).flatMap(([field, is]: [string, unknown]) => {
+    const [was, own]: unknown[] = [begun, written].map((each) => Reflect.get(each, field))
+    if (isRecord(is) && isRecord(was) && isRecord(own)) return textsSince(was, own, is)
+    if (typeof is !== 'string' || !is || is === was || is === own) return []
+    return `«${is.length > longest ? `${is.slice(0, longest)}…` : is}»`
   })
 }
 

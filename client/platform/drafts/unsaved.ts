@@ -9,6 +9,8 @@ export interface Unsaved {
   /** As the question names it: "este plan". */
   what: string
   isChanged(): boolean
+  /** The record that it changes was deleted elsewhere: saving makes it anew. */
+  isGone?(): boolean
   discard(): void
 }
 
@@ -24,20 +26,24 @@ export function watchOver(work: Unsaved, here?: Set<Unsaved>): void {
   onScopeDispose(() => places.forEach((place) => place.delete(work)))
 }
 
-const mayDiscard = (works: string[], consequence = 'no se ha guardado') =>
+const mayDiscard = (works: string[], consequence = 'no se ha guardado', news = '') =>
   confirm({
     title: '¿Descartar los cambios?',
-    text: `Lo que has cambiado en ${[...new Set(works)].join(' y en ')} ${consequence}.`,
+    text: `${news}Lo que has cambiado en ${[...new Set(works)].join(' y en ')} ${consequence}.`,
     cancelText: 'Seguir editando',
     confirmText: 'Descartar',
     danger: true,
   })
 
+export const goneNews = (what: string): string =>
+  `Se ha eliminado ${what} en otro dispositivo. Al guardar se creará de nuevo.`
+
 /** Nothing is asked where nothing was changed. */
 export async function mayLeave(works: Iterable<Unsaved> = everywhere): Promise<boolean> {
   const changed = [...works].filter((work) => work.isChanged())
   if (!changed.length) return true
-  const isDiscarded = await mayDiscard(changed.map(({ what }) => what))
+  const gone = changed.find((work) => work.isGone?.())
+  const isDiscarded = await mayDiscard(changed.map(({ what }) => what), undefined, gone && `${goneNews(gone.what)}\n\n`)
   if (isDiscarded) for (const work of changed) work.discard()
   return isDiscarded
 }

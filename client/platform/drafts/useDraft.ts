@@ -47,6 +47,8 @@ interface Options<Value> {
   what: string
   /** Somebody else's, who only looks at it: nothing is kept, and nothing asked. */
   isReadOnly?: MaybeRefOrGetter<boolean>
+  /** Whether the record was deleted elsewhere. Saving then has to make it anew. */
+  isGone?(): boolean
   /** The version of the record, where saving asks before it replaces a newer one. */
   version?: string
   /** The refusal after which the form is closed, as when it was answered elsewhere: nothing comes back to it. */
@@ -69,7 +71,7 @@ const pause = 300
  */
 export function useDraft<Value extends object>(
   purpose: string, initial: () => Value,
-  { what, isReadOnly = false, version, settledBy, follow, entered = (value) => value }: Options<Value>,
+  { what, isReadOnly = false, isGone, version, settledBy, follow, entered = (value) => value }: Options<Value>,
 ): Draft<Value> {
   const key = draftKey(userId.value, purpose)
   const stored = keptDraft(key)
@@ -127,7 +129,7 @@ export function useDraft<Value extends object>(
     isRestored.value = false
     store()
   }
-  watchOver({ what, isChanged, discard }, inject(unsavedHere, undefined))
+  watchOver({ what, isChanged, isGone, discard }, inject(unsavedHere, undefined))
 
   async function send<Answer>(act: (written: Value, opened: Opened<Value>) => Promise<Answer>): Promise<Answer> {
     try {
@@ -174,6 +176,7 @@ export function useDraft<Value extends object>(
     get refusal() { return refusal.value },
     what,
     isChanged,
+    isGone,
     discard,
     send,
   }

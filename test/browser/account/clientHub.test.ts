@@ -65,6 +65,8 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await expect.poll(() => page.getByLabel('Observaciones').inputValue()).toBe('Asma')
   await page.getByLabel('Seleccionar foto de perfil').setInputFiles('server/demo/pictures/marta.jpg')
   await button('Actualizar perfil').click()
+  await page.getByText('«OTRA»').waitFor()
+  await button('Guardar los míos').click()
   // On a busy machine the save takes longer than people are kept waiting for.
   await page.getByText(/Perfil actualizado con éxito|está a salvo/).first().waitFor()
   const photo = async () => (await db.Images.findOne({ 'meta.clientId': client.id }))?._id

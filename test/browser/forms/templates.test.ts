@@ -5,7 +5,7 @@ import { flawsOf } from '../walk/flaws'
 const forms = [{ name: 'Viejo', automatic: false, questions: [] }]
 const { db, owner, open } = await browserTeam({ owner: { forms } })
 
-const stored = async () => (await db.professionals.get(owner.id))?.forms
+const stored = async () => (await db.professionals.get(owner.id))?.forms?.map(({ id: _, ...form }) => form)
 
 it('A trainer writes a form, orders its questions, and deletes another', async () => {
   const page = await open(owner, '/libreria/formulario-inicial')

@@ -112,6 +112,22 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   await phone.getByText('Esta receta no está disponible').waitFor()
 })
 
+it('Whoever writes in a recipe that is deleted on his other device reads so, and saving makes it anew', async () => {
+  await owner.call('addRecipePrivate', { name: 'Gazpacho', description: '', tags: [], url: false, images: false })
+  const page = await open(owner, '/libreria/recetas')
+  const dialog = page.locator('#viewRecipeModal')
+  await page.getByRole('button', { name: 'Gazpacho' }).click()
+  await dialog.locator('#description').fill('Muy frío')
+  const recipe = () => db.recipes.findOne({ name: 'Gazpacho', removed: false })
+  const { _id } = (await recipe())!
+  await owner.call('removeRecipe', _id)
+  await page.getByText('Se ha eliminado esta receta en otro dispositivo').last().waitFor()
+  await page.getByRole('button', { name: 'Seguir editando' }).click()
+  await dialog.getByText('Se ha eliminado esta receta en otro dispositivo').waitFor()
+  await dialog.locator('#saveBtnModal').click()
+  await expect.poll(recipe).toMatchObject({ description: 'Muy frío' })
+})
+
 it('Whoever signs in next on the same page does not find the plan of the client before him', async () => {
   const next = await newClient('Eva')
   const page = await open(client, '/nutricion')

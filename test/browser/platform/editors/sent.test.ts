@@ -1,13 +1,14 @@
-import type { Locator } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { Refusal } from '@/both/platform/caller'
 import type { KeptCall } from '@/client/platform/connection/outbox'
+import { randomId } from '@/client/platform/randomId'
 import { methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
 import { startLine } from '../../../line'
 import { button, crash, onDevice, press } from '../../gestures'
 import { lineFaults, openAs } from '../../support'
-import { editors, team } from './table'
+import { type Editor, editors, team } from './table'
 
 /** Whatever becomes of what somebody has sent, he is told, and it is either on the server or where he typed it. */
 
@@ -17,10 +18,14 @@ const reason = 'Hoy no se puede.'
 let isRefusing = false
 /** The calls that the server has carried out. */
 let done: string[] = []
+let refused: { name: string; args: string }[] = []
 for (const [name, method] of Object.entries<Method>(methods)) {
   const { run } = method
   method.run = async (...given) => {
-    if (isRefusing && method.who !== 'anyone') throw new Refusal(reason)
+    if (isRefusing && method.who !== 'anyone') {
+      refused.push({ name, args: JSON.stringify(given.slice(1)) })
+      throw new Refusal(reason)
+    }
     const answer = await run(...given)
     done.push(name)
     return answer
@@ -115,4 +120,28 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
   const names = calls.map(({ name }) => name)
   expect(done.filter((name) => names.includes(name)).sort()).toEqual(names.sort())
   if (!waits) expect(await onDevice(again, 'drafts')).toEqual([])
+  if (editor.isShared) await meetOthers(again, editor)
 })
+
+/** Somebody else saves the same field while it is being written: the same call, with another text. */
+async function meetOthers(page: Page, editor: Editor): Promise<void> {
+  const { by = owner, open: begin = async () => {}, field, text } = editor
+  const [own, other] = text ? ['71', '72'] : ['Sin alergias', 'ALERGIA: penicilina']
+  const typed = page.locator(field)
+  await begin(page)
+  await typed.fill(own)
+  isRefusing = true
+  await save(typed)
+  await page.getByText(reason).first().waitFor()
+  isRefusing = false
+  done = []
+  const { name, args } = refused.findLast((call) => call.args.includes(own))!
+  const others: unknown[] = JSON.parse(args.replaceAll(own, other))
+  await by.connection.call(name, others, randomId())
+
+  await save(typed)
+  await page.getByText(`«${other}»`).waitFor()
+  await press(page, 'Seguir editando')
+  expect(await typed.inputValue()).toBe(own)
+  expect(done.filter((each) => each === name)).toHaveLength(1)
+}

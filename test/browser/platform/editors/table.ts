@@ -10,12 +10,12 @@ const stripe = await testStripe()
 export const team = await browserTeam({}, stripe.environment)
 const { db, owner, client, insert } = team
 
-interface Editor {
+export interface Editor {
   /** That of the `useDraft`. */
   file: string
   /** The owner's, unless another person is given. */
   path: string
-  by?: { email: string }
+  by?: typeof team.owner | typeof team.client
   /** From the screen to the fields, also when a draft has come back. */
   open?(page: Page): Promise<unknown>
   field: string
@@ -26,6 +26,8 @@ interface Editor {
   keeps?: boolean
   /** Of a larger screen: it has no way out of its own. */
   isPart?: boolean
+  /** It opens on a stored record, into which others write too: what they have written is not replaced unasked. */
+  isShared?: boolean
   /** What the form asks for besides the fields that it marks. */
   complete?(page: Page): Promise<unknown>
   /** Sends it, where a press on the form's button is not enough. What only fills another editor is not sent. */
@@ -137,7 +139,8 @@ export const editors: Editor[] = [
     },
   },
   {
-    file: 'ProfileForm.vue', by: client, path: '/opciones-cliente', field: '#updateAccount #name', leave: 'Volver',
+    file: 'ProfileForm.vue', by: client, path: '/opciones-cliente', field: '#updateAccount #notes', leave: 'Volver',
+    isShared: true,
     open: (page) => page.locator('[href="/editar-perfil"]').first().click(),
   },
   {
@@ -168,7 +171,7 @@ export const editors: Editor[] = [
     send: by('Guardar', 'Si, enviar'),
   },
   {
-    file: 'editClientProfileModal.vue', path: file, open: by('Editar'), field: '#updateAccount #notes', keeps: true,
+    file: 'ClientProfileForm.vue', path: file, open: by('Editar'), field: '#updateAccount #notes', isShared: true,
   },
   {
     file: 'newClientModal.vue', path: '/clientes', open: by(/Añadir nuevo cliente/), field: '#insertClient #name',
@@ -179,14 +182,14 @@ export const editors: Editor[] = [
     keeps: true,
   },
   {
-    file: 'NotesForm.vue', path: evolution, field: '#goalText', isPart: true,
+    file: 'NotesForm.vue', path: evolution, field: '#goalText', isPart: true, isShared: true,
     async open(page) {
-      if (!await page.locator('#clientNotes').isVisible()) await press(page, 'Añadir notas de cliente')
+      if (!await page.locator('#clientNotes').isVisible()) await by(/notas de cliente/i)(page)
       await press(page.locator('#clientNotes'), 'Editar')
     },
   },
   {
-    file: 'GoalForm.vue', path: evolution, field: '#metricGoal', text: '70', isPart: true,
+    file: 'GoalForm.vue', path: evolution, field: '#metricGoal', text: '70', isPart: true, isShared: true,
     open: (page) => press(page.locator('.metric-panel'), 'Editar'),
   },
   {
@@ -228,7 +231,10 @@ export const editors: Editor[] = [
     file: 'PlacesForm.vue', path: '/pagos', field: '#maxActiveClients', text: '25', isPart: true,
     open: by('Modificar límite de plazas'),
   },
-  { file: 'PublicProfileForm.vue', path: '/editar-perfil-profesional', field: '#description', isPart: true },
+  {
+    file: 'PublicProfileForm.vue', path: '/editar-perfil-profesional', field: '#description', isPart: true,
+    isShared: true,
+  },
   {
     file: 'ThemeForm.vue', path: '/editar-perfil-profesional', field: '#colorText', text: '#112233', isPart: true,
     open: (page) => page.getByText('Crea tu propio tema').click(),
@@ -240,13 +246,17 @@ export const editors: Editor[] = [
   },
   {
     file: 'PreferenceSettings.vue', path: '/editar-perfil-profesional', field: '#welcomeMsginput', isPart: true,
+    isShared: true,
     open: openSettings,
   },
   {
     file: 'NewMetricForm.vue', path: '/editar-perfil-profesional', field: '#metricName', isPart: true,
     open: openSettings,
   },
-  { file: 'WholeProfileForm.vue', path: '/editar-perfil-profesional-old', field: '#description', isPart: true },
+  {
+    file: 'WholeProfileForm.vue', path: '/editar-perfil-profesional-old', field: '#description', isPart: true,
+    isShared: true,
+  },
   { file: 'LandingEditor.vue', path: '/landing-personalizacion', field: '#h1', isPart: true, open: editPage },
   {
     file: 'NewColumn.vue', path: '/landing-personalizacion', field: '#planName', isPart: true,
