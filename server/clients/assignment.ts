@@ -8,6 +8,7 @@ import { id } from '@/server/platform/arguments'
 import { inGroups } from '@/server/platform/database/parts'
 import { type Context, method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
+import { isConfirmed } from '@/server/platform/mail/recipients'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { assignedLetter } from './letters'
 import { changeClient, expectReach } from './shared/change'
@@ -45,6 +46,7 @@ const assignMany = changeOfMany(
 )
 
 export const assignmentMethods = {
+  /** Answers whether the trainer hears of it by mail. */
   assignClientToCollaborator: method('owner', [id, chosenClients], async (context, trainerId, clientIds) => {
     const { caller } = context
     const chosen = [...new Set(clientIds)]
@@ -52,8 +54,10 @@ export const assignmentMethods = {
     const assignment = { trainerId, teamId: caller.teamId }
     const trainer = await memberOf(context, assignment)
     if (!trainer) throw new Refusal('Este entrenador no es de tu equipo.')
+    const isMailed = trainerId !== caller.trainerId && await isConfirmed(context, trainer.personalData.email)
     await assignMany(context, chosen, assignment)
-    if (trainerId !== caller.trainerId) context.afterAnswer(() => tellTrainer(context, trainer, chosen))
+    if (isMailed) context.afterAnswer(() => tellTrainer(context, trainer, chosen))
+    return { isMailed }
   }),
 
   /** Takes one trainer off a client. */

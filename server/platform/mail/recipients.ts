@@ -21,12 +21,18 @@ const fixedLetters = limit('fixed letters to a person', { most: 15, per: 'day', 
 
 const unconfirmed = 'Esta persona aún no ha confirmado su email, así que no recibe correos. En la app sí lo ve todo.'
 
+/** Whether somebody has shown that he reads what goes there. */
+export async function isConfirmed({ db }: Pick<Services, 'db'>, email: string): Promise<boolean> {
+  const account = await db.accounts.findOne({ emailKey: emailKey(email) }, ['isUnconfirmed'])
+  return !!account && !account.isUnconfirmed
+}
+
 /** Counts the mail, or refuses it. Gives the way to take it back when it could not be sent. */
 export async function admitMail(
-  { db, limits }: Pick<Services, 'db' | 'limits'>, { to, isFixed }: Mail,
+  services: Pick<Services, 'db' | 'limits'>, { to, isFixed }: Mail,
 ): Promise<() => void> {
+  const { limits } = services
   if (isFixed) return limits.count(fixedLetters(recipient(to)))
-  const account = await db.accounts.findOne({ emailKey: emailKey(to) }, ['isUnconfirmed'])
-  if (!account || account.isUnconfirmed) throw new Refusal(unconfirmed)
+  if (!await isConfirmed(services, to)) throw new Refusal(unconfirmed)
   return limits.count(letters(recipient(to)))
 }

@@ -247,9 +247,10 @@ describe('An assignment', () => {
       .rejects.toMatchObject(refused('No tienes acceso'))
     expect(ofAna()).toEqual([])
 
-    await team.call('assignClientToCollaborator', ana.id, [one, two])
-    await team.call('assignClientToCollaborator', ana.id, [one])
-    await team.call('assignClientToCollaborator', team.id, [one])
+    const assign = (trainer: { id: string }, ...clients: string[]) =>
+      team.call('assignClientToCollaborator', trainer.id, clients)
+    expect([await assign(ana, one, two), await assign(ana, one), await assign(team, one)])
+      .toEqual([{ isMailed: true }, { isMailed: true }, { isMailed: false }])
     expect((await stored(one)).subscriptionData.collaboratorId).toEqual([ana.id, team.id])
     await expect.poll(() => [ofAna(), ofBen()]).toEqual([['Dos', 'Uno'], []])
     const { email } = (await db.accounts.get(ana.accountId))!
@@ -265,6 +266,9 @@ describe('An assignment', () => {
     await expect.poll(ofAna).toEqual([])
     expect((await stored(one)).subscriptionData.collaboratorId).toEqual([team.id])
     await expect(ana.call('archiveClient', one)).rejects.toMatchObject(refused('No tienes acceso'))
+
+    await db.accounts.update(ben.accountId, (account) => void (account.isUnconfirmed = true))
+    expect(await assign(ben, one)).toEqual({ isMailed: false })
   })
 
   it.each([['is still of the team', 101], ['has left it', 0]])(

@@ -1,15 +1,29 @@
-import { fullName } from '@/client/platform/accounts/people'
+import { fullName, ownClient } from '@/client/platform/accounts/people'
 import { Clients } from '@/client/platform/collections'
 import { toast } from '@/client/platform/dialogs/toasts'
 import { showLink } from '../outside/copyLink'
 
-/** Tells a trainer which of these clients get no mail about what he has just done, since nobody knows their address. */
-export function tellUnmailed(clientIds: readonly string[]): void {
-  const names = Clients.find(({ _id, personalData }) => clientIds.includes(_id) && !!personalData.isEmailUnconfirmed)
-    .map(fullName)
-  if (!names.length) return
-  const who = new Intl.ListFormat('es').format(names)
+/** These people get no mail about what a trainer has just done, since nobody knows whether the address is theirs. */
+export function tellWithoutMail(people: Parameters<typeof fullName>[0][]): void {
+  const who = new Intl.ListFormat('es').format(people.map(fullName))
   toast(`Sin correo para ${who}: falta confirmar su email. En la app sí lo verá.`)
+}
+
+const unconfirmed = (clientIds: readonly string[]) =>
+  Clients.find(({ _id, personalData }) => clientIds.includes(_id) && !!personalData.isEmailUnconfirmed)
+
+/** Tells a trainer which of these clients that concerns. */
+export function tellUnmailed(clientIds: readonly string[]): void {
+  const clients = unconfirmed(clientIds)
+  if (clients.length) tellWithoutMail(clients)
+}
+
+/** Why this client cannot be mailed what he or his trainer asks for, if so. */
+export function whyUnmailed(clientId: string): string | undefined {
+  if (!unconfirmed([clientId]).length) return undefined
+  return ownClient.value
+    ? 'Aún no recibes correos: confirma antes tu email, en tu perfil.'
+    : 'Este cliente aún no ha confirmado su email, así que no recibe correos. En la app sí lo ve todo.'
 }
 
 /** An invitation for which no mail has gone: its link has to be handed on. */

@@ -2,9 +2,10 @@ import './paper.css'
 import { nextTick, onScopeDispose, render, type VNode } from 'vue'
 import { ownTrainer } from '@/client/platform/accounts/people'
 import { call } from '@/client/platform/connection/calls'
-import { confirm } from '@/client/platform/dialogs/alerts'
+import { alertMessage, confirm } from '@/client/platform/dialogs/alerts'
 import { busy } from '@/client/platform/dialogs/busy'
 import { brandTrainer } from '@/imports/startup/client/helpers/template/logos'
+import { whyUnmailed } from '../people/unmailed'
 import { attempt } from '../screen/attempt'
 
 /** What leaves the app, on paper or in a mail. It is drawn when it is asked for: no screen has to hold it. */
@@ -76,6 +77,8 @@ function layOut(sheet: Sheet): HTMLElement {
 /** Asks, and mails the sheet to the client. Tells whether it has gone. */
 export async function mailSheet(sheet: Sheet, mailing: Mailing): Promise<boolean> {
   const { clientId, title = 'Imprimir Rutina', text, sent, kind } = mailing
+  const hindrance = whyUnmailed(clientId)
+  if (hindrance) return alertMessage({ text: hindrance, icon: 'info' }).then(() => false)
   if (!await confirm({ icon: 'info', title, text, confirmText: 'Continuar' })) return false
   const sending = inTime(sheet.ready)
     .then(() => call('sendPrint', clientId, sheetTrainer()?._id, markupOf(sheet), sheet.title, kind))
