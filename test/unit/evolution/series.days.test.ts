@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { contrast } from '@/both/readable'
 import { brandColours } from '@/client/korvanaViews/common/evolution/colours'
 import { blankMeasurements } from '@/client/korvanaViews/common/evolution/measurements'
 import { endsOf, pointsOf, seriesOf } from '@/client/korvanaViews/common/evolution/series'
@@ -28,3 +29,9 @@ it.each([
   ['#00000', 'rgba(11,92,70,0.3)'],
   [undefined, 'rgba(11,92,70,0.3)'],
 ])('fills the chart of the brand %s with %s', (brand, fill) => expect(brandColours(brand).fill).toBe(fill))
+
+it('draws the line in the colour of the brand, and of a pale one so that it can be seen', () => {
+  expect(brandColours('#1E90FF').line).toBe('#1E90FF')
+  const pale = ['#ffffff', '#FFEA13', '#abc']
+  expect(pale.filter((brand) => contrast(brandColours(brand).line, '#ffffff') < 3)).toEqual([])
+})
