@@ -12,6 +12,8 @@ let server: Server
 
 beforeAll(async () => {
   mkdirSync(join(page, 'assets'))
+  mkdirSync(join(page, 'img'))
+  writeFileSync(join(page, 'img/studio.jpg'), 'picture')
   writeFileSync(join(page, 'index.html'), '<head><title>Korvana</title></head><div class="opening" hidden>')
   writeFileSync(join(page, 'assets/kept.js'), 'kept')
   writeFileSync(join(page, 'assets/gone.js'), 'gone')
@@ -37,6 +39,12 @@ it('serves files and pages, and goes on after requests that cannot be met', asyn
   const screen = await get('/clientes')
   expect(await screen.text()).toContain('id="settings"')
   expect(screen.headers.get('content-security-policy')).toContain("script-src 'self'")
+})
+
+it('does not send a picture again that the browser has kept', async () => {
+  const { headers } = await get('/img/studio.jpg')
+  const again = await get('/img/studio.jpg', { 'if-none-match': headers.get('etag') })
+  expect([again.status, await again.text()]).toEqual([304, ''])
 })
 
 it('gives out what an update has built since, for the page of a process that was restarted earlier', async () => {
