@@ -28,7 +28,7 @@ const awaitsInitial = ({ initialForm = [], initialFormCompleted }: ClientPersona
 
 /** What a form still asks the client once her trainer has filled it in: what he has left blank. */
 function leftOf(asked: AnsweredQuestion[], filledIn: AnsweredQuestion[]): AnsweredQuestion[] {
-  const blank = new Set(filledIn.filter(({ answer }) => !answer.trim()).map((each) => each.question))
+  const blank = new Set(filledIn.filter(({ answer }) => !answer?.trim()).map((each) => each.question))
   return asked.filter((each) => blank.has(each.question))
 }
 
