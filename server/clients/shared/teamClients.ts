@@ -63,8 +63,13 @@ export async function meanCompliance(
   return new Map(rows.map(({ trainer, ...compliance }) => [trainer, compliance]))
 }
 
+/** Whoever is paying to get in has his place. */
+const heldPlaces = ({ db }: Pick<Services, 'db'>, teamId: string): Promise<number> =>
+  db.orders.count({ teamId, state: 'open', anyOf: [{ newcomer: present }, { isReturning: true }] })
+
 /** How many of the team's places are taken. */
-export const teamCounts = async ({ db }: Pick<Services, 'db'>, teamId: string): Promise<Counts> => ({
+export const teamCounts = async ({ db }: Pick<Services, 'db'>, teamId: string) => ({
+  heldPlaces: await heldPlaces({ db }, teamId),
   activeClientsPay: await db.clients.count({ ...ofTeam(teamId), ...paying }),
   activeClientsGuest: await db.clients.count({ ...ofTeam(teamId), ...seatedGuests }),
 })
@@ -75,11 +80,9 @@ export const holdsPlace = async ({ db }: Pick<Services, 'db'>, clientId: string)
 export async function hasFreePlace({ db }: Pick<Services, 'db'>, owner: Professional): Promise<boolean> {
   const places = owner.paymentsData?.maxActiveClients ?? -1
   if (places < 0) return true
-  // Whoever is paying to get in has his place. Those are counted first: one who finishes meanwhile is then not missed.
-  const kept = await db.orders.count({
-    teamId: owner._id, state: 'open', anyOf: [{ newcomer: present }, { isReturning: true }],
-  })
-  return kept + (await db.clients.count({ ...ofTeam(owner._id), ...seated })) < places
+  // Those are counted first: one who finishes meanwhile is then not missed.
+  const held = await heldPlaces({ db }, owner._id)
+  return held + (await db.clients.count({ ...ofTeam(owner._id), ...seated })) < places
 }
 
 /** Writes anew which tags the clients of the team have. */

@@ -268,6 +268,7 @@ describe('An order that was left open', () => {
     await buy({ card: testCards.asksTheBank })
     const findsPlace = (email: string) => page.call('checkVacancies', shop.owner.id, email)
     expect([await findsPlace(newSignUp().email), await findsPlace(signUp!.email.toUpperCase())]).toEqual([false, true])
+    expect(await shop.owner.call('countAllClients')).toMatchObject({ activeClientsPay: 0, heldPlaces: 1 })
     expect(await buy()).toBe('active')
     expect(await outcome()).toEqual(once)
   })

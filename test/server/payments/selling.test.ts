@@ -100,7 +100,7 @@ it('Places are counted without writing, and limited by a whole number', async ()
     await absentClient('Ana', [], { subscriptionData }, counted)
   }
   const before = await db.professionals.get(counted.id)
-  expect(await counted.call('countAllClients')).toEqual({ activeClientsPay: 2, activeClientsGuest: 1 })
+  expect(await counted.call('countAllClients')).toEqual({ activeClientsPay: 2, activeClientsGuest: 1, heldPlaces: 0 })
   expect(await db.professionals.get(counted.id)).toEqual(before)
   for (const [typed, isFree] of [['3', false], [' 4 ', true], ['0', false], [-1, true]] as const) {
     await counted.call('modifyMaxActiveClients', typed)

@@ -21,5 +21,7 @@ it('works out the figures of an account', () => {
   expect(inTransitOf([{ amount: 1000, arrival_date: 9 }, { amount: 2550, arrival_date: 7 }]))
     .toEqual({ pending: 35.5, nextAmount: 25.5, date: 7000 })
   expect(inTransitOf([])).toEqual({ pending: 0, nextAmount: 0, date: 0 })
-  expect([10, 5].map((places) => vacancies(places, { activeClientsPay: 6, activeClientsGuest: 1 }))).toEqual([3, 0])
+  const counts = { activeClientsPay: 6, activeClientsGuest: 1 }
+  expect([10, 5].map((places) => vacancies(places, counts))).toEqual([3, 0])
+  expect(vacancies(10, { ...counts, heldPlaces: 2 })).toBe(1)
 })

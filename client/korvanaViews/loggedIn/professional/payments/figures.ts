@@ -23,7 +23,11 @@ export function inTransitOf(payouts: readonly Pick<Payout, 'amount' | 'arrival_d
   return { pending: ctsToEur(total), nextAmount: ctsToEur(amount), date: arrival_date * 1000 }
 }
 
-type Counts = NonNullable<Professional['calculatedClients']>
+export interface PlaceCounts extends NonNullable<Professional['calculatedClients']> {
+  /** By those who are paying to get in. A server of the version before does not tell. */
+  heldPlaces?: number
+}
 
-export const vacancies = (places: number, { activeClientsPay, activeClientsGuest }: Counts): number =>
-  Math.max(places - activeClientsPay - activeClientsGuest, 0)
+export const vacancies = (
+  places: number, { activeClientsPay, activeClientsGuest, heldPlaces = 0 }: PlaceCounts,
+): number => Math.max(places - activeClientsPay - activeClientsGuest - heldPlaces, 0)

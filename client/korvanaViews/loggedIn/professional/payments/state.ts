@@ -1,15 +1,14 @@
 import { watch } from 'vue'
 import { declareState, temporary } from '@/client/platform/state'
 import type { BalanceTransaction, Coupon, Payment, Payout } from '@/collections/payments'
-import type { Professional } from '@/collections/professionals'
 import { account } from './account'
-import type { InTransit } from './figures'
+import type { InTransit, PlaceCounts } from './figures'
 
 const figures = {
   balance: temporary<string>(),
   inTransit: temporary<InTransit>(),
   balanceTransactionsList: temporary<BalanceTransaction[]>(),
-  countAllClients: temporary<Professional['calculatedClients']>(),
+  countAllClients: temporary<PlaceCounts>(),
   stripePaymentIntentsList: temporary<Payment[]>(),
   stripePayoutsList: temporary<Payout[]>(),
   stripeCouponList: temporary<Coupon[]>(),
