@@ -4,5 +4,15 @@ import { DatabaseLost } from './database/database'
 /** Tells the operator what has failed. That the database has gone is told once, and not for all that it makes fail. */
 export function report(what: string, error: unknown): void {
   if (error instanceof DatabaseLost) return
-  console.error(`${what}:`, error instanceof Refusal ? error.reason : error)
+  console.error(`${what}:`, said(error))
+}
+
+/** Only its words: what an error carries beside them may be a password, or what people have stored. */
+export function said(error: unknown): string {
+  if (error instanceof Refusal) return error.reason
+  if (!(error instanceof Error)) return String(error)
+  const { message, stack, code, syscall, cause }: NodeJS.ErrnoException = error
+  // What the system refuses is no fault of the code, and where it was asked helps nobody.
+  const own = syscall && message ? message : `${stack ?? message}${code ? ` (${code})` : ''}`
+  return cause ? `${own}\n${said(cause)}` : own
 }

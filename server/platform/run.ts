@@ -1,4 +1,4 @@
-import { report } from './report'
+import { report, said } from './report'
 import { SettingsError } from './settings'
 
 /**
@@ -28,6 +28,6 @@ export async function run(start: () => Promise<{ close(): Promise<void> }>): Pro
 }
 
 function fail(error: unknown): never {
-  console.error(error instanceof SettingsError ? error.message : error)
+  console.error(error instanceof SettingsError ? error.message : said(error))
   process.exit(1)
 }

@@ -4,6 +4,12 @@ import { z } from 'zod'
 const webAddress = z.url({ protocol: /^https?$/, error: 'una dirección http o https' })
 const text = z.string()
 
+/** The first sign of a password that is not written out ends the server's name, and the rest is taken for a path. */
+const hasBrokenOff = (address: string) => /^\w+:\/\/[^/?#]*([/?].*@|.*#)/.test(address)
+const serviceAddress = (beginning: RegExp, example: string) =>
+  text.refine((address) => beginning.test(address) && URL.canParse(address) && !hasBrokenOff(address),
+    `una dirección como ${example}. En la contraseña, # se escribe %23, / %2F, ? %3F, @ %40 y % %25`)
+
 export function isTimeZone(timeZone: string): boolean {
   try {
     return !!new Intl.DateTimeFormat('es', { timeZone })
@@ -51,11 +57,14 @@ const serverSettings = {
   /** Raises every limit on how often something may be done. */
   LIMIT_FACTOR: z.coerce.number('un número').min(1, '1 o más').default(1),
   DATA_DIR: text.min(1, 'una carpeta').default('data'),
-  DATABASE_URL: text.regex(/^postgres(ql)?:\/\//, 'una dirección postgres://').default(''),
-  ROOT_URL: text.regex(/^https?:\/\/[^\s/?#]+\/?$/, 'una dirección sin ruta, como https://korvana.example').default(''),
+  DATABASE_URL: serviceAddress(/^postgres(ql)?:\/\//, 'postgres://usuario:contraseña@servidor/base').default(''),
+  ROOT_URL: text
+    .refine((address) => /^https?:\/\/[^\s/?#]+\/?$/.test(address) && URL.canParse(address),
+      'una dirección sin ruta y, si lleva puerto, de 1 a 65535, como https://korvana.example')
+    .default(''),
   /** Where the days of the jobs begin and end. */
   TIME_ZONE: text.refine(isTimeZone, 'una zona horaria, como Europe/Madrid').default('Europe/Madrid'),
-  MAIL_URL: text.regex(/^smtps?:\/\//, 'una dirección smtp:// o smtps://').default(''),
+  MAIL_URL: serviceAddress(/^smtps?:\/\//, 'smtps://usuario:contraseña@servidor:465').default(''),
   MAIL_FROM: text
     .regex(/^([^<>]*<[^\s<>@]+@[^\s<>@]+>|[^\s<>@]+@[^\s<>@]+)$/, 'un remitente, como Korvana <hola@korvana.example>')
     .default('Korvana <hola@korvana.example>'),

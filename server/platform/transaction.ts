@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expectNoTransaction, watched } from './database/openTransaction'
 import { isDeadlock, isOutrun, Session } from './database/session'
 import { storeWithin } from './database/store'
-import { sendOrKeep } from './mail/waiting'
+import { sendAwaited, sendOrKeep } from './mail/waiting'
 import { patiently } from './patiently'
 import { report } from './report'
 import type { Services } from './services'
@@ -86,7 +86,7 @@ export class UnitOfWork {
           expectNoTransaction('mail')
           usage?.mail()
           this.cannotRetry = true
-          return this.isOver ? sendOrKeep(services, letter) : mail.send(letter)
+          return this.isOver ? sendOrKeep(services, letter) : sendAwaited(services, letter)
         },
       },
       push: { send: (...notice) => later('pushes')(() => push.send(...notice)) },

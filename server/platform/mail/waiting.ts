@@ -8,7 +8,10 @@ import type { Services } from '../services'
 import { sweepMails } from './files'
 import type { Mail } from './mailer'
 
-/** A mail that nobody waits for is kept while the mail server is away, and sent by the job of a later minute. */
+/**
+ * A mail that nobody waits for is kept while the mail server is away, and sent by the job of a later minute. Whoever
+ * waits for one hears at once that it has not gone.
+ */
 
 const minute = 60_000
 const givenUpAfter = 3 * 24 * 60 * minute
@@ -31,6 +34,16 @@ export async function sendOrKeep({ db, mail }: Sending, letter: Mail): Promise<v
     if (isForGood(error) || letter.attachments) return tell(letter, 'no se ha podido entregar', error)
     await db.mails.insert({ letter, createdAt: now(), dueAt: inFuture(minute) })
     tell(letter, 'espera al servidor de correo', error)
+  })
+}
+
+export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail): Promise<void> {
+  await mail.send(letter).catch((error: Failure) => {
+    if (error instanceof Refusal || error instanceof DatabaseLost) throw error
+    tell(letter, 'no ha salido', error)
+    const isDeclined = isOfLetter(error) && isForGood(error)
+    const advice = isDeclined ? 'Comprueba la dirección.' : 'Inténtalo de nuevo en unos minutos.'
+    throw new Refusal(`El correo no ha salido. ${advice}`)
   })
 }
 

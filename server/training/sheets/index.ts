@@ -5,7 +5,6 @@ import { id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { brandOfTeam } from '@/server/platform/mail/brand'
-import { report } from '@/server/platform/report'
 import { asText, cleaned, framed, withPictures } from './markup'
 import { picturesForMail } from './pictures'
 
@@ -38,11 +37,7 @@ export const sheetMethods = {
       const subject = name.replace(/\s+/g, ' ').trim() || 'Tu plan'
       const { name: sender } = await brandOfTeam(context, caller.teamId)
       const letter = { sender, subject, text: asText(sheet), html: framed(sheet), attachments }
-      await mail.send({ to: personalData.email, ...letter }).catch((error: unknown) => {
-        if (error instanceof Refusal) throw error
-        report('Correo', error)
-        throw new Refusal('No hemos podido enviar el correo. Inténtalo de nuevo en unos minutos.')
-      })
+      await mail.send({ to: personalData.email, ...letter })
     },
     { unordered: true, long: true },
   ),

@@ -193,7 +193,7 @@ describe('Mails', () => {
   it('ten resets at once send one, and one that was not sent does not count', async () => {
     const { email } = await trainer()
     failOnce()
-    await expect(pageAt().call('sendResetPwdEmail', email)).rejects.toMatchObject(refused('Algo ha ido mal'))
+    await expect(pageAt().call('sendResetPwdEmail', email)).rejects.toMatchObject(refused('El correo no ha salido'))
     const asking = Array.from({ length: 10 }, () => pageAt())
     await Promise.all(asking.map((page) => page.call('checkVersion')))
     expect(await outcomes(10, (index) => asking[index]!.call('sendResetPwdEmail', email))).toMatchObject({ done: 1 })
@@ -211,7 +211,7 @@ describe('Mails', () => {
     for (const page of pages) await page.signIn(one.email, memberPassword)
     stopClock()
     failOnce()
-    await expect(one.call('addGuest', invited(email))).rejects.toMatchObject(refused('Algo ha ido mal'))
+    await expect(one.call('addGuest', invited(email))).rejects.toMatchObject(refused('El correo no ha salido'))
     vi.spyOn(mail, 'send').mockResolvedValue()
     const sent = await Promise.all(Array.from({ length: 30 }, () => one.call('addGuest', invited(email))))
     expect(sent.filter(({ isMailed }) => isMailed)).toHaveLength(10)

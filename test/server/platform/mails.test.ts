@@ -4,7 +4,7 @@ import { afterAll, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
 import { transaction } from '@/server/platform/transaction'
 import { testServer } from '../support'
-import { testTeam } from '../team'
+import { refused, testTeam } from '../team'
 
 /** A mail server that is away at first. It takes every letter but those to whoever it does not know. */
 const letters: string[] = []
@@ -38,6 +38,12 @@ afterAll(() => void mailServer.close())
 const send = (to: string, subject: string) =>
   transaction(services, (context) =>
     context.afterAnswer(() => context.mail.send({ to, subject, text: subject })))
+
+it('Whoever waits for a mail that does not go is told so, and the operator in one line', async () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await expect(client.call('sendResetPwdEmail', client.email)).rejects.toMatchObject(refused('El correo no ha salido'))
+  expect(told.mock.calls).toEqual([[expect.stringMatching(`para ${client.email} no ha salido: .*ECONNREFUSED.*$`)]])
+})
 
 it('A mail that nobody waits for outlasts its server, and one that fails for good is told', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})

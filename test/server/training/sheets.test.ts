@@ -64,7 +64,7 @@ it("A trainer's sheet carries no body photo, and no picture of another client", 
 it('A mail that could not be sent is an error, and so is an empty sheet', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   mails.mockRejectedValueOnce(new Error('451'))
-  await expect(sent('<p>Hoja</p>')).rejects.toMatchObject(refused('No hemos podido enviar'))
+  await expect(sent('<p>Hoja</p>')).rejects.toMatchObject(refused('El correo no ha salido'))
   await expect(sent('<div></div>')).rejects.toMatchObject(refused('nada que enviar'))
 })
 

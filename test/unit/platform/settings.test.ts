@@ -4,6 +4,12 @@ import { blame, readSettings } from '@/server/platform/settings'
 it.each([
   [{ MAIL_FROM: 'hola' }, 'MAIL_FROM: se espera un remitente, como Korvana <hola@korvana.example>'],
   [{ ROOT_URL: 'https://korvana.example/app' }, 'ROOT_URL: se espera una dirección sin ruta'],
+  [{ ROOT_URL: 'https://korvana.example:84433' }, 'ROOT_URL: se espera una dirección sin ruta y, si lleva puerto'],
+  [{ MAIL_URL: 'smtps://ana:cla#ve@mail.example:465' }, 'MAIL_URL: se espera una dirección como smtps://usuario'],
+  // Cut off at the sign, these would be fine: the server is called "ana", and its port is 12.
+  [{ MAIL_URL: 'smtps://ana:12#3@mail.example:465' }, '# se escribe %23'],
+  [{ DATABASE_URL: 'postgres://ana:12/3@localhost/korvana' }, 'DATABASE_URL: se espera una dirección como postgres:'],
+  [{ DATABASE_URL: 'postgres://ana:12?3@localhost/korvana' }, '? %3F'],
   [{ DATABSE_URL: 'postgres://db/k' }, 'DATABSE_URL: no es un ajuste de Korvana. ¿Querías decir DATABASE_URL?'],
   [{ MAIL_FORM: 'hola@korvana.example' }, '¿Querías decir MAIL_FROM?'],
   [{ data_dir: '/var/lib/korvana' }, '¿Querías decir DATA_DIR?'],
@@ -14,6 +20,8 @@ it.each([
 it.each([
   { MAIL_FROM: 'hola@korvana.example', ROOT_URL: 'https://korvana.example/' },
   { MAIL_FROM: 'Korvana <hola@korvana.example>', ROOT_URL: 'http://localhost:3000' },
+  { MAIL_URL: 'smtp://ana%40mail.example:%23%2F@mail.example:587?requireTLS=true' },
+  { DATABASE_URL: 'postgres://korvana@localhost/korvana?host=%2Fvar%2Frun%2Fpostgresql' },
   // What other programs are told.
   { HOSTS: 'a', NODE_VERSION: '20', PHP_VERSION: '8', LOGNAME: 'korvana', TIMEZONE: 'UTC', TIME_ZONE: 'Europe/Madrid' },
 ])('%o is fine', (environment) => {

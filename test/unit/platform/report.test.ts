@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { said } from '@/server/platform/report'
+
+it.each([
+  ['an address', () => new URL('smtp://ana:se#creto@mail.example')],
+  ['what it failed on', () => { throw Object.assign(new Error('Bad row'), { code: '23514', detail: '(secreto)' }) }],
+  ['a cause', () => { throw new Error('fetch failed', { cause: Object.assign(new Error('No'), { key: 'secreto' }) }) }],
+])('An error is told without the secret that it carries in %s', (_, fail) => {
+  try {
+    fail()
+  } catch (error) {
+    const { message, code } = error as NodeJS.ErrnoException
+    expect(said(error)).toContain(message)
+    expect(said(error)).toContain(code ?? 'No')
+    expect(said(error)).not.toMatch(/creto/)
+  }
+  expect.assertions(3)
+})
