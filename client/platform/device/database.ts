@@ -31,22 +31,69 @@ function open(): Promise<IDBDatabase> {
   }))
 }
 
+/** What takes longer never ends. The page then works on without, and above all it opens. */
+const patience = 4000
+
+async function inTime<Result>(work: Promise<Result>): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const tooLate = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('It does not answer')), patience)
+  })
+  return Promise.race([work, tooLate]).finally(() => clearTimeout(timer))
+}
+
+/**
+ * Safari freezes a page that is left, for the way back, and with it what runs here: all later pages of the tab would
+ * wait for that. So it ends with the page, and begins anew should she return.
+ */
+const running = new Set<IDBTransaction>()
+let shown = Promise.resolve()
+addEventListener('pagehide', () => {
+  shown = new Promise((resolve) => addEventListener('pageshow', () => resolve(), { once: true }))
+  running.forEach(abort)
+})
+
+function abort(transaction: IDBTransaction): void {
+  try {
+    transaction.abort()
+  } catch {
+    // It has ended, or is about to: nothing can take back a commit.
+  }
+}
+
 async function transact(place: Place, mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBRequest[]) {
   for (let tries = 1; ; tries++) {
+    let transaction: IDBTransaction | undefined
     try {
-      const transaction = (await open()).transaction(place, mode, { durability: 'strict' })
+      const database = await inTime(open())
+      await shown
+      transaction = database.transaction(place, mode, { durability: 'strict' })
+      running.add(transaction)
       const requests = act(transaction.objectStore(place))
-      await new Promise<void>((resolve, reject) => {
-        transaction.addEventListener('complete', () => resolve())
-        transaction.addEventListener('abort', () => reject(transaction.error))
-      })
+      await inTime(endOf(transaction))
       return requests.map(({ result }) => result)
     } catch (error) {
       opening = undefined
+      if (transaction) abort(transaction)
       if (tries === 2) throw error
+    } finally {
+      if (transaction) running.delete(transaction)
     }
   }
 }
+
+const endOf = (transaction: IDBTransaction) => new Promise<void>((resolve, reject) => {
+  transaction.addEventListener('complete', () => resolve())
+  transaction.addEventListener('abort', () => reject(transaction.error))
+})
+
+/** Committed at once: a page that ends in this moment would take it back. */
+const write = (place: Place, act: (store: IDBObjectStore) => IDBRequest) =>
+  transact(place, 'readwrite', (store) => {
+    const writing = act(store)
+    store.transaction.commit()
+    return [writing]
+  })
 
 /**
  * Phones take the database from a page that has slept, some of them until it is loaded anew. What somebody has entered
@@ -58,12 +105,7 @@ const withoutSpare: readonly Place[] = ['feeds', 'files']
 /** A value of `undefined` takes the entry away. Says whether the device has taken it. */
 export async function keep(place: Place, key: string, value: unknown): Promise<boolean> {
   try {
-    await transact(place, 'readwrite', (store) => {
-      const writing = value === undefined ? store.delete(key) : store.put(value, key)
-      // A page that ends in this moment would take it back.
-      store.transaction.commit()
-      return [writing]
-    })
+    await write(place, (store) => (value === undefined ? store.delete(key) : store.put(value, key)))
     withStorage((storage) => storage.removeItem(spare(place, key)))
     return true
   } catch (error) {
@@ -118,4 +160,4 @@ export const keptFeed = <Value>(key: string): Promise<Value | undefined> =>
   transact('feeds', 'readonly', (store) => [store.get(key)]).then(([value]) => value as Value, () => undefined)
 
 export const forget = (place: Place): Promise<unknown> =>
-  transact(place, 'readwrite', (store) => [store.clear()]).catch(console.warn)
+  write(place, (store) => store.clear()).catch(console.warn)
