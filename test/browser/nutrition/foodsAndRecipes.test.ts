@@ -71,6 +71,21 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   await page.locator(`[data-row-id="${_id}"]`).waitFor({ state: 'detached' })
 })
 
+it('A food that was missing in a plan\'s picker is in sight there once it is written, whatever its kind', async () => {
+  const page = await open(owner, '/libreria/nutricion', { width: 1280 })
+  await page.getByRole('button', { name: '+ Crear nuevo' }).click()
+  await page.getByRole('button', { name: 'Añadir alimentos' }).click()
+  await page.getByText('Suplementos').click()
+  await page.getByPlaceholder('Busca alimentos por nombre').fill('Horchata')
+  await page.getByText('No hay alimentos que mostrar').waitFor()
+  await page.getByRole('button', { name: 'Crear nuevo alimento' }).click()
+  await page.locator('#foodName').fill('Leche de chufa')
+  for (const field of ['Energy', 'Protein', 'Carbs', 'Fat', 'Fiber']) await page.locator(`#food${field}`).fill('1')
+  await page.locator('#saveFoodBtn').click()
+  await page.getByRole('button', { name: 'Añadir Leche de chufa' }).click()
+  await page.getByLabel('Gramos de Leche de chufa').waitFor()
+})
+
 it('A trainer writes a recipe with photos, and his client finds it in the book', async () => {
   await owner.call('addRecipePrivate', { name: 'Crema', description: '', tags: ['Cena'], url: false, images: false })
   const page = await open(owner, '/libreria/recetas', { width: 1280 })

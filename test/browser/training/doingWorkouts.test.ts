@@ -129,6 +129,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   await press(page, 'Continuar')
   await press(page, 'Entrenar ya')
   await page.click('#save')
+  await page.getByText('Te quedan 2 ejercicios sin marcar').waitFor()
   await page.getByRole('radio', { name: '8' }).check()
   await page.getByLabel('Comentarios y notas:').fill('Bien')
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
