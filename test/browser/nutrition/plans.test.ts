@@ -20,11 +20,16 @@ async function addFood(page: Page, meal: number, typed: string, name: string): P
 it('Foods are added by the keyboard, and the cross takes one away at each press', async () => {
   const page = await open(owner, '/libreria/nutricion', { width: 1280, height: 1100 })
   await press(page, '+ Crear nuevo')
+  await page.getByLabel('Nombre de la comida').click()
+  await page.keyboard.type('Desayuno')
+  expect(await page.getByLabel('Nombre de la comida').inputValue()).toBe('Desayuno')
+  await press(page, 'Añadir alimentos')
   for (const typed of ['platano', 'nueces', 'copos avena', 'huevo', 'aceite oliva', 'zzz']) {
-    await press(page, 'Añadir alimentos')
     await page.keyboard.type(typed)
     await page.keyboard.press('Enter')
-    if (typed !== 'zzz') await page.locator('.quantity input:focus').waitFor()
+    if (typed === 'zzz') break
+    await page.locator('.quantity input:focus').waitFor()
+    await page.keyboard.press('Enter')
   }
   await page.getByText('No hay alimentos que mostrar').waitFor()
   await press(page, 'Crear nuevo alimento')

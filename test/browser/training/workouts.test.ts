@@ -106,10 +106,15 @@ it('a workout is written by the keyboard, and a row that is moved stays the one 
   }
 
   await page.locator('.sets').first().focus()
-  for (const typed of ['4', '8-12 repeticiones / 45kg, altura de rack 8', '', 'Lento', '5']) {
+  const typing = [
+    ['4', 'Enter'], ['8-12 repeticiones / 45kg, altura de rack 8', 'Tab'], ['', 'Enter'], ['Lento', 'Tab'],
+    ['5', 'Enter'], ['10', 'Enter'], ['15', 'Enter'],
+  ] as const
+  for (const [typed, key] of typing) {
     await page.keyboard.type(typed)
-    await page.keyboard.press(typed === 'Lento' ? 'Tab' : 'Enter')
+    await page.keyboard.press(key)
   }
+  expect(await page.locator('.target').nth(2).inputValue()).toBe('15')
   expect(await page.locator('.sets').evaluateAll((all) => all.map((input) => (input as HTMLInputElement).value)))
     .toEqual(['4', '5', '3', '3'])
   expect(await page.locator('.notes').first().inputValue()).toBe('Lento')
@@ -123,6 +128,11 @@ it('a workout is written by the keyboard, and a row that is moved stays the one 
   await page.getByText('No hay ejercicios que mostrar').waitFor()
   await page.locator('#goToNew').click()
   expect(await page.getByLabel('Nombre del ejercicio').inputValue()).toBe('Remo con toalla')
+  await page.getByLabel('Nombre del ejercicio').fill('Dominada con toalla')
+  await page.locator('#inputTags').click()
+  await page.locator('#viewExerciseModal').getByRole('option').first().click()
+  await page.locator('#saveBtnModal').click()
+  await button(page, 'Añadir Dominada con toalla').waitFor()
 })
 
 it('on a slow line all exercises that are entered by name come, in their order', async () => {

@@ -11,6 +11,9 @@ export const newMeal = (mealsBefore: number): Meal => ({
   foodInTheMeal: [],
 })
 
+/** What is typed into the name takes the place of the one that was proposed. */
+export const isUnnamed = ({ mealName }: Meal): boolean => /^Comida \d+$/.test(mealName)
+
 export const newPlanId = () => `plan${Date.now()}`
 
 export const newPlan = (): PlanDraft => ({

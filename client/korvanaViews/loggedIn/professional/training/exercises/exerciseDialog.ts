@@ -1,4 +1,8 @@
+import { ref } from 'vue'
 import { itemDialog } from '@/client/korvanaViews/common/library/itemDialog'
 import { Exercises } from '@/client/platform/collections'
 
 export const { open: openExercise, use: useExerciseDialog } = itemDialog('viewExerciseModal', Exercises)
+
+/** The name of the exercise that was written last, set anew by each new one. */
+export const lastWritten = ref<{ name: string }>()
