@@ -26,7 +26,7 @@ export function soughtBy(typed: string): Sought {
   const words = text.split(/\s+/).map((word) => word.replace(/^[.,;:()]+(?=\w)|(?<=\w)[.,;:()]+$/g, '')).filter(Boolean)
   const telling = words.filter((word) => !connecting.has(word))
   const different = [...new Set(telling.length ? telling : words)]
-  return { text, words: different.slice(0, mostWords).map(formsOf) }
+  return { text, words: different.slice(0, mostWords).map((word) => formsOf(word).flatMap(spellingsOf)) }
 }
 
 /** The word, and what it begins with in the singular or in the plural. */
@@ -36,6 +36,10 @@ function formsOf(word: string): string[] {
   if (/...[^aeiou]es$/.test(word)) return [word, word.slice(0, -1), word.slice(0, -2)]
   return /...s$/.test(word) ? [word, word.slice(0, -1)] : [word]
 }
+
+/** Phones write a curved apostrophe by themselves, keyboards a straight one. */
+const spellingsOf = (word: string): string[] =>
+  (/['’]/.test(word) ? [word.replace(/['’]/g, '\''), word.replace(/['’]/g, '’')] : [word])
 
 export const textOf = ({ name, otherNames }: Named): string => (otherNames ? `${name}\n${otherNames}` : name)
 

@@ -39,6 +39,7 @@ it.each([
   'huevos', 'aceite oliva', 'pechuga pollo', 'bacon', 'batata', 'jamón york', 'mantequilla de cacahuete',
   'leche de avena', 'macarrones', 'papas', 'plátanos', 'nueces', 'lata de atún', 'patata hervida', 'picada ternera',
   'tomate frito', 'pan tostado', 'queso crema', 'yogures', 'frijoles', 'coca cola', 'claras',
+  'yogurt griego', 'mozarella', 'cocacola', 'leche de soya', 'quinua',
 ])('%s leads to a food of the catalogue', (typed) => {
   expect(catalogue.filter(finder(typed))).not.toEqual([])
 })
