@@ -136,7 +136,7 @@ it('Whoever writes in a recipe that is deleted on his other device reads so, and
   const recipe = () => db.recipes.findOne({ name: 'Gazpacho', removed: false })
   const { _id } = (await recipe())!
   await owner.call('removeRecipe', _id)
-  await page.getByText('Se ha eliminado esta receta en otro dispositivo').last().waitFor()
+  await page.getByText(/^Se ha eliminado esta receta en otro dispositivo.*Lo que has cambiado/s).waitFor()
   await page.getByRole('button', { name: 'Seguir editando' }).click()
   await dialog.getByText('Se ha eliminado esta receta en otro dispositivo').waitFor()
   await dialog.locator('#saveBtnModal').click()

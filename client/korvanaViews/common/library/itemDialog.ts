@@ -20,7 +20,8 @@ export function itemDialog<Item>(dialog: DialogId, collection: { get(id: string)
     use() {
       const item = computed(() => collection.get(opened.value))
       const isGone = computed(() => !item.value && opened.value !== 'new' && opened.value !== '')
-      watch(isGone, (now) => now && closeDialog(dialog))
+      // Once the form has heard of it, and can say so.
+      watch(isGone, (now) => now && closeDialog(dialog), { flush: 'post' })
 
       const forget = () => (opened.value = '')
       onBeforeUnmount(forget)
