@@ -4,7 +4,6 @@ import { reachable } from '@/both/rights'
 import { picturesOf } from '@/both/training/items'
 import type { CalEvent } from '@/collections/calEvents'
 import type { ProgressPhotoSet } from '@/collections/evolution'
-import { followOpenDays } from '@/server/clients/shared/archived'
 import { id } from '@/server/platform/arguments'
 import { publication, type PublicationContext } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
@@ -18,18 +17,13 @@ const reaches = async ({ caller, follow }: PublicationContext<'member'>, clientI
     ? clientId === caller.clientId
     : (await follow(query('clients', { ...reachable(caller), _id: clientId }, ['userId']))).length > 0
 
-type Days = Awaited<ReturnType<typeof followOpenDays>>
-
-const ofClient = (queries: (clientId: string, days: Days) => Query[]) =>
-  publication('member', [id], async (context, clientId) =>
-    (await reaches(context, clientId))
-      ? queries(clientId, await followOpenDays(context.caller, context.follow))
-      : [])
+const ofClient = (queries: (clientId: string) => Query[]) =>
+  publication('member', [id], async (context, clientId) => (await reaches(context, clientId) ? queries(clientId) : []))
 
 export const calendarPublications = {
   /** What the calendar and the list of a day show: little of every event, and where a session is held. */
-  allCalEventsPerClient: ofClient((clientId, days) => {
-    const all = { clientId, removed: not(true), ...days }
+  allCalEventsPerClient: ofClient((clientId) => {
+    const all = { clientId, removed: not(true) }
     return [
       query('calEvents', all, inCalendar),
       query('calEvents', { type: 'liveSession', ...all }, sessionInCalendar),
@@ -38,8 +32,7 @@ export const calendarPublications = {
 
   /** One event of any type, whole, with the records of its pictures, or with its session. */
   getCalWorkout: publication('member', [id], async (context, _id) => {
-    const days = await followOpenDays(context.caller, context.follow)
-    const whole = query('calEvents', { _id, removed: not(true), ...days })
+    const whole = query('calEvents', { _id, removed: not(true) })
     const [event] = await context.follow(whole)
     if (!event || !(await reaches(context, event.clientId))) return []
     const readable = [

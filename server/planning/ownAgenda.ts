@@ -5,7 +5,6 @@ import { before, between, from, not, oneOf, type Selector } from '@/both/platfor
 import { exercisesOf } from '@/both/training/planned'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
-import { followOpenDays } from '@/server/clients/shared/archived'
 import { id, instant, optional } from '@/server/platform/arguments'
 import { expectOwn, method, publication, type PublicationContext } from '@/server/platform/declare'
 import { type Query, query } from '@/server/platform/live/liveQuery'
@@ -17,8 +16,7 @@ import { type Query, query } from '@/server/platform/live/liveQuery'
 
 type ClientContext = PublicationContext<'client'>
 
-const own = async ({ caller, follow }: ClientContext) =>
-  ({ clientId: caller.clientId, removed: not(true), ...(await followOpenDays(caller, follow)) })
+const own = ({ caller }: ClientContext) => ({ clientId: caller.clientId, removed: not(true) })
 
 function weekFrom(today: Instant) {
   const { start, end } = comingWeek(today)
@@ -38,7 +36,7 @@ export const ownAgendaPublications = {
     [id, optional(z.literal([1, -1])), optional(instant)],
     async (context, userId, direction, today) => {
       expectOwn(userId, context.caller.accountId)
-      const all = await own(context)
+      const all = own(context)
       if (!direction || !today) return [query('calEvents', all, ['completed'])]
 
       const side = direction > 0 ? from : before
@@ -55,12 +53,12 @@ export const ownAgendaPublications = {
   /** The exercises of the coming week's workouts. */
   exercisesClient: publication('client', [id, instant], async (context, userId, today) => {
     expectOwn(userId, context.caller.accountId)
-    return [await exercisesIn(context, { ...(await own(context)), type: 'workout', date: weekFrom(today) })]
+    return [await exercisesIn(context, { ...own(context), type: 'workout', date: weekFrom(today) })]
   }),
 
   /** Further workouts, whole and with their exercises, as they come into sight. */
   workoutsClient: publication('client', [z.array(id).max(500)], async (context, eventIds) => {
-    const workouts = { ...(await own(context)), type: 'workout', _id: oneOf(eventIds) } as const
+    const workouts = { ...own(context), type: 'workout', _id: oneOf(eventIds) } as const
     return [query('calEvents', workouts), await exercisesIn(context, workouts)]
   }),
 }

@@ -14,8 +14,8 @@ export async function followArchived({ clientId }: Trainee, follow: PublicationC
 const day = 24 * 3_600_000
 
 /**
- * A further condition for what is dated: while a client is archived he keeps what lies behind him, and what is to come
- * waits for him.
+ * A further condition for sessions: while a client is archived he keeps those that lie behind him, and those to come
+ * wait for him.
  */
 export async function followOpenDays(
   caller: Trainer | Trainee,
