@@ -1,6 +1,7 @@
 import { afterAll, describe, expect, it } from 'vitest'
 import * as areas from '@/server/areas'
 import type { Area } from '@/server/platform/area'
+import { questions } from '../rights/questions'
 import type { SamplesFile } from '../rights/sample'
 import { faultsOf } from '../rights/trial'
 import { witness } from '../rights/witness'
@@ -18,6 +19,7 @@ for (const file of files) Object.assign(environment, await file.environment?.())
 const server = await testServer(environment)
 afterAll(() => server.close())
 const deeds = witness(server.services)
+const slow = questions(server.services.database)
 
 const kinds = ['methods', 'publications'] as const
 const declaring = Object.entries<Area>(areas).filter(([, declared]) => kinds.some((kind) => declared[kind]))
@@ -31,6 +33,6 @@ describe.each(declaring)('%s', (area, declared) => {
     const faults = samples.length
       ? await faultsOf({ server, deeds, kind, name, shapes }, samples)
       : [`no sample among the ${kind} of test/server/${area}/samples.ts`]
-    expect(faults).toEqual([])
+    expect([...faults, ...(await slow())]).toEqual([])
   })
 })

@@ -1,0 +1,52 @@
+import type { Database, Row } from '@/server/platform/database/database'
+
+interface Plan {
+  'Node Type': string
+  'Relation Name'?: string
+  'Index Cond'?: string
+  'Filter'?: string
+  'Plans'?: Plan[]
+}
+
+/** Short at any time: a mail that has gone out leaves. */
+const passing = new Set(['mails'])
+
+/**
+ * Sees all that the server asks its database. The function that it gives names the questions, among those that are new
+ * since the last time, that read a table through and so take longer with every day. The embedded database does that
+ * only where no index helps, however small the table.
+ */
+export function questions(database: Database): () => Promise<string[]> {
+  if (database.shared) return async () => []
+  const { query, hold } = database
+  const known = new Set<string>()
+  const fresh = new Map<string, unknown[] | undefined>()
+  const heard = (ask: Database['query']): Database['query'] => (sql, values) => {
+    if (!known.has(sql) && /^\s*(SELECT|WITH|UPDATE|DELETE)\b/.test(sql)) fresh.set(sql, values)
+    known.add(sql)
+    return ask(sql, values)
+  }
+  database.query = heard(query)
+  database.hold = async (queue) => {
+    const held = await hold(queue)
+    return { ...held, query: heard(held.query) }
+  }
+
+  return async () => {
+    const found: string[] = []
+    for (const [sql, values] of fresh) {
+      const [row] = await query<Row & { 'QUERY PLAN': { Plan: Plan }[] }>(`EXPLAIN (FORMAT JSON) ${sql}`, values)
+      const tables = row!['QUERY PLAN'].flatMap(({ Plan }) => readThrough(Plan))
+      for (const table of tables) found.push(`reads ${table} through: ${sql}`)
+    }
+    fresh.clear()
+    return found
+  }
+}
+
+function readThrough(plan: Plan): string[] {
+  const { 'Node Type': type, 'Relation Name': table, 'Index Cond': found, 'Filter': filter, 'Plans': parts = [] } = plan
+  // An index may give no more than the order in which each document is looked at.
+  const isThrough = type === 'Seq Scan' || (type.startsWith('Index') && filter && !found)
+  return [...(table && isThrough && !passing.has(table) ? [table] : []), ...parts.flatMap(readThrough)]
+}
