@@ -110,6 +110,14 @@ it('shows more than one conversation on a phone held sideways', async () => {
   const second = (await row(page, 'Eva Gil').boundingBox())!
   const below = (await page.locator('#MsgToAllClients').boundingBox())!
   expect(second.y + second.height).toBeLessThan(below.y)
+
+  // What is typed to one is not for the next.
+  for (const name of ['Eva Gil', 'Noa Gil']) {
+    await row(page, name).click()
+    await page.locator('.chat-pane').getByText(name).first().waitFor()
+    expect(await field(page).inputValue()).toBe('')
+    await field(page).fill(`Para ${name}`)
+  }
 })
 
 it('keeps what a collaborator writes offline, and sends it once and in order', async () => {
@@ -243,6 +251,10 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
   const phone = await open(client, '/chat')
   const player = phone.getByRole('group', { name: `Mensaje de voz, ${recorded}` })
   const position = player.getByRole('slider', { name: 'Posición' })
+  // Nothing of it is fetched before it is played.
+  await player.waitFor()
+  await phone.waitForTimeout(500)
+  expect(await player.locator('audio').evaluate((audio: HTMLAudioElement) => audio.readyState)).toBe(0)
   await player.getByRole('button', { name: 'Reproducir' }).click()
   await expect.poll(() => position.inputValue().then(Number)).toBeGreaterThan(0)
   await player.getByRole('button', { name: 'Pausar' }).click()
