@@ -5,3 +5,5 @@ export const paymentUnderWay = 'Ya hay un pago tuyo en curso. Espera unos minuto
 export const noPlaceLeft = 'Ya no quedan plazas libres con este entrenador.'
 
 export const invalidCoupon = 'El cupón introducido no es válido'
+
+export const takesNoCards = 'Este entrenador no acepta pagos con tarjeta.'

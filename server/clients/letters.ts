@@ -33,6 +33,15 @@ export function assignedLetter(brand: Brand, trainer: string, clients: Named[], 
   })
 }
 
+/** To a collaborator by whose shared link this client has signed up. */
+export const sharedLinkLetter = (brand: Brand, trainer: string, client: Named, link: string): Letter =>
+  letter(brand, {
+    subject: 'Tienes un cliente nuevo',
+    greeting: `¡Hola, ${proper(trainer)}!`,
+    paragraphs: [`${proper(`${client.name} ${client.surname}`)} se ha registrado con el link que compartiste.`],
+    button: { label: 'Ver el cliente', link },
+  })
+
 /** To an owner who had no place for these people, and whose page has promised them that he will write. */
 export function leadLetter(brand: Brand, leads: Omit<Lead, '_id'>[], link: string): Letter {
   const wishes = leads.map(({ name, surname, email, plan }) => {

@@ -20,11 +20,14 @@ const newLeads = limit('leads', {
 })
 
 export const clientSignUpMethods = {
-  /** A sign-up that broke off leaves an account that is nobody's yet, and can be taken up again. */
+  /**
+   * A sign-up that broke off leaves an account that is nobody's yet, and can be taken up again; but one that is paying
+   * goes on with its payment.
+   */
   checkEmailNotExist: method('anyone', [emailAddress], async ({ db, limits, connection }, email) => {
     limits.count(emailQuestions(connection.address))
     const account = await db.accounts.findOne({ emailKey: emailKey(email) })
-    return !account?.roles.length
+    return account?.isPaying ? 'paying' : !account?.roles.length
   }),
 
   /** Who was paying for the last place, and begins again after a reload, is not turned away by his own order. */
@@ -57,9 +60,11 @@ export const clientSignUpMethods = {
     },
   ),
 
-  /** What a trainer adds to a link, so that whoever signs up by it has these tags. */
-  signTags: method('trainer', [linkTags], (context, tags) => tagQuery(context, context.caller.teamId, tags),
-    { fleeting: true }),
+  /** What a trainer adds to a link: whoever signs up by it has these tags, and is a collaborator's own client. */
+  signTags: method('trainer', [linkTags], (context, tags) => {
+    const { role, teamId, trainerId } = context.caller
+    return tagQuery(context, teamId, tags, role === 'collaborator' ? trainerId : undefined)
+  }, { fleeting: true }),
 
   /**
    * Makes the account that this page has just signed up a client of the trainer's, if there is a free place. Links that
@@ -67,16 +72,16 @@ export const clientSignUpMethods = {
    */
   createClient: method(
     'anyone',
-    [signUpAnswers, id, optional(linkTags), optional(text(100))],
-    async (context, answers, professionalId, given, signature) => {
+    [signUpAnswers, id, optional(linkTags), optional(text(100)), optional(id)],
+    async (context, answers, professionalId, given, signature, sharedBy) => {
       const tags = given ?? []
       const account = await newcomer(context)
       const owner = await ownerOf(context, professionalId)
       await context.lock(`places ${owner._id}`)
       await expectFreePlace(context, owner)
       await giveRole(context, account, 'client')
-      const isSigned = areSigned(context, owner._id, tags, signature)
-      const client = await enrol(context, account, owner, answers, isSigned ? tags : undefined)
+      const isSigned = areSigned(context, owner._id, tags, signature, sharedBy)
+      const client = await enrol(context, account, owner, answers, isSigned ? { tags, sharedBy } : undefined)
       const named = isSigned ? [] : tags.filter((tag) => owner.clientTags?.includes(tag))
       if (named.length) await insertRecentTask(context, client, false, 'askedTags', named.join(', '))
     },

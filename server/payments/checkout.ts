@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { centsOf, isPrice, planCents, productPrice } from '@/both/payments/prices'
-import { invalidCoupon } from '@/both/payments/texts'
+import { invalidCoupon, takesNoCards } from '@/both/payments/texts'
 import { teamOf } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import { longestPassword } from '@/both/rules'
@@ -46,7 +46,7 @@ const paying = { ...waiting, anew: true }
 
 async function sellerWith(context: Context, account: string): Promise<Seller> {
   const owner = await context.db.professionals.findOne({ 'paymentsData.stripe_user_id': account }, [])
-  if (!owner) throw new Refusal('Este entrenador no acepta pagos con tarjeta.')
+  if (!owner) throw new Refusal(takesNoCards)
   return sellerOf(context, owner._id)
 }
 

@@ -14,10 +14,11 @@ import { day, id, optional, shapeOf, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
 import { brandOfTeam } from '@/server/platform/mail/brand'
+import { isConfirmed } from '@/server/platform/mail/recipients'
 import { runMutation } from '@/server/platform/mutations'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { firstRecord, sendFirstForms, type Team } from '../firstRecord'
-import { newClientLetter } from '../letters'
+import { newClientLetter, sharedLinkLetter } from '../letters'
 import { personName } from '../profile'
 import { insertRecentTask } from './recentTasks'
 import { gatherClientTags, hasFreePlace } from './teamClients'
@@ -58,24 +59,32 @@ export async function expectFreePlace(context: TransactionContext, owner: Profes
   if (!(await hasFreePlace(context, owner))) throw new Refusal(noPlaceLeft, 'noPlaceLeft')
 }
 
+/** What a signed link says. */
+interface Link {
+  tags: string[]
+  /** The collaborator whose client he becomes. */
+  sharedBy?: string | null
+}
+
 /** Gives an account that has just got the role its record, as a guest, and welcomes him. */
 export async function enrol(
   context: TransactionContext,
   newcomer: Account,
   owner: Professional,
   answers: FirstAnswers,
-  tags?: string[],
+  { tags, sharedBy }: Partial<Link> = {},
 ): Promise<Client> {
   const account = await confirmBy(context, newcomer, answers.proof)
   // Who has only typed an invited address may be anybody: the trainer hears of it, and goes on waiting for her.
   const open = await openInvitations(context, account, owner._id, 'client')
   const isInvited = !account.isUnconfirmed || open.some(({ _id }) => _id === answers.invitation)
   const invitations = isInvited ? open : []
-  const team = await teamFor(context, owner, invitations)
+  const team = await teamFor(context, owner, invitations, sharedBy)
   const client = await context.db.clients.insert(firstRecord(account, answers, team, tags))
   await accept(context, invitations)
   if (open.length && !isInvited) await insertRecentTask(context, client, false, 'invitedAddress')
-  if (tags) await gatherClientTags(context, owner._id)
+  if (tags?.length) await gatherClientTags(context, owner._id)
+  if (sharedBy && team.trainerIds.includes(sharedBy)) context.afterAnswer(() => tellSharing(context, client, sharedBy))
   context.afterCommit(() => greet(context, owner, client))
   context.afterAnswer(() =>
     account.isUnconfirmed ? askToConfirm(context, account.email) : mailWelcome(context, client))
@@ -99,8 +108,10 @@ export async function followInvitations(context: TransactionContext, account: Ac
   await accept(context, invitations)
 }
 
-async function teamFor(context: TransactionContext, owner: Professional, invitations: Guest[]): Promise<Team> {
-  const inviting = new Set(invitations.map(({ professionalId }) => professionalId))
+async function teamFor(
+  context: TransactionContext, owner: Professional, invitations: Guest[], sharedBy?: string | null,
+): Promise<Team> {
+  const inviting = new Set([...invitations.map(({ professionalId }) => professionalId), ...sharedBy ? [sharedBy] : []])
   // Who is still in the team now is not removed from it meanwhile.
   for (const trainerId of [...inviting].sort()) await context.lock(`trainer ${trainerId}`)
   const members = await context.db.professionals.find({ 'subscriptionData.teamProfessional': owner._id })
@@ -112,6 +123,18 @@ async function teamFor(context: TransactionContext, owner: Professional, invitat
     trainerIds: members.length ? trainers.map(({ _id }) => _id) : [owner._id],
     forms: [owner, ...trainers].flatMap(({ forms }) => forms ?? []),
   }
+}
+
+/** Nobody has assigned him this client: he would not know of her. */
+async function tellSharing(
+  context: TransactionContext, { personalData, subscriptionData }: Client, trainerId: string,
+): Promise<void> {
+  const trainer = await context.db.professionals.get(trainerId, ['personalData.name', 'personalData.email', 'userId'])
+  const { name = '', email = '' } = trainer?.personalData ?? {}
+  if (!await isConfirmed(context, email)) return
+  const brand = await brandOfTeam(context, subscriptionData.professionalId)
+  const letter = sharedLinkLetter(brand, name, personalData, `${brand.address}/clientes`)
+  await context.mail.send({ to: email, ...letter })
 }
 
 async function mailWelcome(context: TransactionContext, { personalData, subscriptionData }: Client): Promise<void> {

@@ -32,14 +32,22 @@ async function signUp(page: Page): Promise<string> {
 }
 
 const planOf = async (email: string) => (await db.clients.findOne({ 'personalData.email': email }))?.subscriptionData
-const reportedPurchases = (page: Page) =>
-  page.evaluate(() => JSON.stringify(window.fbq?.queue).split('Purchase').length - 1)
+/** What this document has told the trainer's ad account. */
+const reported = (page: Page) => page.evaluate(() =>
+  (window.fbq?.queue ?? []).map((command) => JSON.stringify(command)).filter((command) => command.includes('track')))
+const reportedPurchases = async (page: Page) =>
+  (await reported(page)).filter((command) => command.includes('Purchase')).length
 
 it('A visitor pays a plan once: after refused cards, with a double press, and on going back', async () => {
   const { owner, subdomain, plan, charges } = await newShop()
   const page = await open(undefined, `/checkout-pay/${subdomain}/?product=${plan.id}`)
   const email = await signUp(page)
   await page.getByRole('heading', { name: 'Suscribirse a Online' }).waitFor()
+  const price = { value: 49.9, currency: 'EUR' }
+  await expect.poll(() => reported(page)).toEqual([
+    ['track', 'AddToCart', { ...price, contents: [{ id: plan.id, quantity: 1 }] }],
+    ['track', 'InitiateCheckout', price],
+  ].map((command) => JSON.stringify(command)))
   await press(page, 'Suscribirse')
   await page.getByText('Es necesario introducir el nombre de la tarjeta').waitFor()
   expect(await flawsOf(page)).toEqual([])
@@ -138,7 +146,12 @@ it('An unfinished payment is found again in its tab and by signing in, and is fi
   await page.getByText('Tu banco espera que lo confirmes').waitFor()
   expect(await flawsOf(page)).toEqual([])
 
-  const other = await open(undefined, '/login-clientes')
+  // Where he begins anew, the first step already says so.
+  const other = await open(undefined, `/checkout-form/${subdomain}/?product=${plan.id}`)
+  await fillAccount(other, email)
+  await other.getByText('Con este email hay un pago sin terminar').waitFor()
+  expect(await flawsOf(other)).toEqual([])
+  await other.getByRole('link', { name: 'inicia sesión' }).click()
   await signIn(other, email, password)
   await other.getByText('Tu pago no ha terminado').waitFor()
   const third = await open(undefined, '/login-clientes')

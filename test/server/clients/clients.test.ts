@@ -40,11 +40,25 @@ describe('A free sign-up', () => {
     const page = visitor()
     await page.call('userSignup', email, password)
     const query = new URLSearchParams(link)
-    const given = [query.getAll('tags[]'), query.get('signature')] as const
+    const given = [query.getAll('tags[]'), query.get('signature'), query.get('trainer')] as const
     await page.call('createClient', { ...answers, ...invited }, professionalId, ...given)
     const account = (await db.accounts.findOne({ emailKey: email.toLowerCase() }))!
     return (await db.clients.findOne({ userId: account._id }))!
   }
+
+  it('gives the client to the collaborator who has shared the link, and tells him', async () => {
+    const member = await newCollaborator('Bea')
+    const mails = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
+    const link = await member.call('signTags', [])
+    const trainersOf = async (given: string) =>
+      (await signUp(owner.id, newEmail(), given)).subscriptionData.collaboratorId
+    expect(await trainersOf(link)).toEqual([member.id])
+    const told = () => mails.mock.calls.filter(([{ to }]) => to === member.email).map(([{ subject }]) => subject)
+    await expect.poll(told).toEqual(['Tienes un cliente nuevo'])
+    // A name that somebody has written into the address himself.
+    expect(await trainersOf(link.replace(member.id, (await newCollaborator('Eva')).id))).toEqual([])
+    mails.mockRestore()
+  })
 
   it('assigns the client to nobody who is being removed from the team', async () => {
     // One race may go well by luck.

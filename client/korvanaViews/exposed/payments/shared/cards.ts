@@ -1,0 +1,9 @@
+import type { TrainerRow } from '@/both/account/rows'
+import { notSetUp, takesNoCards } from '@/both/payments/texts'
+import { settings } from '@/client/platform/settings'
+
+/** Why nothing of this trainer's can be paid by card, if so. */
+export function cardObstacle(trainer: Pick<TrainerRow, 'paymentsData'> | undefined): string | undefined {
+  if (!settings.STRIPE_KEY) return notSetUp
+  return trainer && !trainer.paymentsData?.stripe_user_id ? takesNoCards : undefined
+}
