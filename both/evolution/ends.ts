@@ -32,3 +32,12 @@ export function currentOf(
   const values = checks.map(({ date, metrics }) => ({ t: date, y: metrics?.[id] }))
   return firstAndCurrent(values, data?.[0], timeZone, at).current
 }
+
+/** The metric where it stands at that time: a check that was dated ahead counts once its day has come. */
+export function standing(
+  metric: ClientMetric, evolution: Evolution, timeZone: string | undefined, at: Instant,
+): ClientMetric {
+  const last = currentOf(metric, evolution, timeZone, at)
+  const isKept = !last || last === metric.data?.[0] || last.y === metric.current
+  return isKept ? metric : { ...metric, current: last.y, updatedAt: last.t }
+}

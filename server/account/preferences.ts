@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { mutations } from '@/both/account/mutations'
-import { currentOf } from '@/both/evolution/ends'
+import { standing } from '@/both/evolution/ends'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { Refusal } from '@/both/platform/caller'
 import type { ClientMetric, CustomMetric, Evolution } from '@/collections/evolution'
@@ -18,10 +18,7 @@ const atOnce = 40
 const metric = shapeOf<CustomMetric>()({ id, name: text(200), unit: text(50), date: instant })
 
 /** One that was taken from a client comes back to the values that his checks have kept. */
-function withHistory(metric: ClientMetric, evolution: Evolution): ClientMetric {
-  const last = currentOf(metric, evolution, undefined, now())
-  return last ? { ...metric, current: last.y, updatedAt: last.t } : metric
-}
+const withHistory = (metric: ClientMetric, evolution: Evolution) => standing(metric, evolution, undefined, now())
 
 export const preferenceMethods = {
   newCustomMetricForProfessional: trainerMutation([metric], mutations.newCustomMetricForProfessional),

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { standing } from '@/both/evolution/ends'
 import { contrast } from '@/both/readable'
 import { brandColours } from '@/client/korvanaViews/common/evolution/colours'
 import { blankMeasurements } from '@/client/korvanaViews/common/evolution/measurements'
@@ -21,6 +22,13 @@ it('takes the ends of a body measurement from the checks that have it, and the f
   expect(endsOf(waist, checks)).toEqual({ first: '73', current: '71.5' })
   const older = { ...check('01', '', { fat: '2' }), date: '2021-02-01T00:00:00.412Z' }
   expect(endsOf(fat, [...checks, older])).toEqual({ first: '2', current: '0' })
+})
+
+it('counts a check that was dated ahead once its day has come', () => {
+  const metric = { id: 'fat', name: 'Grasa', unit: '%', current: '20' }
+  const evolution = { metrics: [metric], checks: [check('30', '', { fat: '18' }), check('29', '', { fat: '20' })] }
+  const currentAt = (time: string) => standing(metric, evolution, 'Europe/Madrid', `2021-03-${time}:00.000Z`).current
+  expect([currentAt('29T12:00'), currentAt('30T06:00')]).toEqual(['20', '18'])
 })
 
 it.each([

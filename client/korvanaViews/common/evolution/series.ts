@@ -1,6 +1,6 @@
 import { ownTimeZone } from '@/both/agenda/times'
-import { firstAndCurrent } from '@/both/evolution/ends'
-import type { ClientMetric, MeasurementCheck } from '@/collections/evolution'
+import { firstAndCurrent, standing } from '@/both/evolution/ends'
+import type { ClientMetric, Evolution, MeasurementCheck } from '@/collections/evolution'
 import { type Instant, now } from '@/collections/types'
 import { localDay } from './entryDay'
 import { measurements } from './measurements'
@@ -24,6 +24,10 @@ export interface Point {
 }
 
 export const titleOf = ({ name, unit }: { name: string; unit: string }) => (unit ? `${name} (${unit})` : name)
+
+/** A client's metrics as they are today. */
+export const metricsOf = (evolution: Evolution): ClientMetric[] =>
+  evolution.metrics.map((metric) => standing(metric, evolution, ownTimeZone(), now()))
 
 /** The metrics first, then the body measurements. */
 export const seriesOf = (metrics: ClientMetric[]): Series[] => [
