@@ -1,6 +1,10 @@
 /** How the tags of a filter combine: all of them, or any. */
 export type Combination = 'and' | 'or'
 
+/** Said where nothing is found: what hides it may be a filter that was set long ago. */
+export const filterNote = (chosen: readonly string[]): string | undefined =>
+  (chosen.length ? `Filtros activos: ${chosen.join(', ')}` : undefined)
+
 /** Whether something with these tags passes the filter; one without tags lets everything through. */
 export function hasTags(
   own: readonly string[] | undefined,

@@ -1,7 +1,7 @@
 import { inOrder } from '@/both/platform/order'
 import { finder, type Named, nearestFirst } from '@/both/platform/search'
 import type { LibraryItem } from '@/collections/library'
-import { type Combination, hasTags } from '../fields/tagFilter'
+import { type Combination, filterNote, hasTags } from '../fields/tagFilter'
 
 /** What a trainer is looking for in a library, and how much of it he has asked to see. */
 export interface Search {
@@ -18,6 +18,10 @@ export const newSearch = (): Search =>
   ({ keyword: '', withCatalogue: true, tags: [], combination: 'or', limit: pageSize })
 
 export const isNarrowed = ({ keyword, tags }: Search): boolean => keyword.trim() !== '' || tags.length > 0
+
+/** Without the catalogue, only the team's own are found. */
+export const filterOf = ({ tags, withCatalogue }: Search): string | undefined =>
+  filterNote([...tags, ...(withCatalogue ? [] : ['sin la biblioteca de Korvana'])])
 
 type Item = Pick<LibraryItem, '_id' | 'public' | 'removed'> & Named & { tags?: string[]; createdAt?: string }
 
