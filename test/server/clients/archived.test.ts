@@ -40,7 +40,8 @@ it('An archived client keeps his calendar, to come as well; sessions, videos and
 
   await owner.call('archiveClient', client.id)
   await expect.poll(given).toBe(2)
-  expect(client.cache.collection('calEvents').find().map(({ _id }) => _id).toSorted()).toEqual([past, coming].toSorted())
+  const ids = client.cache.collection('calEvents').find().map(({ _id }) => _id)
+  expect(ids.toSorted()).toEqual([past, coming].toSorted())
   expect(await opensFile()).toBe(false)
 
   await owner.call('reactivateClient', client.id)
