@@ -31,13 +31,20 @@ function open(): Promise<IDBDatabase> {
   }))
 }
 
-/** What takes longer never ends. The page then works on without, and above all it opens. */
-const patience = 4000
+/**
+ * What takes longer never ends. The page then works on without, and above all it opens: after a silence it waits little
+ * for the next answer.
+ */
+const usualPatience = 5000
+let patience = usualPatience
 
 async function inTime<Result>(work: Promise<Result>): Promise<Result> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const tooLate = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('It does not answer')), patience)
+    timer = setTimeout(() => {
+      patience = 1000
+      reject(new Error('It does not answer'))
+    }, patience)
   })
   return Promise.race([work, tooLate]).finally(() => clearTimeout(timer))
 }
@@ -71,6 +78,7 @@ async function transact(place: Place, mode: IDBTransactionMode, act: (store: IDB
       running.add(transaction)
       const requests = act(transaction.objectStore(place))
       await inTime(endOf(transaction))
+      patience = usualPatience
       return requests.map(({ result }) => result)
     } catch (error) {
       opening = undefined

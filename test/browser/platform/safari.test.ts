@@ -80,3 +80,10 @@ it('Back from a card page begins the page before anew, which the browser has kep
   expect(await page.evaluate(() => performance.getEntriesByType('navigation').map((way) => way.toJSON().type)))
     .toEqual(['reload'])
 })
+
+it('The app opens though nothing that it asks the device\'s database ever ends, as behind a frozen page', async () => {
+  const page = await openAs(marta, { path: '/robots.txt', expected: /database has failed/ })
+  await page.addInitScript(() => void (IDBTransaction.prototype.addEventListener = () => {}))
+  await page.goto('/dashboard-cliente')
+  await page.getByRole('button', { name: 'Completar' }).waitFor()
+})
