@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { z } from 'zod'
+import { hasRoom, isDiskFull } from './room'
 
 const webAddress = z.url({ protocol: /^https?$/, error: 'una dirección http o https' })
 const text = z.string()
@@ -130,15 +131,16 @@ function isSlip(written: string, meant: string): boolean {
 /** Whoever starts the server can mend it, so it is told in a line. */
 export class SettingsError extends Error {}
 
-/** Tells which settings led to a failure: `open(DATA_DIR).catch(blame('DATA_DIR'))`. */
-export const blame = (names: string) => (error: NodeJS.ErrnoException): never => {
+/**
+ * Tells which settings led to a failure: `open(DATA_DIR).catch(blame('DATA_DIR'))`. What could not be opened in a
+ * `folder` without room has many names for that.
+ */
+export const blame = (names: string, folder?: string) => (error: NodeJS.ErrnoException): never => {
   if (error instanceof SettingsError) throw error
-  const reason = isDiskFull(error) ? 'el disco está lleno. Libera espacio y reinicia.' : error.message || error.code
+  const isFull = isDiskFull(error) || (folder && !hasRoom(folder))
+  const reason = isFull ? 'el disco está lleno. Libera espacio y reinicia.' : error.message || error.code
   throw new SettingsError(`${names}: ${reason}`)
 }
-
-/** The system, PostgreSQL and the embedded database each have a word of their own for it. */
-const isDiskFull = ({ code, errno }: NodeJS.ErrnoException) => code === 'ENOSPC' || code === '53100' || errno === 51
 
 export function publicPart(settings: Settings): PublicSettings {
   const names = Object.keys(publicSettings) as (keyof PublicSettings)[]

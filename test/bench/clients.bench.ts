@@ -1,49 +1,20 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { bodyWeightId } from '@/both/evolution/metrics'
-import type { New } from '@/both/platform/store'
-import type { Client } from '@/collections/clients'
 import { daysFromNow } from '@/server/demo/days'
 import { memberPassword, testMember, type TestPage, testPage } from '../server/support'
 import { startBrowser, timeToShow } from './browser'
 import { longestWaitDuring, median, medianOf, tell, timeOf } from './figures'
-import { startStudio } from './studio'
+import { startStudio, trainedForAYear } from './studio'
 
 /** What a studio of 2,000 clients costs: to whoever opens it, and to all who have it open. */
 
 const { server, db, trainer, close } = await startStudio()
-const clients = await Promise.all(Array.from({ length: 2000 }, (_, index) => db.clients.insert(client(index))))
+const clients = await Promise.all(Array.from({ length: 2000 }, (_, index) =>
+  db.clients.insert(trainedForAYear(trainer.id, index))))
 
 await firstRows()
 await waits()
 await changes()
 await close()
-
-/** Somebody who has trained here for a year. */
-function client(index: number): New<Client> {
-  const at = (day: number) => new Date(Date.UTC(2026, 0, 1 + day)).toISOString()
-  const questions = Array.from({ length: 15 }, (_, question) =>
-    ({ question: `¿Pregunta ${question}?`, answer: 'Una respuesta de algunas palabras' }))
-  const weights = Array.from({ length: 52 }, (_, week) => ({ t: at(week * 7), y: '70.5' }))
-  return {
-    userId: `user${index}`,
-    createdAt: at(index % 300),
-    tags: ['Online', `Grupo ${index % 20}`],
-    personalData: {
-      name: `Marta ${index}`, surname: 'Ruiz', email: `marta${index}@example.com`, birthdate: at(0),
-      notes: 'Correr una media maratón',
-      parQ: ['no', 'no', 'no', 'no', 'no', 'no', 'no'], initialForm: questions, initialFormCompleted: true,
-    },
-    subscriptionData: {
-      professionalId: trainer.id, collaboratorId: [trainer.id], status: 'active', planActive: true, plan_name: 'Online',
-      mode: 'remote',
-      compliance: { day: 100, week: index % 100, month: 50, lastCalEventCompleted: at(index % 365) },
-    },
-    evolution: {
-      height: '170', goalText: '',
-      metrics: [{ id: bodyWeightId, name: 'Peso corporal', unit: 'kg', data: weights }],
-    },
-  }
-}
 
 async function firstRows(): Promise<void> {
   const browser = await startBrowser(server)

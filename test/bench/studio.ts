@@ -1,3 +1,6 @@
+import { bodyWeightId } from '@/both/evolution/metrics'
+import type { New } from '@/both/platform/store'
+import type { Client } from '@/collections/clients'
 import { daysFromNow, midnight } from '@/server/demo/days'
 import { loggedWorkout } from '@/server/demo/planning/results'
 import { simple } from '@/server/demo/training/items'
@@ -67,4 +70,31 @@ export async function startStudio({ idle = true, database = '' } = {}) {
   }
 
   return { server, db, trainer, authored, newClient, addExercises, addHistory, addTwoYears, close }
+}
+
+/** A client as she is after a year. */
+export function trainedForAYear(trainerId: string, index: number): New<Client> {
+  const at = (day: number) => new Date(Date.UTC(2026, 0, 1 + day)).toISOString()
+  const questions = Array.from({ length: 15 }, (_, question) =>
+    ({ question: `¿Pregunta ${question}?`, answer: 'Una respuesta de algunas palabras' }))
+  const weights = Array.from({ length: 52 }, (_, week) => ({ t: at(week * 7), y: '70.5' }))
+  return {
+    userId: `user${index}`,
+    createdAt: at(index % 300),
+    tags: ['Online', `Grupo ${index % 20}`],
+    personalData: {
+      name: `Marta ${index}`, surname: 'Ruiz', email: `marta${index}@example.com`, birthdate: at(0),
+      notes: 'Correr una media maratón',
+      parQ: ['no', 'no', 'no', 'no', 'no', 'no', 'no'], initialForm: questions, initialFormCompleted: true,
+    },
+    subscriptionData: {
+      professionalId: trainerId, collaboratorId: [trainerId], status: 'active', planActive: true, plan_name: 'Online',
+      mode: 'remote',
+      compliance: { day: 100, week: index % 100, month: 50, lastCalEventCompleted: at(index % 365) },
+    },
+    evolution: {
+      height: '170', goalText: '',
+      metrics: [{ id: bodyWeightId, name: 'Peso corporal', unit: 'kg', data: weights }],
+    },
+  }
 }

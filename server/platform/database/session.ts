@@ -2,6 +2,7 @@ import { setImmediate as tick } from 'node:timers/promises'
 import { Refusal } from '@/both/platform/caller'
 import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
+import { toldIfFull } from '../room'
 import { Change, type Changes } from './changes'
 import { type Database, DatabaseLost, type HeldConnection, NoConnection, type Queue, type Row } from './database'
 import { type Insertion, outrunCode, Planned, type PlannedWrite } from './planned'
@@ -259,7 +260,7 @@ export class Session {
     try {
       return await statement()
     } catch (error) {
-      throw (this.failure ??= error)
+      throw (this.failure ??= toldIfFull(error))
     } finally {
       this.asking--
       this.silence?.refresh()

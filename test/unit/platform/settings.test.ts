@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { blame, readSettings } from '@/server/platform/settings'
 
 it.each([
@@ -26,6 +26,14 @@ it.each([
   { HOSTS: 'a', NODE_VERSION: '20', PHP_VERSION: '8', LOGNAME: 'korvana', TIMEZONE: 'UTC', TIME_ZONE: 'Europe/Madrid' },
 ])('%o is fine', (environment) => {
   expect(readSettings(environment).ROOT_URL).not.toMatch(/\/$/)
+})
+
+vi.mock('node:fs', () => ({ statfsSync: (folder: string) => ({ bavail: folder === 'full' ? 10 : 1e6, bsize: 4096 }) }))
+
+it('What does not open on a full disk is blamed on that, whatever it says', () => {
+  const open = (folder: string) => () => blame('DATA_DIR', folder)(new Error('failed to initialize'))
+  expect(open('full')).toThrow('DATA_DIR: el disco está lleno')
+  expect(open('data')).toThrow('DATA_DIR: failed to initialize')
 })
 
 it.each([{ code: 'ENOSPC' }, { code: '53100' }, { errno: 51 }])('A full disk is called so (%o)', (error) => {
