@@ -26,7 +26,8 @@ it('takes the ends of a body measurement from the checks that have it, and the f
 
 it('counts a check that was dated ahead once its day has come', () => {
   const metric = { id: 'fat', name: 'Grasa', unit: '%', current: '20' }
-  const evolution = { metrics: [metric], checks: [check('30', '', { fat: '18' }), check('29', '', { fat: '20' })] }
+  const dated = [check('30', '', { fat: '18' }), check('29', '', { fat: '20' })]
+  const evolution = { height: '', goalText: '', metrics: [metric], checks: dated }
   const currentAt = (time: string) => standing(metric, evolution, 'Europe/Madrid', `2021-03-${time}:00.000Z`).current
   expect([currentAt('29T12:00'), currentAt('30T06:00')]).toEqual(['20', '18'])
 })
