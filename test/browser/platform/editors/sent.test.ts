@@ -18,12 +18,15 @@ const reason = 'Hoy no se puede.'
 let isRefusing = false
 /** The calls that the server has carried out. */
 let done: string[] = []
-let refused: { name: string; args: string }[] = []
+/** Only calls that carry this text are refused: a page makes others by itself. */
+let refusedText = ''
+let refused = { name: '', args: '' }
 for (const [name, method] of Object.entries<Method>(methods)) {
   const { run } = method
   method.run = async (...given) => {
-    if (isRefusing && method.who !== 'anyone') {
-      refused.push({ name, args: JSON.stringify(given.slice(1)) })
+    const args = JSON.stringify(given.slice(1))
+    if (isRefusing && method.who !== 'anyone' && args.includes(refusedText)) {
+      refused = { name, args }
       throw new Refusal(reason)
     }
     const answer = await run(...given)
@@ -63,6 +66,7 @@ async function save(field: Locator): Promise<void> {
 
 beforeEach(async () => {
   isRefusing = false
+  refusedText = ''
   await line.mend()
 })
 
@@ -131,11 +135,12 @@ async function meetOthers(page: Page, editor: Editor): Promise<void> {
   await begin(page)
   await typed.fill(own)
   isRefusing = true
+  refusedText = own
   await save(typed)
   await page.getByText(reason).first().waitFor()
   isRefusing = false
   done = []
-  const { name, args } = refused.findLast((call) => call.args.includes(own))!
+  const { name, args } = refused
   const others: unknown[] = JSON.parse(args.replaceAll(own, other))
   await by.connection.call(name, others, randomId())
 
