@@ -1,6 +1,8 @@
 import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import { KeyedLock } from '../keyedLock'
+import { report } from '../report'
 import { blame } from '../settings'
 import { carriedOn, goOn } from '../work'
 import { commitAlone } from './commits'
@@ -22,7 +24,7 @@ const startParams = [...PGlite.defaultStartParams, ...settings.flatMap((setting)
 
 export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dump'>): Promise<Database> {
   const opening = folder ? openFolder(folder, dump) : PGlite.create({ loadDataDir: dump, startParams })
-  return embeddedDatabase(await opening.catch(blame('DATA_DIR')))
+  return embeddedDatabase(await opening.catch(blame('DATA_DIR', folder && dirname(folder))))
 }
 
 /** A new database gets its name when it is complete: half of one would never open again. */
@@ -42,7 +44,7 @@ function embeddedDatabase(database: PGlite): Database {
     delete error.params
     if (!hasEnded(error)) throw error
     // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
-    console.error('La base de datos se ha detenido:', error)
+    report('La base de datos se ha detenido', error)
     process.exit(1)
   }
 
