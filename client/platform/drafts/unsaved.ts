@@ -14,16 +14,30 @@ export interface Unsaved {
   discard(): void
 }
 
-/** All of the page. Leaving a screen or signing out asks about these. */
-const everywhere = new Set<Unsaved>()
+interface Place {
+  works: Set<Unsaved>
+  /** Brings the dialog back on screen: some keep what is typed when they are closed. */
+  open(): unknown
+}
+
+/** All of the page, each with its dialog if it has one. Leaving a screen or signing out asks about these. */
+const everywhere = new Map<Unsaved, Place | undefined>()
 
 /** Provided by each dialog, whose cross, Escape, Back and "Cancelar" ask only about what stands in it. */
-export const unsavedHere: InjectionKey<Set<Unsaved>> = Symbol('unsaved')
+export const unsavedHere: InjectionKey<Place> = Symbol('unsaved')
 
-export function watchOver(work: Unsaved, here?: Set<Unsaved>): void {
-  const places = [everywhere, ...(here ? [here] : [])]
-  for (const place of places) place.add(work)
-  onScopeDispose(() => places.forEach((place) => place.delete(work)))
+export function watchOver(work: Unsaved, here?: Place): void {
+  everywhere.set(work, here)
+  here?.works.add(work)
+  onScopeDispose(() => {
+    everywhere.delete(work)
+    here?.works.delete(work)
+  })
+}
+
+/** For the form of a draft that was begun outside the form's dialog. */
+export function standsIn(work: Unsaved, place: Place): void {
+  if (everywhere.has(work)) everywhere.set(work, place)
 }
 
 const mayDiscard = (works: string[], consequence = 'no se ha guardado', news = '') =>
@@ -39,24 +53,32 @@ export const goneNews = (what: string): string =>
   `Se ha eliminado ${what} en otro dispositivo. Al guardar se creará de nuevo.`
 
 /** Nothing is asked where nothing was changed. */
-export async function mayLeave(works: Iterable<Unsaved> = everywhere): Promise<boolean> {
+export async function mayLeave(works: Iterable<Unsaved> = everywhere.keys()): Promise<boolean> {
   const changed = [...works].filter((work) => work.isChanged())
   if (!changed.length) return true
   const gone = changed.find((work) => work.isGone?.())
   const isDiscarded = await mayDiscard(changed.map(({ what }) => what), undefined, gone && `${goneNews(gone.what)}\n\n`)
   if (isDiscarded) for (const work of changed) work.discard()
+  else leadBackTo(changed)
   return isDiscarded
+}
+
+function leadBackTo(works: Iterable<Unsaved>): void {
+  const changed = [...works].find((work) => work.isChanged())
+  if (changed) everywhere.get(changed)?.open()
 }
 
 /** Before a sign-out, which takes what stands in other tabs too. */
 export async function mayForgetDrafts(accountId: string): Promise<boolean> {
   await draftsReady
   const works = draftsOf(accountId).flatMap(([, { what }]) => what ?? [])
-  return !works.length || mayDiscard(works, 'no se ha guardado, y se perderá al cerrar sesión')
+  const isSure = !works.length || await mayDiscard(works, 'no se ha guardado, y se perderá al cerrar sesión')
+  if (!isSure) leadBackTo(everywhere.keys())
+  return isSure
 }
 
 export function forgetDrafts(accountId: string): void {
-  for (const work of everywhere) if (work.isChanged()) work.discard()
+  for (const work of everywhere.keys()) if (work.isChanged()) work.discard()
   for (const [key] of draftsOf(accountId)) dropDraft(key)
 }
 

@@ -129,7 +129,6 @@ export function useDraft<Value extends object>(
     isRestored.value = false
     store()
   }
-  watchOver({ what, isChanged, isGone, discard }, inject(unsavedHere, undefined))
 
   async function send<Answer>(act: (written: Value, opened: Opened<Value>) => Promise<Answer>): Promise<Answer> {
     try {
@@ -167,7 +166,7 @@ export function useDraft<Value extends object>(
     }
   }
 
-  return {
+  const draft: Draft<Value> = {
     value,
     get begun() { return begun },
     get version() { return opened },
@@ -180,6 +179,8 @@ export function useDraft<Value extends object>(
     discard,
     send,
   }
+  watchOver(draft, inject(unsavedHere, undefined))
+  return draft
 }
 
 /** With the fields that its form has gained since it was kept: after an update the screen counts on them. */

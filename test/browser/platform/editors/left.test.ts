@@ -40,6 +40,11 @@ test.each(editors)('$file', async (editor) => {
   const dialog = page.locator('.modal.show').last()
   if (!isPart) await (leave ? button(page, leave) : button(dialog, 'Cerrar')).click()
   if (isPart || keeps) await leaveScreen()
+  if (keeps) {
+    await press(page, 'Seguir editando')
+    await button(dialog, 'Cerrar').click()
+    await leaveScreen()
+  }
   await press(page, 'Descartar')
   await typed.waitFor({ state: 'hidden' })
   if (isPart || keeps) await goBack()
