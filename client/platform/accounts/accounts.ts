@@ -1,4 +1,4 @@
-import { computed, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import type { Role } from '@/collections/people'
 import { ask, sendLeftCalls } from '../connection/calls'
 import type { Login } from '../connection/connection'
@@ -43,8 +43,12 @@ export const onLogin = (heard: HeardLogin) => void loginHooks.add(heard)
 /** Runs after every sign-out, before the state of the account is forgotten. */
 export const onLogout = (heard: Heard) => void logoutHooks.add(heard)
 
-// A login can also end without this page, by a change of password on another device for instance.
+/** It has ended without this page, by a change of password on another device for instance: the login page says so. */
+export const hasLoginEnded = ref(false)
+const wasSignedIn = currentLogin() !== undefined
+
 watch(userId, (id, previous) => {
+  hasLoginEnded.value = !id && !!previous
   if (!id) {
     keepLogin(undefined)
     for (const heard of logoutHooks) heard()
@@ -54,7 +58,11 @@ watch(userId, (id, previous) => {
 }, { flush: 'sync' })
 
 // Or while the page was closed: what it had kept is not for the next one who signs in.
-void rolesReady.then(() => userId.value || forgetKept())
+void rolesReady.then(() => {
+  if (userId.value) return
+  hasLoginEnded.value ||= wasSignedIn
+  forgetKept()
+})
 
 function forgetKept(): void {
   forgetAccount()

@@ -4,7 +4,7 @@ import { connection, currentLogin, keepLogin } from '../connection/page'
 import { confirm } from '../dialogs/alerts'
 import { forgetDrafts, mayForgetDrafts } from '../drafts/unsaved'
 import { dropFilesOf, hasFilesOf } from '../files/waiting'
-import { userId } from './accounts'
+import { hasLoginEnded, userId } from './accounts'
 
 /**
  * The one way out of an account, by a menu as by a link. Nothing of it stays on this device, so whatever waits here is
@@ -23,6 +23,7 @@ export async function signOut(confirmed?: () => void): Promise<boolean> {
     void dropFilesOf(accountId)
   }
   connection.leave()
+  hasLoginEnded.value = false
   return true
 }
 

@@ -227,6 +227,7 @@ it('A login that has ended while the connection was down leads to the login page
   await page.locator('#footerMobileId').waitFor()
   await lines[0]!.close()
   await page.waitForURL('**/login?to=/clientes')
+  await page.getByText('Tu sesión se ha cerrado').waitFor()
   trainer.close()
 })
 
