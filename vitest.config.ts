@@ -40,6 +40,7 @@ const projects = [
   project({
     name: 'browser',
     include: ['test/browser/**/*.test.ts'],
+    exclude: process.env.ENGINE === 'webkit' ? [] : ['test/browser/**/*.webkit.test.ts'],
     env: madrid,
     globalSetup: 'test/browser/setup.ts',
     setupFiles: quickPasswords,

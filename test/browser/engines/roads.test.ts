@@ -1,23 +1,20 @@
 import { expect, it } from 'vitest'
 import { midnight } from '@/server/demo/days'
 import { simple } from '@/server/demo/training/items'
-import { memberPassword, startTestServer } from '../../server/support'
+import { startTestServer } from '../../server/support'
 import { longAgo, testTeam } from '../../server/team'
 import { openFirefox } from './firefox'
-import { enter, press, type Screen, sees } from './screen'
+import { enter, press, type Screen, sees, signIn } from './screen'
 import { openWebKit } from './webkit'
 
 /** Two main roads in the other engines that people have: in Firefox's, or with `ENGINE=webkit` in Safari's. */
 
 const { server, db, owner, client, insert } = await testTeam(undefined, () => startTestServer({ page: 'build/page' }))
 
-async function signIn({ email }: { email: string }, width: number): Promise<Screen> {
+async function openAs(member: { email: string }, width: number): Promise<Screen> {
   const open = process.env.ENGINE === 'webkit' ? openWebKit : openFirefox
   const screen = await open(server.address, width)
-  await screen.open('/login')
-  await enter(screen, 'Nombre de usuario o email', email)
-  await enter(screen, 'Contraseña', memberPassword)
-  await press(screen, 'Iniciar Sesión')
+  await signIn(screen, member)
   return screen
 }
 
@@ -27,7 +24,7 @@ it('A trainer writes a workout at a desk', async () => {
     const exercise = { ...team, createdAt: longAgo, description: '', name, url: false, images: false, tags: [] }
     await insert('exercises', exercise)
   }
-  const screen = await signIn(owner, 1280)
+  const screen = await openAs(owner, 1280)
   await press(screen, 'Librería')
   await press(screen, 'Workouts')
   await press(screen, 'Crear el primero')
@@ -54,7 +51,7 @@ it('A client trains on her phone, and stays signed in when the browser deletes w
   const id = await insert('calEvents', {
     clientId: client.id, type: 'workout', title: 'Pierna', date: midnight(0), completed: false, removed: false, workout,
   })
-  const screen = await signIn(client, 390)
+  const screen = await openAs(client, 390)
   await sees(screen, 'Pierna')
   await screen.run('localStorage.clear()')
   await screen.open('/dashboard-cliente')

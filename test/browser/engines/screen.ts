@@ -1,3 +1,5 @@
+import { memberPassword } from '../../server/support'
+
 /** What a person does at a screen, in words that every engine can be told. Each waits until it can be done. */
 export interface Screen {
   open(path: string): Promise<void>
@@ -21,4 +23,12 @@ export const sees = (screen: Screen, text: string) => screen.waitFor(`//*[text()
 export async function enter(screen: Screen, label: string, text: string): Promise<void> {
   await screen.click(`//*[self::input or self::textarea][@aria-label="${label}" or @id=${named('label', label)}/@for]`)
   await screen.type(text)
+}
+
+/** As a member whom the test has made. */
+export async function signIn(screen: Screen, { email }: { email: string }): Promise<void> {
+  await screen.open('/login')
+  await enter(screen, 'Nombre de usuario o email', email)
+  await enter(screen, 'Contraseña', memberPassword)
+  await press(screen, 'Iniciar Sesión')
 }

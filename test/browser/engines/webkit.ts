@@ -1,21 +1,30 @@
 import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { inject, onTestFinished } from 'vitest'
 import { startCompanion } from '../../companion'
 import type { Screen } from './screen'
 
-/** Safari's engine as Debian has it, WebKitGTK, over W3C WebDriver. Its window is at least 447 pixels wide. */
+/** Safari's engine as Debian has it, WebKitGTK, over W3C WebDriver. */
 
 const patience = 20_000
 
+/** Else the buttons of its bar would keep the window wider than a phone. */
+const slim = '* { border-width: 0; font-size: 1px; margin: 0; min-width: 0; padding: 0; }'
+
 /** It needs a screen to draw on. */
 async function startDriver() {
+  const settings = mkdtempSync(join(tmpdir(), 'webkit-'))
+  mkdirSync(join(settings, 'gtk-3.0'))
+  writeFileSync(join(settings, 'gtk-3.0', 'gtk.css'), slim)
   const display = startCompanion(['Xvfb', '-displayfd', '1', '-screen', '0', '1400x1000x24', '-nolisten', 'tcp'])
   const [, number] = await display.printed(/(\d+)\n/)
   const port = await freePort()
   const driver = startCompanion([inject('engine'), `--port=${port}`], {
-    env: { DISPLAY: `:${number}`, TZ: 'Europe/Madrid', LANG: 'es_ES.UTF-8' },
+    env: { DISPLAY: `:${number}`, TZ: 'Europe/Madrid', LANG: 'es_ES.UTF-8', XDG_CONFIG_HOME: settings },
   })
   const address = `http://127.0.0.1:${port}`
   while (!await fetch(`${address}/status`).then(({ ok }) => ok, () => false)) await pause(50)
@@ -24,6 +33,7 @@ async function startDriver() {
     async end() {
       await driver.end()
       await display.end()
+      rmSync(settings, { recursive: true, force: true })
     },
   }
 }
@@ -37,6 +47,16 @@ async function freePort(): Promise<number> {
 }
 
 export async function openWebKit(address: string, width: number): Promise<Screen> {
+  const screen = await startWebKit(address, width)
+  onTestFinished(screen.end)
+  return screen
+}
+
+export interface LastingScreen extends Screen {
+  end(): Promise<void>
+}
+
+export async function startWebKit(address: string, width: number): Promise<LastingScreen> {
   const driver = await startDriver()
 
   async function ask<Answer = unknown>(method: string, path: string, body?: object): Promise<Answer> {
@@ -49,10 +69,6 @@ export async function openWebKit(address: string, width: number): Promise<Screen
   const { sessionId } = await ask<{ sessionId: string }>('POST', '', { capabilities: {} })
   const tell = <Answer>(path: string, body?: object) =>
     ask<Answer>(body ? 'POST' : 'GET', `/${sessionId}/${path}`, body)
-  onTestFinished(async () => {
-    await ask('DELETE', `/${sessionId}`)
-    await driver.end()
-  })
   await tell('window/rect', { x: 0, y: 0, width, height: 900 })
 
   /** Elements come, go and move while a page is drawn. */
@@ -88,5 +104,9 @@ export async function openWebKit(address: string, width: number): Promise<Screen
       return tell('actions', { actions: [{ type: 'key', id: 'keyboard', actions: keys }] })
     },
     run: (script) => tell('execute/sync', { script, args: [] }),
+    async end() {
+      await ask('DELETE', `/${sessionId}`)
+      await driver.end()
+    },
   }
 }

@@ -13,7 +13,7 @@ export async function flawsOf(page: Page): Promise<string[]> {
 }
 
 /** Runs in the page. */
-function flawsOfLayout(): string[] {
+export function flawsOfLayout(): string[] {
   const flaws: string[] = []
   const shown = (selector: string) => [...document.querySelectorAll(selector)].filter((one) => one.checkVisibility())
 

@@ -1,35 +1,9 @@
-import { afterAll, expect, inject, it } from 'vitest'
-import { paths, type RouteGroup, type RouteName, routeTable } from '@/imports/startup/client/routes'
-import { type TestPage, testPage } from '../../server/support'
-import { password } from '../support'
+import { afterAll, expect, it } from 'vitest'
 import { flawsOf } from './flaws'
 import { missingOnPhones } from './reach'
+import { closeLines, travel, visits } from './visits'
 import { openWalker, type Walker } from './walker'
-import { type Given, idOf, people, type Person, type Way, type Ways } from './ways'
-
-/** Every route of the table is looked at by a member of its audience, so that no screen can be forgotten. */
-
-const usualMember: Record<RouteGroup, Person> = {
-  exposed: 'visitor',
-  accounts: 'visitor',
-  loggedIn: 'laura',
-  professionals: 'laura',
-  clients: 'marta',
-}
-
-const waysOfAreas = Object.values(import.meta.glob<Ways>('../*/routes.ts', { eager: true, import: 'default' }))
-
-interface Visit extends Way {
-  name: RouteName
-  as: Person
-}
-
-const groups = Object.entries(routeTable) as [RouteGroup, object][]
-const visits = groups.flatMap(([group, routes]) => Object.keys(routes).flatMap((key) => {
-  const name = key as RouteName
-  const ways = waysOfAreas.flatMap((area) => area[name] ?? [])
-  return (ways.length ? ways : [{}]).map((way): Visit => ({ ...way, as: way.as ?? usualMember[group], name }))
-}))
+import { people, type Person } from './ways'
 
 /** Declares the tests of these people's routes; `-t 'route clients '` runs those of one route. */
 export function walkAs(walking: Person[], widths: number[]): void {
@@ -55,72 +29,14 @@ export function walkAs(walking: Person[], widths: number[]): void {
       })
     }
   }
-  afterAll(async () => {
-    for (const line of lines.values()) (await line).close()
-  })
+  afterAll(closeLines)
 }
 
 const walkers = new Map<string, Walker>()
-
-/** Goes the visit's way until its screen stands, and tells which route that is. */
-async function travel(walker: Walker, visit: Visit): Promise<RouteName> {
-  const { page } = walker
-  const [start = visit.name, act] = visit.from ?? []
-  const address = await addressOf(start, visit)
-
-  if (visit.state) {
-    await page.addInitScript((state) => {
-      if (window !== top) return
-      for (const [key, value] of Object.entries(state)) localStorage.setItem(`state.${key}`, JSON.stringify(value))
-    }, await valueOf(visit.state, visit))
-    await page.goto(address)
-  } else {
-    await walker.go(address)
-  }
-  if (act) {
-    await walker.arriveAt(start)
-    await act(page)
-  }
-  const end = visit.leadsTo ?? visit.name
-  await walker.arriveAt(end)
-  if (!visit.keepsLoading) await walker.finishLoading()
-  return end
-}
 
 /** Runs in the page: the screen's own words, without the heading that the layout lends it. */
 function drawnText(): string {
   const lent = document.querySelector<HTMLElement>('.screen-name')
   const text = document.querySelector('main')?.innerText ?? ''
   return (lent?.checkVisibility() ? text.replace(lent.innerText, '') : text).trim()
-}
-
-async function addressOf(name: RouteName, visit: Visit): Promise<string> {
-  const params: Record<string, string> = { subdomain: 'vidal', ...await valueOf(visit.params, visit) }
-  if (paths[name]!.includes(':clientId')) params.clientId ??= await martasId()
-  const path = paths[name]!.replace(/:(\w+)(\(.*\)\*)?/g, (_, param: string) => {
-    if (!params[param]) throw new Error(`Give ${param} of ${name} in test/browser/<area>/routes.ts`)
-    return params[param]
-  })
-  const query = String(new URLSearchParams(await valueOf(visit.query, visit)))
-  return query ? `${path}?${query}` : path
-}
-
-async function valueOf<Value>(given: Given<Record<string, Value>> = {}, { as }: Visit): Promise<Record<string, Value>> {
-  return typeof given === 'function' ? given(await lineOf(people[as] ?? people.laura)) : given
-}
-
-const lines = new Map<string, Promise<TestPage>>()
-
-function lineOf(email: string): Promise<TestPage> {
-  if (!lines.has(email)) {
-    const line = testPage({ address: inject('address') })
-    lines.set(email, line.signIn(email, password).then(() => line))
-  }
-  return lines.get(email)!
-}
-
-async function martasId(): Promise<string> {
-  const line = await lineOf(people.laura)
-  await line.subscribe('allClientsIncludingArchivedOnlyPersonalData')
-  return idOf(line.cache.collection('clients').findOne(({ personalData }) => personalData.name === 'Marta'))
 }

@@ -1,0 +1,112 @@
+import { afterAll, expect, it } from 'vitest'
+import { demoLogin } from '../support'
+import { flawsOfLayout } from '../walk/flaws'
+import { addressOf, closeLines, travel, valueOf, type Visit, visits } from '../walk/visits'
+import { openWalker, type Walker } from '../walk/walker'
+import { people, type Person } from '../walk/ways'
+import type { Screen } from './screen'
+import { type LastingScreen, startWebKit } from './webkit'
+
+declare global {
+  interface Window {
+    presses?: string[]
+  }
+}
+
+/** The same person at the same screens in Chromium and in Safari's engine. */
+interface Pair {
+  walker: Walker
+  screen: LastingScreen
+}
+
+/** Declares the tests of these people's routes: what Chromium shows is seen in Safari's engine too. */
+export function compareAs(looking: Person[], widths: number[], address: string): void {
+  const pairs = new Map<string, Pair>()
+
+  async function drop(key: string): Promise<void> {
+    const pair = pairs.get(key)
+    pairs.delete(key)
+    await pair?.walker.page.context().close()
+    await pair?.screen.end()
+  }
+
+  for (const width of widths) {
+    for (const visit of visits.filter(({ as }) => looking.includes(as))) {
+      it(`route ${visit.name} as ${visit.as} at ${width} px`, async (test) => {
+        const key = `${visit.as} ${width}`
+        const pair = pairs.get(key) ?? await openPair(people[visit.as], width, address)
+        pairs.set(key, pair)
+        // What was handed to this screen must not reach the next one.
+        if (visit.state || visit.from) test.onTestFinished(() => drop(key))
+        test.onTestFailed(() => drop(key))
+
+        await travel(pair.walker, visit)
+        await follow(pair, visit)
+        await expect.poll(() => differences(pair), { timeout: 20_000, interval: 200 }).toEqual([])
+      })
+    }
+  }
+  afterAll(async () => {
+    await Promise.all([...pairs.keys()].map(drop))
+    await closeLines()
+  })
+}
+
+async function openPair(email: string | undefined, width: number, address: string): Promise<Pair> {
+  const [walker, screen] = await Promise.all([openWalker(email, width), startWebKit(address, width)])
+  await walker.page.addInitScript(notePresses)
+  if (email) {
+    await screen.open('/robots.txt')
+    await store(screen, 'korvana-login', await demoLogin(email))
+  }
+  return { walker, screen }
+}
+
+const store = (screen: Screen, key: string, value: unknown) =>
+  screen.run(`localStorage.setItem(${JSON.stringify(key)}, ${JSON.stringify(JSON.stringify(value))})`)
+
+/** Runs in Chromium's page: what each press has met, as an XPath that finds it by its words. */
+function notePresses(): void {
+  const wordsOf = ({ textContent }: Element) => textContent.replace(/\s+/g, ' ').trim()
+  window.presses = []
+  addEventListener('pointerdown', ({ target }) => {
+    const pressed = (target as Element).closest('a, button') ?? (target as Element)
+    const alike = [...document.querySelectorAll(pressed.localName)].filter((one) => wordsOf(one) === wordsOf(pressed))
+    const found = `//${pressed.localName}[normalize-space()="${wordsOf(pressed)}"]`
+    window.presses!.push(`(${found})[${alike.indexOf(pressed) + 1}]`)
+  }, true)
+}
+
+/** Goes the way in Safari's engine that Chromium has gone, press by press. */
+async function follow({ walker, screen }: Pair, visit: Visit): Promise<void> {
+  const presses = await walker.page.evaluate(() => window.presses!.splice(0))
+  for (const [key, value] of Object.entries(await valueOf(visit.state, visit))) {
+    await store(screen, `state.${key}`, value)
+  }
+  await screen.open(await addressOf(visit.from?.[0] ?? visit.name, visit))
+  for (const press of presses) await screen.click(press)
+}
+
+async function differences({ walker, screen }: Pair): Promise<string[]> {
+  const inChromium = await walker.page.evaluate(inSight)
+  const here = new Set(await screen.run(`return (${String(inSight)})()`) as string[])
+  const flaws = await screen.run(`return (${String(flawsOfLayout)})()`) as string[]
+  return [...flaws, ...inChromium.filter((one) => !here.has(one)).map((one) => `not in sight: ${one}`)]
+}
+
+/** Runs in the page: its words and pictures that have a size, in a frame that has one. */
+function inSight(): string[] {
+  const hasSize = ({ width, height }: { width: number; height: number }) => width > 0 && height > 0
+  const isCut = (frame: Element | null): boolean => !!frame && (isCut(frame.parentElement)
+    || (getComputedStyle(frame).overflow !== 'visible' && !hasSize(frame.getBoundingClientRect())))
+  const wordsOf = ({ childNodes }: Element) => [...childNodes].filter(({ nodeType }) => nodeType === Node.TEXT_NODE)
+    .map(({ textContent }) => textContent).join(' ').replace(/\s+/g, ' ').trim()
+
+  return [...document.querySelectorAll('body *')].flatMap((element) => {
+    const isPicture = element.matches('img, canvas, svg, video')
+    const name = isPicture ? [element.localName, ...element.classList].join('.') : wordsOf(element)
+    if (!name || element.matches('option, script, style, noscript')) return []
+    const isSeen = element.checkVisibility({ visibilityProperty: true }) && hasSize(element.getBoundingClientRect())
+    return isSeen && !isCut(element.parentElement) ? [name] : []
+  })
+}
