@@ -52,7 +52,7 @@ const page = await createServer({
 await page.listen()
 
 process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => stopServer().then(() => process.exit()))
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => void stopServer().then(() => process.exit()))
 
 /** A server that does not start has told why; the next change tries again. */
 async function startServer() {

@@ -1,4 +1,5 @@
-// Finds promises that nobody waits for, also in the scripts of `.vue` files, whose types the linter does not know.
+// Finds promises that nobody waits for, also those of functions that are handed on, as to `forEach`, and those in the
+// scripts of `.vue` files, whose types the linter does not know.
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -28,7 +29,7 @@ writeFileSync(join(copies, 'tsconfig.json'), JSON.stringify({
 writeFileSync(join(copies, 'rule.json'), JSON.stringify({
   plugins: ['typescript'],
   categories: { correctness: 'off' },
-  rules: { 'typescript/no-floating-promises': 'error' },
+  rules: { 'typescript/no-floating-promises': 'error', 'typescript/no-misused-promises': 'error' },
 }))
 
 const folders = ['collections', 'both', 'server', 'client', 'imports', 'test', 'scripts', copies]

@@ -97,14 +97,13 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const api = serveRoutes(services, options.declarations?.routes ?? routes)
   const files = openFiles(services)
   const page = options.page && servePage(options.page, services, previews)
-  http.on('request', async (request, response) => {
-    await started
+  http.on('request', (request, response) => void started.then(() => {
     if (settings.ROOT_URL.startsWith('https:')) response.setHeader('Strict-Transport-Security', 'max-age=31536000')
     if (request.url?.startsWith('/files/')) files.answer(request, response)
     else if (request.url?.startsWith('/api/')) void api(request, response)
     else if (page) page(request, response)
     else response.writeHead(404).end()
-  })
+  }))
 
   const connections = new Set<Connection>()
   const crowd = new Crowd(given.LIMIT_FACTOR)

@@ -62,12 +62,11 @@ function use(name: string, args: readonly unknown[]): Used {
     const held = shared.get(key)
     if (!held) return
     held.users--
-    setTimeout(async () => {
-      await until(() => online.value)
+    setTimeout(() => void until(() => online.value).then(() => {
       if (held.users || shared.get(key) !== held) return
       shared.delete(key)
       held.close()
-    }, linger)
+    }), linger)
   }
   return { ready, isCurrent, release }
 }

@@ -24,7 +24,7 @@ export function openFiles(services: Services): Files {
   const callers = new FileCallers(services)
   const uploads = receiveUploads(services, callers)
   let tidied = removeAbandoned(services).catch(told)
-  const tidying = setInterval(() => (tidied = removeAbandoned(services).catch(told)), hour).unref()
+  const tidying = setInterval(() => void (tidied = removeAbandoned(services).catch(told)), hour).unref()
 
   async function download(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const [, name, id = ''] = address.exec(url.pathname) ?? []

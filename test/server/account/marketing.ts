@@ -14,12 +14,14 @@ interface Request {
 export async function marketingStandIn() {
   const requests: Request[] = []
   const accept = (response: ServerResponse, _request?: Request): unknown => response.writeHead(201).end('{}')
-  const server = createServer(async (incoming, response) => {
+  const server = createServer((incoming, response) => {
     const { method, url, headers } = incoming
     const at = performance.now()
-    const request = { at, line: `${method} ${url}`, key: String(headers['api-token']), body: await json(incoming) }
-    requests.push(request)
-    standIn.answer(response, request)
+    void json(incoming).then((body) => {
+      const request = { at, line: `${method} ${url}`, key: String(headers['api-token']), body }
+      requests.push(request)
+      standIn.answer(response, request)
+    })
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   afterAll(() => {

@@ -12,11 +12,12 @@ async function standIn() {
     atOnce.most = Math.max(atOnce.most, ++atOnce.now)
     let body = ''
     request.on('data', (part: Buffer) => (body += part.toString()))
-    request.on('end', async () => {
+    request.on('end', () => {
       received.push([request.headers.authorization, JSON.parse(body)])
-      await pause(20)
-      atOnce.now--
-      response.end()
+      void pause(20).then(() => {
+        atOnce.now--
+        response.end()
+      })
     })
   })
   await new Promise<void>((resolve) => void service.listen(0, '127.0.0.1', resolve))

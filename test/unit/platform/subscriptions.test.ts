@@ -4,11 +4,7 @@ import { online } from '@/client/platform/connection/online'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 
 /** What the page has open at its server, each with the word that it is ready. */
-const opened = vi.hoisted(() => {
-  // The browser of a person.
-  vi.stubGlobal('navigator', { webdriver: false })
-  return new Map<string, () => void>()
-})
+const opened = vi.hoisted(() => new Map<string, () => void>())
 
 vi.mock('@/client/platform/device/database', () => ({ kept: async () => new Map(), keep: async () => true }))
 vi.mock('@/client/platform/connection/page', () => ({
