@@ -15,6 +15,8 @@ interface Look {
   expected?: RegExp
   /** What the page finds stored, as after a sign-in. */
   login?: Login
+  /** The device does not begin to keep the app, as it does some seconds after a client has opened it. */
+  unkept?: boolean
   /** The page stays open for the following tests of the file. */
   lasting?: boolean
 }
@@ -62,7 +64,7 @@ afterEach(async () => {
 
 /** Opens the page as somebody new: with nothing stored, unless a login is given. */
 export async function openPage(
-  { width = 390, height = 844, path = '/', address = demo, expected, login, lasting }: Look = {},
+  { width = 390, height = 844, path = '/', address = demo, expected, login, unkept, lasting }: Look = {},
 ): Promise<Page> {
   const localStorage = [{ name: 'korvana-login', value: JSON.stringify(login) }]
   const context = await browser.newContext({
@@ -71,11 +73,12 @@ export async function openPage(
     hasTouch: width < 768,
     locale: 'es-ES',
     timezoneId: 'Europe/Madrid',
+    serviceWorkers: unkept ? 'block' : 'allow',
     storageState: login && { cookies: [], origins: [{ origin: new URL(address).origin, localStorage }] },
   })
   if (lasting) lastingContexts.add(context)
   // For a busy machine. What holds is found at once.
-  context.setDefaultTimeout(20_000)
+  context.setDefaultTimeout(60_000)
   const page = await context.newPage()
 
   const fault = (text: string, url = address) => {

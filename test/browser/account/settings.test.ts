@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { marketingStandIn } from '../../server/account/marketing'
 import { memberPassword } from '../../server/support'
-import { withFailingLine } from '../gestures'
+import { press, withFailingLine } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -159,6 +159,8 @@ it('A photo that arrives after its trainer has signed out is not for the next on
   await page.locator('button.topNavMobile-title').click()
   await page.getByRole('link', { name: 'Más opciones' }).click()
   await page.getByText('Cerrar sesión').filter({ visible: true }).click()
+  await page.getByText('Las fotos que faltan por subir se perderán').waitFor()
+  await press(page.getByRole('alertdialog'), 'Cerrar sesión')
   await page.waitForURL('**/login')
   await arrive()
 

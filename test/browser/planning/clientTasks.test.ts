@@ -136,23 +136,31 @@ it('Unsent answers wait a month for a phone that has ended the app, but for nobo
     await opened.goto(page.url())
     return opened.getByLabel('¿Tomas algo?').inputValue()
   }
-  await expect.poll(() => foundAt(dayjs()), { timeout: 10_000 }).toBe('Algo muy mío')
+  await expect.poll(() => foundAt(dayjs())).toBe('Algo muy mío')
   expect(await foundAt(dayjs().add(31, 'days'))).toBe('')
 
   await page.goto('/dashboard-cliente')
   await page.getByRole('button', { name: 'Completar' }).waitFor()
   const stored = async () => JSON.stringify(await page.context().storageState({ indexedDB: true }))
   expect(await stored()).toContain('muy mío')
-  await db.accounts.remove(ana.accountId)
+  await db.accounts.update(ana.accountId, (account) => void (account.logins = []))
+  const complete = () => page.getByRole('button', { name: 'Completar' }).click()
   await signIn(page, bea.email, memberPassword)
-  await page.getByRole('button', { name: 'Completar' }).click()
+  await complete()
   await answer.waitFor()
   expect(await answer.inputValue()).toBe('')
-  await expect.poll(stored).not.toContain('muy mío')
+
+  // Her login had ended without her.
+  await page.goto('/opciones-cliente')
+  await page.getByRole('button', { name: 'Cerrar sesión' }).click()
+  await signIn(page, ana.email, memberPassword)
+  await complete()
+  await expect.poll(() => answer.inputValue()).toBe('Algo muy mío')
 })
 
 it('Offline the gym’s screens open and others say why not; one of a former version loads anew', async () => {
-  const page = await open(await newClient('Noa'), '/dashboard-cliente', { expected: /ERR_|404|preload|fetch|CLOS/ })
+  const faults = /ERR_|404|preload|fetch|CLOS/
+  const page = await open(await newClient('Noa'), '/dashboard-cliente', { expected: faults, unkept: true })
   const link = (name: string) => page.getByRole('link', { name })
   await link('Registrar actividad').waitFor()
   // Until all that is fetched ahead has come.
