@@ -112,6 +112,7 @@ it('shows more than one conversation on a phone held sideways', async () => {
   expect(second.y + second.height).toBeLessThan(below.y)
 
   // What is typed to one is not for the next.
+  await page.setViewportSize({ width: 1280, height: 800 })
   for (const name of ['Eva Gil', 'Noa Gil']) {
     await row(page, name).click()
     await page.locator('.chat-pane').getByText(name).first().waitFor()
