@@ -89,8 +89,9 @@ export async function startWebKit(address: string, width: number): Promise<Lasti
 
   /** A driver is quicker than a finger, and would miss what is still gliding to its place. */
   async function clickAtRest(element: string, found: object): Promise<void> {
-    const script = `return document.getAnimations()
-      .some(({ playState, effect }) => playState === 'running' && effect.target.contains(arguments[0]))`
+    // One that follows the scrolling never ends.
+    const script = `return document.getAnimations().some(({ playState, timeline, effect }) =>
+      playState === 'running' && timeline === document.timeline && effect.target.contains(arguments[0]))`
     while (await tell('execute/sync', { script, args: [found] })) await pause(50)
     await tell(`${element}/click`, {})
   }
