@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, describe, expect, it } from 'vitest'
+import { testStripe } from '../../server/payments/stripe'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
 import { press } from '../gestures'
 import { openPage, signIn } from '../support'
+import { flawsOf } from '../walk/flaws'
 import { answer, fillAccount, password } from './wizard'
 
 const plan = {
@@ -17,7 +19,8 @@ const plan = {
 }
 
 // With card payment: its pages may use more services than others.
-const settings = { STRIPE_KEY: 'pk_test', STORE_IOS: 'https://ios.example' }
+const stripe = await testStripe()
+const settings = { ...stripe.environment, STORE_IOS: 'https://ios.example' }
 const server = await startTestServer({ page: 'build/page' }, settings)
 afterAll(() => server.close())
 
@@ -32,6 +35,7 @@ async function trainer(maxActiveClients: number) {
     personalData: { name: 'Vera', email: newEmail(), phone: '600', subdomain, business: 'VERA' },
     paymentsData: { maxActiveClients, products: [plan] },
   })
+  await stripe.connect({ db: server.services.db, owner })
   const setPlaces = (places: number) =>
     server.services.db.professionals
       .update(owner.id, ({ paymentsData }) => void (paymentsData!.maxActiveClients = places))
@@ -151,10 +155,13 @@ describe('Whoever follows the link of a plan', () => {
     await page.getByText('49.9 € cada 3 meses').waitFor()
     await fillAccount(page, newEmail())
     await answer(page)
+    // The card page waits for the payment service, but whoever turns round does not.
+    stripe.trouble(({ name }) => (name === 'POST /v1/setup_intents' ? { when: 'before', how: 'hangs' } : undefined))
     await press(page, 'Finalizar')
     await page.waitForURL(`**/checkout-pay/${subdomain}**`)
     expect(path(page)).toContain('?product=mensual')
 
+    await page.getByLabel('Número de tarjeta').waitFor()
     await page.goBack()
     await isAt(page, '9')
     expect(await page.locator('[name=parq6][value=no]').getAttribute('aria-pressed')).toBe('true')
@@ -190,6 +197,11 @@ it('The link of a product takes a client straight to the payment, and asks a vis
   await page.waitForURL('**/dashboard-cliente')
   await page.goto(`${link}?addon=${addon}`)
   await expect.poll(() => path(page)).toBe(`/checkout-pay-addon/${subdomain}/?addon=${addon}`)
+
+  await db.professionals.update(id, ({ paymentsData }) => void delete paymentsData!.stripe_user_id)
+  const unpayable = await open(`${link}?addon=${addon}`)
+  await unpayable.getByText('Este entrenador no acepta pagos con tarjeta').waitFor()
+  expect([await unpayable.getByLabel('Email').count(), await flawsOf(unpayable)]).toEqual([0, []])
 
   await db.addons.update(addon, (stored) => void (stored.removed = true))
   await (await open(`${link}?addon=${addon}`)).getByText('Esta oferta ya no está disponible').waitFor()

@@ -1,7 +1,8 @@
 import type { Stripe, StripeCardElement } from '@stripe/stripe-js'
 import { onMounted, onUnmounted, type Ref, ref } from 'vue'
-import { busyAsk } from '@/client/platform/connection/calls'
+import { ask } from '@/client/platform/connection/calls'
 import { alertMessage } from '@/client/platform/dialogs/alerts'
+import { busy } from '@/client/platform/dialogs/busy'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import { kindOf } from '@/client/platform/reason'
 import { openCardService } from './cardService'
@@ -37,15 +38,16 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
   let field: { service: Stripe; card: StripeCardElement } | undefined
   /** Of a set-up that has not been confirmed yet. */
   let secret: string | undefined
+  let opening: Promise<string> | undefined
 
-  async function openSetup(): Promise<string> {
-    secret = (await busyAsk('createPaymentIntent', account)).client_secret
-    return secret
-  }
+  const openSetup = () => opening ??= ask('createPaymentIntent', account)
+    .then(({ client_secret }) => (secret = client_secret))
+    .finally(() => (opening = undefined))
 
   async function start(): Promise<void> {
     state.value = 'loading'
-    if (!secret) openSetup().catch(toastError)
+    // Nobody has pressed anything yet: a blocked page would hold whoever goes back to his answers.
+    if (!secret) openSetup().catch((error: unknown) => place.value && toastError(error))
     const service = await openCardService(account).catch(console.warn)
     if (!service) return void (state.value = 'unreachable')
     if (!place.value) return
@@ -68,7 +70,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
   ): Promise<Outcome | undefined> {
     if (!field) return undefined
     const { service, card } = field
-    const opened = secret ?? (await openSetup())
+    const opened = secret ?? (await busy(openSetup()))
     keepPayment({ ...here, id: opened.split('_secret_')[0]! })
     const { error, setupIntent } = await service.confirmCardSetup(opened, {
       payment_method: { card, billing_details: { name } },
@@ -85,7 +87,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
       if (kindOf(refusal) === 'outcomeUnknown') return 'pending'
       forgetPayment()
       // Now, not at the next press: by its age the server tells a second tab from a second wish.
-      await openSetup().catch(console.warn)
+      await busy(openSetup()).catch(console.warn)
       throw refusal
     }
   }
