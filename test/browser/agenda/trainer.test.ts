@@ -252,6 +252,7 @@ it('Whoever adds a client to a session hears that no mail reaches him, and not a
   await button(/^Zumba/).click()
   await button('Editar').click()
   await button('Invitar a Gala Gil').click()
+  await page.getByText('menos a Gala Gil: falta confirmar su email').waitFor()
   await button('Guardar').click()
   await warning.waitFor()
   expect((await db.liveSessions.get(sessionId))?.participants).toEqual([guest])

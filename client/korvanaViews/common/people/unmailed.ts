@@ -3,10 +3,14 @@ import { Clients } from '@/client/platform/collections'
 import { toast } from '@/client/platform/dialogs/toasts'
 import { showLink } from '../outside/copyLink'
 
+type People = Parameters<typeof fullName>[0][]
+
+/** "Ana Gil y Luis Paz" */
+export const namesOf = (people: People): string => new Intl.ListFormat('es').format(people.map(fullName))
+
 /** These people get no mail about what a trainer has just done, since nobody knows whether the address is theirs. */
-export function tellWithoutMail(people: Parameters<typeof fullName>[0][]): void {
-  const who = new Intl.ListFormat('es').format(people.map(fullName))
-  toast(`Sin correo para ${who}: falta confirmar su email. En la app sí lo verá.`)
+export function tellWithoutMail(people: People): void {
+  toast(`Sin correo para ${namesOf(people)}: falta confirmar su email. En la app sí lo verá.`)
 }
 
 const unconfirmed = (clientIds: readonly string[]) =>
