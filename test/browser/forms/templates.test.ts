@@ -5,7 +5,7 @@ import { flawsOf } from '../walk/flaws'
 const forms = [{ name: 'Viejo', automatic: false, questions: [] }]
 const { db, owner, open } = await browserTeam({ owner: { forms } })
 
-const stored = async () => (await db.professionals.get(owner.id))?.forms?.map(({ id: _, ...form }) => form)
+const stored = async () => (await db.professionals.get(owner.id))?.forms
 
 it('A trainer writes a form, orders its questions, and deletes another', async () => {
   const page = await open(owner, '/libreria/formulario-inicial')
@@ -37,7 +37,7 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   await button('Si, eliminar').click()
   await page.getByText('Formulario eliminado con éxito').waitFor()
   const questions = ['Dos líneas', 'Uno', 'Última'].map((question) => ({ question }))
-  expect(await stored()).toEqual([{ name: 'Nuevo', automatic: true, questions }])
+  expect(await stored()).toEqual([{ id: expect.any(String), name: 'Nuevo', automatic: true, questions }])
 
   // What was begun here outlasts the page, and what she has saved on another device meanwhile stays.
   await button('Ver/Editar Nuevo').click()

@@ -11,14 +11,14 @@ import { startTestServer, testPage } from '../support'
 /** A third of it is for what is followed. */
 const heap = vi.hoisted(() => 60e6)
 vi.mock('node:v8', async (original) => ({
-  ...await original<typeof import('node:v8')>(), getHeapStatistics: () => ({ heap_size_limit: heap }),
+  ...await original<object>(), getHeapStatistics: () => ({ heap_size_limit: heap }),
 }))
 
 let passed = 0
 const clock = performance.now.bind(performance)
 performance.now = () => clock() + passed
 
-const parsed = vi.fn()
+const parsed = vi.fn<() => undefined>()
 const own = {
   /** Takes so many milliseconds, by a clock that is put forward. */
   work: method('anyone', [z.number()], (_, milliseconds) => void (passed += milliseconds)),
