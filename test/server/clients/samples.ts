@@ -56,7 +56,7 @@ export const methods: MethodSamples = {
   createClient: {
     ...signUp,
     before: signedUp,
-    args: async (own) => [{ ...answers, invitation: await invitation(own) }, own.owner.id],
+    args: async (own) => [{ ...answers, invitation: await invitation(own) }, own.owner.id, [], '', own.collaborator.id],
     writes: ['clients'],
   },
 
