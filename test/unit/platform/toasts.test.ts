@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { toast, toasts, toastSuccess } from '@/client/platform/dialogs/toasts'
 
+vi.mock('@/client/platform/device/database', () => ({ kept: async () => new Map(), keep: async () => true }))
 const page = Object.assign(new EventTarget(), { hidden: false })
 vi.stubGlobal('document', page)
 afterEach(() => void vi.useRealTimers())

@@ -6,6 +6,7 @@ import { randomId } from '@/client/platform/randomId'
 import { methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
 import { startLine } from '../../../line'
+import { memberPassword } from '../../../server/support'
 import { button, crash, onDevice, press } from '../../gestures'
 import { lineFaults, openAs } from '../../support'
 import { type Editor, editors, team } from './table'
@@ -142,6 +143,8 @@ async function meetOthers(page: Page, editor: Editor): Promise<void> {
   done = []
   const { name, args } = refused
   const others: unknown[] = JSON.parse(args.replaceAll(own, other))
+  // Of so many devices the first has been signed out long since.
+  await by.signIn(by.email, memberPassword)
   await by.connection.call(name, others, randomId())
 
   await save(typed)
