@@ -1,20 +1,40 @@
 /** Of those who wait, the `first` begin before all others, and the `last` when nobody else waits. */
 export type Turn = 'first' | 'usual' | 'last'
 
+/** A list of thousands takes long to give away its first: so its beginning is left behind, and goes now and then. */
+class Line {
+  private begins: (() => void)[] = []
+  private gone = 0
+
+  join(begin: () => void): void {
+    this.begins.push(begin)
+  }
+
+  next(): (() => void) | undefined {
+    if (this.gone === this.begins.length) return undefined
+    const next = this.begins[this.gone++]
+    if (this.gone * 2 > this.begins.length) {
+      this.begins = this.begins.slice(this.gone)
+      this.gone = 0
+    }
+    return next
+  }
+}
+
 /** Lets so many pieces of work run at once. The others begin in the order of asking, as places come free. */
 export class Semaphore {
-  private readonly waiting: Record<Turn, (() => void)[]> = { first: [], usual: [], last: [] }
+  private readonly waiting: Record<Turn, Line> = { first: new Line(), usual: new Line(), last: new Line() }
 
   constructor(private free: number) {}
 
   async run<R>(work: () => Promise<R>, turn: Turn = 'usual'): Promise<R> {
     if (this.free) this.free--
-    else await new Promise<void>((begin) => this.waiting[turn].push(begin))
+    else await new Promise<void>((begin) => this.waiting[turn].join(begin))
     try {
       return await work()
     } finally {
       const { first, usual, last } = this.waiting
-      const next = first.shift() ?? usual.shift() ?? last.shift()
+      const next = first.next() ?? usual.next() ?? last.next()
       if (next) next()
       else this.free++
     }

@@ -53,8 +53,8 @@ function wholeReader({ collection, selector, fields }: Query, database: Database
   const first = `SELECT id, version, part, CASE WHEN part = 0 THEN ${picked} END AS text
     FROM ${firstUnpacked(collection, where)}`
   const chosen = `id IN (SELECT jsonb_array_elements_text($${sql.values.length + 1}::jsonb))`
-  // It may have ceased to match in the meantime.
-  const later = `SELECT id, version, ${picked} AS text FROM ${unpacked(collection, `${chosen} AND ${where}`)}`
+  // It may have ceased to match in the meantime. Only these are unpacked to see that.
+  const later = `SELECT id, version, ${picked} AS text FROM ${unpacked(collection, chosen)} WHERE ${where}`
 
   return async (isOver, hold) => {
     const found = await readTogether<SnapshotRow & { part: number }>(database, first, sql.values)
