@@ -51,5 +51,5 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   await button('Ver/Editar Nuevo').click()
   await page.locator('#saveForm').click()
   const both = [...elsewhere, { question: 'De aquí' }]
-  await expect.poll(stored).toEqual([{ name: 'Nuevo', automatic: false, questions: both }])
+  await expect.poll(stored).toEqual([{ id: expect.any(String), name: 'Nuevo', automatic: false, questions: both }])
 })
