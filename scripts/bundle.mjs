@@ -3,6 +3,9 @@ import { root } from './prepare.mjs'
 
 export const serverEntries = ['server/main.ts', 'server/demo.ts']
 
+/** The program of a thread, which lies beside whatever starts it. */
+const thread = 'server/platform/database/pglite.js'
+
 /** Each entry becomes a file of its name in `outDir`. With `watch` it is done anew at every change. */
 export async function bundle(entries, outDir, { watch = false } = {}) {
   const { build } = await import('vite')
@@ -21,7 +24,7 @@ export async function bundle(entries, outDir, { watch = false } = {}) {
       watch: watch ? {} : null,
       // All in one folder, from where each finds the page and the pictures.
       rolldownOptions: {
-        input: entries,
+        input: [...entries, thread],
         output: { chunkFileNames: '[name]-[hash].js' },
         checks: { pluginTimings: false },
       },

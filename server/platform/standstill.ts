@@ -5,8 +5,9 @@ import { limit, type Limits } from './limits'
 import { presentWork } from './work'
 
 /**
- * Where the thread that serves everybody stands still, nobody is heard any more, not even the signal to end. Another
- * thread notices that, tells whose work it was, and ends the process, so that whoever has started it starts it anew.
+ * Where the thread that serves everybody stands still, nobody is heard any more, not even the signal to end, and where
+ * that of the embedded database does, hardly anybody. Another thread notices that, tells whose work it was, and ends
+ * the process, so that whoever has started it starts it anew.
  */
 
 /** Seconds of processor time: a machine that sleeps, or has no time for us, is not one that stands still. */
@@ -39,46 +40,63 @@ export async function recallStandstills(folder: string, limits: Limits): Promise
   }
 }
 
-export function watchThread(folder: string, patience = usualPatience): void {
-  const beats = new Int32Array(new SharedArrayBuffer(4))
-  setInterval(() => Atomics.add(beats, 0, 1), 500).unref()
-  const workerData: Watched = { beats, presentWork, patience, file: fileIn(folder) }
+/** What other threads see of one. */
+interface Pulse {
+  /** A count that goes on for as long as the thread is heard, and the number that the system has for it, if any. */
+  signs: Int32Array
+  work: Uint8Array
+}
+
+export const newPulse = (work = new Uint8Array(new SharedArrayBuffer(presentWork.length))): Pulse =>
+  ({ signs: new Int32Array(new SharedArrayBuffer(8)), work })
+
+const own = newPulse(presentWork)
+/** Of the threads that everybody needs: this one, and that of the embedded database. */
+export const pulses = new Set([own])
+
+export function watchThreads(folder: string, patience = usualPatience): void {
+  own.signs[1] = process.pid
+  setInterval(() => Atomics.add(own.signs, 0, 1), 500).unref()
+  const workerData: Watched = { pulses: [...pulses], patience, file: fileIn(folder) }
   const code = `(${watch.toString()})(require('node:worker_threads').workerData)`
   new Worker(code, { eval: true, workerData, resourceLimits: { maxOldGenerationSizeMb: 16 } }).unref()
 }
 
 interface Watched {
-  beats: Int32Array
-  presentWork: Uint8Array
+  pulses: Pulse[]
   patience: typeof usualPatience
   file: string
 }
 
 /** Goes to the other thread as text, and so uses nothing of this file. */
-function watch({ beats, presentWork, patience, file }: Watched): void {
+function watch({ pulses, patience, file }: Watched): void {
   const { appendFileSync, readFileSync, writeSync } = process.getBuiltinModule('node:fs')
-  let [seen, since] = [-1, 0]
 
-  /** The seconds that the main thread has worked; where no system tells that, those of the whole process. */
-  function worked(): number {
+  /** The seconds that a thread has worked; where no system tells that, those of the whole process. */
+  function worked(task = 0): number {
     try {
-      return Number(readFileSync(`/proc/self/task/${process.pid}/schedstat`, 'utf8').split(' ')[0]) / 1e9
+      return Number(readFileSync(`/proc/self/task/${task}/schedstat`, 'utf8').split(' ')[0]) / 1e9
     } catch {
       const { user, system } = process.cpuUsage()
       return (user + system) / 1e6
     }
   }
 
-  setInterval(() => {
-    const [beat, now] = [Atomics.load(beats, 0), worked()]
-    if (beat !== seen) [seen, since] = [beat, now]
-    const [work = ''] = new TextDecoder().decode(presentWork.slice()).split('\n')
-    const [name, address, account] = work.split(' ')
-    if (now - since < (address ? patience.forPeople : patience.forOwnWork)) return
-    const whose = address ? `${name} de ${account ? `la cuenta ${account}, ` : ''}${address}` : 'sus propias tareas'
-    const seconds = Math.round(now - since)
-    writeSync(2, `Korvana lleva ${seconds} s sin responder a nadie, ocupada con ${whose}: se termina el proceso.\n`)
-    if (address) appendFileSync(file, `${Date.now()} ${work}\n`)
-    process.kill(process.pid, 'SIGKILL')
-  }, 1000)
+  function watchOne({ signs, work: line }: Pulse): void {
+    let [seen, since] = [-1, 0]
+    setInterval(() => {
+      const [beat, now] = [Atomics.load(signs, 0), worked(signs[1])]
+      if (beat !== seen) [seen, since] = [beat, now]
+      const [work = ''] = new TextDecoder().decode(line.slice()).split('\n')
+      const [name, address, account] = work.split(' ')
+      if (now - since < (address ? patience.forPeople : patience.forOwnWork)) return
+      const whose = address ? `${name} de ${account ? `la cuenta ${account}, ` : ''}${address}` : 'sus propias tareas'
+      const seconds = Math.round(now - since)
+      writeSync(2, `Korvana lleva ${seconds} s sin responder a nadie, ocupada con ${whose}: se termina el proceso.\n`)
+      if (address) appendFileSync(file, `${Date.now()} ${work}\n`)
+      process.kill(process.pid, 'SIGKILL')
+    }, 1000)
+  }
+
+  pulses.forEach(watchOne)
 }

@@ -58,8 +58,9 @@ const own: Work = { name: 'tareas propias' }
 
 let present: Work | undefined
 let since = 0
-/** Milliseconds. */
-const longestStretch = 10
+/** The milliseconds of work after which those who knock are heard before others go on. */
+const longestUnheard = 10
+let sinceHeard = 0
 /** Those whose answers are there, and who go on after the present work. */
 const next: (() => void)[] = []
 
@@ -71,9 +72,8 @@ const lineEnd = 10
 export const atWork = (): Work => present ?? own
 
 /** From here on the thread works for this. To be called where something was waited for. */
-export async function goOn(work: Work): Promise<void> {
-  while (!takes(work)) await new Promise<void>((resolve) => next.push(resolve))
-}
+export const goOn = (work: Work): Promise<void> | undefined =>
+  (takes(work) ? undefined : new Promise<void>((begin) => next.push(begin)).then(() => goOn(work)))
 
 function takes(work: Work): boolean {
   if (present) return present === work
@@ -89,34 +89,46 @@ export function during<R>(work: Work, act: () => R): R {
   try {
     return act()
   } finally {
-    rest()
+    end()
   }
 }
 
 function begin(work: Work): void {
   present = work
   since = performance.now()
-  const { name, payer } = work
-  encoder.encodeInto(payer ? `${name} ${payer.address} ${payer.account ?? ''}\n` : '\n', presentWork)
+  tellWork(work, presentWork)
 }
 
-function rest(): void {
+export function tellWork({ name, payer }: Work, line: Uint8Array): void {
+  encoder.encodeInto(payer ? `${name} ${payer.address} ${payer.account ?? ''}\n` : '\n', line)
+}
+
+/** Gives the milliseconds that it has taken. */
+function end(): number {
   const time = performance.now() - since
   present?.payer?.pay(time)
   present = undefined
   presentWork[0] = lineEnd
-  if (!next.length) return
-  // After a long one, those who knock meanwhile are heard first.
-  if (time > longestStretch) setImmediate(() => next.shift()?.())
-  else next.shift()?.()
+  return time
 }
 
+function rest(): void {
+  sinceHeard += end()
+  if (sinceHeard < longestUnheard) return letNextBegin()
+  sinceHeard = 0
+  setImmediate(letNextBegin)
+}
+
+const letNextBegin = () => next.shift()?.()
+
 /** Asks something outside, and goes on with the same work when the answer is there. */
-export async function carriedOn<R>(ask: (work: Work) => Promise<R>): Promise<R> {
+export function carriedOn<R>(ask: (work: Work) => Promise<R>): Promise<R> {
   const work = atWork()
-  try {
-    return await ask(work)
-  } finally {
-    if (!takes(work)) await goOn(work)
-  }
+  return ask(work).then(
+    (answer) => goOn(work)?.then(() => answer) ?? answer,
+    async (error: unknown) => {
+      await goOn(work)
+      throw error
+    },
+  )
 }

@@ -1,13 +1,11 @@
 import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { PGlite } from '@electric-sql/pglite'
 import { KeyedLock } from '../keyedLock'
-import { report } from '../report'
+import { Semaphore } from '../semaphore'
 import { blame } from '../settings'
-import { carriedOn, goOn } from '../work'
-import { commitAlone } from './commits'
+import { carriedOn, type Work } from '../work'
 import type { Database, Queue, Row, Where } from './database'
-import { type Failure, hasEnded, statementsOf } from './statements'
+import { DatabaseThread } from './thread'
 import { Upkeep } from './upkeep'
 
 const settings = [
@@ -20,70 +18,85 @@ const settings = [
   // A table of few large documents looks cheap to read through, but each of them would be unpacked.
   'enable_seqscan=off',
 ]
-const startParams = [...PGlite.defaultStartParams, ...settings.flatMap((setting) => ['-c', setting])]
+const startParams = settings.flatMap((setting) => ['-c', setting])
+
+/** So many statements are on their way at once: the thread has the next at hand, and few answers wait in memory. */
+const mostUnderWay = 20
 
 export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dump'>): Promise<Database> {
-  const opening = folder ? openFolder(folder, dump) : PGlite.create({ loadDataDir: dump, startParams })
-  return embeddedDatabase(await opening.catch(blame('DATA_DIR', folder && dirname(folder))))
+  const thread = new DatabaseThread()
+  try {
+    await (folder ? openFolder(thread, folder, dump) : thread.open({ loadDataDir: dump, startParams }))
+  } catch (error) {
+    await thread.stop()
+    return blame('DATA_DIR', folder && dirname(folder))(error as Error)
+  }
+  return embeddedDatabase(thread)
 }
 
 /** A new database gets its name when it is complete: half of one would never open again. */
-async function openFolder(folder: string, dump?: Blob): Promise<PGlite> {
+async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): Promise<void> {
   if (!existsSync(folder) || !readdirSync(folder).length) {
     const unfinished = `${folder}.new`
     rmSync(unfinished, { recursive: true, force: true })
-    await (await PGlite.create({ dataDir: unfinished, loadDataDir: dump, startParams })).close()
+    await thread.open({ dataDir: unfinished, loadDataDir: dump, startParams })
+    await thread.close()
     renameSync(unfinished, folder)
   }
-  return PGlite.create({ dataDir: folder, startParams })
+  await thread.open({ dataDir: folder, startParams })
 }
 
-function embeddedDatabase(database: PGlite): Database {
-  function failed(error: Failure): never {
-    // What people store is nobody's business in a log.
-    delete error.params
-    if (!hasEnded(error)) throw error
-    // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
-    report('La base de datos se ha detenido', error)
-    process.exit(1)
-  }
-
-  const statements = statementsOf(database)
-  /**
-   * A statement takes the thread's time, for whoever has asked for it. With many at once, he stands in line with one of
-   * them.
-   */
-  const run = <R>(line: KeyedLock, statement: () => Promise<R>) => carriedOn((work) => {
-    const inTurn = () => line.run([''], () => upkeep.run(() => goOn(work).then(statement)).catch(failed))
-    return line.run([`for ${work.payer?.name}`], inTurn)
-  })
-  const queryIn = (line: KeyedLock) => <T extends Row>(sql: string, values?: unknown[]) =>
-    run(line, () => statements.query<T>(sql, values))
+function embeddedDatabase(thread: DatabaseThread): Database {
   // There is one connection: a statement that did not wait its turn would run inside somebody's transaction.
   const lock = new KeyedLock()
-  const inTurn: Pick<Database, 'query' | 'run'> = {
-    query: queryIn(lock),
-    run: (script) => run(lock, () => statements.run(script)),
+  const underWay = new Semaphore(mostUnderWay)
+
+  /** The turn ends when the question is asked: answers come in the order of asking. */
+  async function inTurn<R>(ask: () => Promise<R>): Promise<R> {
+    const end = await lock.acquire([''])
+    return underWay.run(() => {
+      const answer = ask()
+      end()
+      return answer
+    })
   }
-  const upkeep = new Upkeep(inTurn)
+
+  /** Whoever asks much at once stands in line with one question. */
+  const asked = <R>(ask: (work: Work) => Promise<R>) => carriedOn((work) =>
+    lock.run([`for ${work.payer?.name}`], () => inTurn(() => ask(work))))
+  const query = <T extends Row>(sql: string, values?: unknown[]) => asked((work) => thread.query<T>(work, sql, values))
+  const run = (script: string) => asked((work) => thread.run(work, script))
+  const upkeep = new Upkeep({ query, run })
+  thread.worked = (time) => upkeep.worked(time)
 
   // Only the first of each queue stands in line with the readers, however many are behind it.
   async function hold(queue: Queue = 'transactions') {
     const ends = await carriedOn(async () => [await lock.acquire([queue]), await lock.acquire([''])])
-    // Statements that a transaction asks for at once take turns too, or one would get the rows of another.
-    return { query: queryIn(new KeyedLock()), release: () => ends.forEach((end) => end()) }
+    return {
+      query: <T extends Row>(sql: string, values?: unknown[]) =>
+        carriedOn((work) => thread.query<T>(work, sql, values)),
+      release: () => ends.forEach((end) => end()),
+    }
   }
 
   return {
-    ...inTurn,
+    query,
+    run,
     shared: false,
     hold,
-    write: (planned, queue) => commitAlone(() => hold(queue), planned, false),
+    write: (planned, queue = 'transactions') => carriedOn(async (work) => {
+      const { sql, values } = planned.statement(false)
+      const end = await lock.acquire([queue])
+      await inTurn(() => {
+        end()
+        return thread.query(work, sql, values)
+      })
+    }),
     listen: async () => {},
     tell: async () => {},
     async close() {
       await upkeep.close()
-      await lock.run([''], () => database.close())
+      await inTurn(() => thread.end())
     },
   }
 }

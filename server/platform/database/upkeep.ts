@@ -1,9 +1,7 @@
-import { setImmediate as tick } from 'node:timers/promises'
 import type { Database } from './database'
 
 /** What a database server has processes for, and the embedded one has to be told. */
 
-const longestStretch = 10
 /** The milliseconds of work between two looks at what has piled up. */
 const workBetweenLooks = 250
 
@@ -16,28 +14,17 @@ const choresSql = `
   SELECT 'CHECKPOINT' FROM pg_control_checkpoint() WHERE pg_current_wal_insert_lsn() - redo_lsn > 16 * 1024 * 1024`
 
 export class Upkeep {
-  private stretchBegan?: number
-  private worked = 0
+  private sinceLastLook = 0
   private tidying?: Promise<void>
   private isClosed = false
 
   /** Chores wait for their turn at `database` like everybody, one by one. */
   constructor(private readonly database: Pick<Database, 'query' | 'run'>) {}
 
-  /** Statements run in this thread and never wait for anything, so during a row of them nobody would be heard. */
-  async run<R>(statement: () => Promise<R>): Promise<R> {
-    if (this.stretchBegan !== undefined && performance.now() - this.stretchBegan > longestStretch) await tick()
-    const began = performance.now()
-    if (this.stretchBegan === undefined) {
-      this.stretchBegan = began
-      setImmediate(() => (this.stretchBegan = undefined))
-    }
-    try {
-      return await statement()
-    } finally {
-      this.worked += performance.now() - began
-      if (this.worked > workBetweenLooks && !this.isClosed) this.tidying ??= this.tidy()
-    }
+  /** Hears how many milliseconds each statement has taken. */
+  worked(time: number): void {
+    this.sinceLastLook += time
+    if (this.sinceLastLook > workBetweenLooks && !this.isClosed) this.tidying ??= this.tidy()
   }
 
   async close(): Promise<void> {
@@ -46,15 +33,13 @@ export class Upkeep {
   }
 
   private async tidy(): Promise<void> {
-    // It is not done for whoever has asked last.
-    await tick()
     try {
       await this.database.run('SELECT pg_stat_force_next_flush()')
       for (const { chore } of await this.database.query<{ chore: string }>(choresSql)) await this.database.run(chore)
     } catch (error) {
       console.error('Mantenimiento de la base de datos:', error)
     }
-    this.worked = 0
+    this.sinceLastLook = 0
     this.tidying = undefined
   }
 }

@@ -1,18 +1,23 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { PGlite } from '@electric-sql/pglite'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { openEmbedded } from '@/server/platform/database/embedded'
+import { DatabaseThread } from '@/server/platform/database/thread'
+import { Limits } from '@/server/platform/limits'
+import { goOn, Payer } from '@/server/platform/work'
 import { megabytesIn, noise } from '../load'
 
 describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeout: 120_000 }, () => {
-  const root = mkdtempSync(join(tmpdir(), 'korvana-embedded-'))
+  const root = mkdtempSync(join(tmpdir(), 'korvana embedded-'))
   afterAll(() => rmSync(root, { recursive: true, force: true }))
 
+  const openFor = (name: string) =>
+    openEmbedded({ folder: join(root, name), dump: new Blob([readFileSync(process.env.TEST_EMPTY_DATABASE!)]) })
+
   async function open(name: string) {
-    const dump = new Blob([readFileSync(process.env.TEST_EMPTY_DATABASE!)])
-    const database = await openEmbedded({ folder: join(root, name), dump })
+    const database = await openFor(name)
     onTestFinished(() => database.close())
     return database
   }
@@ -25,31 +30,39 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeou
     expect(megabytesIn(join(root, 'growing', 'pg_wal'))).toBeLessThan(110)
   })
 
-  it('lets others be heard during a row of statements', async () => {
+  it('lets others be heard during a statement, for whose time whoever has asked pays', async () => {
     const database = await open('busy')
-    let done = 0
-    const doneWhenHeard = new Promise<number>((resolve) => setTimeout(() => resolve(done), 1))
-    for (; done < 100; done++) await database.query('SELECT count(*) FROM generate_series(1, 20000)')
-    expect(await doneWhenHeard).toBeLessThan(50)
+    const limits = new Limits(1)
+    const payer = new Payer(limits, '203.0.113.1')
+    const paid = vi.spyOn(payer, 'pay')
+    await goOn({ name: 'work', payer })
+    const answer = database.query('SELECT count(*) FROM generate_series(1, 200000)').then(() => 'answer')
+    expect(await Promise.race([answer, pause(1, 'others')])).toBe('others')
+    await answer
+    expect(paid.mock.calls.reduce((sum, [time]) => sum + time, 0)).toBeGreaterThan(10)
+    limits.close()
   })
 
   it('is not spoken to after its end, which ends the process', async () => {
-    const database = await open('full')
-    const full = Object.assign(new Error('No space left on device'), { severity: 'PANIC' })
-    const spoken = vi.spyOn(PGlite.prototype, 'execProtocolStream').mockRejectedValueOnce(full)
-    const exit = vi.spyOn(process, 'exit').mockImplementation(() => { throw full })
-    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const database = await openFor('full')
+    const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never)
+    const told = vi.spyOn(console, 'error').mockImplementation(() => {})
     onTestFinished(() => void vi.restoreAllMocks())
-    await expect(database.query('COMMIT')).rejects.toBe(full)
-    expect([spoken.mock.calls.length, exit.mock.calls]).toEqual([1, [[1]]])
+    // It cannot go on with its log.
+    rmSync(join(root, 'full', 'pg_wal'), { recursive: true })
+    const change = async () => {
+      await database.query('CREATE TABLE lost ()')
+      await database.query('SELECT pg_switch_wal()')
+      await database.query('DROP TABLE lost')
+    }
+    await expect(change()).rejects.toMatchObject({ severity: 'PANIC' })
+    expect(told.mock.calls).toEqual([['La base de datos se ha detenido:', expect.stringContaining('pg_wal')]])
+    expect(exit.mock.calls).toEqual([[1]])
   })
 
   it('opens after a first start that was cut short', async () => {
-    const create = PGlite.create.bind(PGlite)
-    vi.spyOn(PGlite, 'create').mockImplementationOnce(async (options: unknown) => {
-      const { dataDir } = options as { dataDir: string }
-      await (await create(options as object)).close()
-      rmSync(join(dataDir, 'global'), { recursive: true })
+    vi.spyOn(DatabaseThread.prototype, 'close').mockImplementationOnce(async () => {
+      rmSync(join(root, 'first.new', 'global'), { recursive: true })
       throw new Error('Killed')
     })
     await expect(open('first')).rejects.toThrow('Killed')

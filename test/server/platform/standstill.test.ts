@@ -2,15 +2,18 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { expect, it, onTestFinished } from 'vitest'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { builtProgram, startCompanion } from '../../companion'
 import { testPage } from '../support'
 
-it('A call that stands still costs one restart and no second, and a machine that sleeps costs none', async () => {
+const program = builtProgram('test/server/platform/standingServer.ts')
+afterAll(program.remove)
+/** The embedded database has a thread of its own, and one statement at a time. */
+const calls = process.env.TEST_DATABASE_URL ? ['stand'] : ['stand', 'search']
+
+it.each(calls)('A %s without end costs one restart and no second, a machine that sleeps none', async (name) => {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-standing-'))
   onTestFinished(() => rmSync(DATA_DIR, { recursive: true, force: true }))
-  const program = builtProgram('test/server/platform/standingServer.ts')
-  onTestFinished(program.remove)
   const env = { DATA_DIR, PORT: '0', LIMIT_FACTOR: '1', TRUST_PROXY: '1', DATABASE_URL: process.env.TEST_DATABASE_URL }
 
   async function start() {
@@ -28,12 +31,12 @@ it('A call that stands still costs one restart and no second, and a machine that
   const first = await start()
   expect(await first.other('take', 'x')).toBe(1)
   // An answer for somebody else comes in the same moment.
-  void first.guilty('stand').catch(() => {})
+  void first.guilty(name).catch(() => {})
   void first.other('take', 'x').catch(() => {})
-  await first.companion.printed(/responder a nadie, ocupada con stand de 203\.0\.113\.7: se termina el proceso/)
+  await first.companion.printed(RegExp(`ocupada con ${name} de 203\\.0\\.113\\.7: se termina el proceso`))
 
   const second = await start()
-  await expect(second.guilty('stand')).rejects.toThrow('ha detenido Korvana')
+  await expect(second.guilty(name)).rejects.toThrow('ha detenido Korvana')
   expect(await second.guilty('take', 'x')).toBe(1)
   expect(await second.other('sleep')).toBe('timed-out')
   await pause(1500)

@@ -1,0 +1,115 @@
+import { Worker } from 'node:worker_threads'
+import { said } from '../report'
+import { newPulse, pulses } from '../standstill'
+import { atWork, during, tellWork, type Work } from '../work'
+import { errorOf, readAnswer } from './answer'
+import type { Row } from './database'
+import { statementNames } from './statements'
+
+interface Reply {
+  /** What PostgreSQL says to a statement. */
+  bytes: Uint8Array
+  /** Why the database could not be opened or closed. */
+  failure?: { message: string }
+  /** The milliseconds that the thread has worked for it. */
+  took: number
+}
+
+interface Question {
+  work: Work
+  resolve(rows: Row[]): void
+  reject(error: Error): void
+}
+
+interface Opening {
+  dataDir?: string
+  loadDataDir?: Blob
+  startParams: string[]
+}
+
+/** The embedded database, as seen from the server's thread. It answers one after the other, in the order of asking. */
+export class DatabaseThread {
+  private readonly pulse = newPulse()
+  private readonly worker = new Worker(new URL('./pglite.js', import.meta.url), { workerData: this.pulse.signs })
+  /** Those without an answer: the first is being dealt with. */
+  private readonly questions: Question[] = []
+  private readonly nameOf = statementNames()
+  private isEnding = false
+
+  /** Hears how many milliseconds each statement has taken. */
+  worked: (time: number) => void = () => {}
+
+  constructor() {
+    pulses.add(this.pulse)
+    this.worker.on('message', (reply: Reply) => this.take(reply))
+    this.worker.on('error', hasStopped)
+    this.worker.on('exit', () => this.isEnding || hasStopped('su hilo ha terminado'))
+  }
+
+  async open(options: Opening): Promise<void> {
+    await this.ask(atWork(), 'open', options)
+  }
+
+  async close(): Promise<void> {
+    await this.ask(atWork(), 'close')
+  }
+
+  /** Closes the database for good. Whoever asks later is refused. */
+  async end(): Promise<void> {
+    const closed = this.close()
+    this.isEnding = true
+    await closed.finally(() => this.stop())
+  }
+
+  async stop(): Promise<void> {
+    this.isEnding = true
+    pulses.delete(this.pulse)
+    await this.worker.terminate()
+  }
+
+  query<T extends Row>(work: Work, sql: string, values: unknown[] = []): Promise<T[]> {
+    return this.ask(work, 'query', sql, values.map(asText), this.nameOf(sql)) as Promise<T[]>
+  }
+
+  async run(work: Work, script: string): Promise<void> {
+    await this.ask(work, 'run', script)
+  }
+
+  private ask(work: Work, ...request: [string, ...unknown[]]): Promise<Row[]> {
+    if (this.isEnding) return Promise.reject(new Error('The database is closed'))
+    this.worker.postMessage(request, [])
+    return new Promise((resolve, reject) => {
+      this.questions.push({ work, resolve, reject })
+      this.tellWork()
+    })
+  }
+
+  private tellWork(): void {
+    if (this.questions[0]) tellWork(this.questions[0].work, this.pulse.work)
+  }
+
+  private take({ bytes, failure, took }: Reply): void {
+    const { work, resolve, reject } = this.questions.shift()!
+    this.tellWork()
+    this.worked(took)
+    // Whoever has asked pays for the time of both threads.
+    work.payer?.pay(took)
+    const { rows, error = failure && errorOf(failure) } = during(work, () => readAnswer(bytes))
+    // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
+    if (error?.severity === 'PANIC') hasStopped(error)
+    if (error) reject(error)
+    else resolve(rows)
+  }
+}
+
+function hasStopped(error: unknown): never {
+  console.error('La base de datos se ha detenido:', said(error))
+  process.exit(1)
+}
+
+/** A parameter as PostgreSQL reads it. */
+function asText(value: unknown): string | null {
+  if (value === null || value === undefined) return null
+  if (Array.isArray(value)) return `{${value.map((each) => `"${String(each).replace(/["\\]/g, '\\$&')}"`).join()}}`
+  return typeof value === 'string' ? value : String(value as number | boolean)
+}
