@@ -14,7 +14,7 @@ import { method } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits'
 import { messagesToMany, owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
-import { expectRoom } from '@/server/platform/usage'
+import { expectRoom, fullTeam } from '@/server/platform/usage'
 import { typed } from './messages'
 
 /** So many clients are written to in one transaction; between two, everybody else has his turn. */
@@ -40,7 +40,7 @@ export const massMethods = {
         throw new Refusal('No puedes escribir a alguno de estos clientes. No se ha enviado ningún mensaje.')
       }
 
-      expectRoom(context.limits, caller.teamId)
+      expectRoom(context.limits, fullTeam(caller.teamId))
       context.limits.count(massMessages(caller.accountId))
       await deliver(context, inGroups(ids, atOnce).map((clientIds) => ({ trainerId: trainer._id, text, clientIds })))
     },

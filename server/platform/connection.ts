@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
-import { notAllowed, Refusal } from '@/both/platform/caller'
+import { notAllowed, Refusal, visitor } from '@/both/platform/caller'
 import {
   fromServer, longestMessage, longestOfVisitor, longestUsual, marksOf, tooLong,
 } from '@/both/platform/protocol'
@@ -69,6 +69,8 @@ export class Connection {
   private readonly opening = new Semaphore(mostOpeningAtOnce)
   /** Those of all pages at its address take turns too. */
   private readonly openingNearby: Semaphore
+  /** What its next call uses. */
+  private usage: ReturnType<typeof usageOf>
   private readonly payer: Payer
   private readonly conduct: Conduct
   /** Those that have not been answered yet. */
@@ -89,10 +91,12 @@ export class Connection {
     this.openingNearby = crowd.openingAt(address)
     this.payer = crowd.payerAt(address)
     this.conduct = new Conduct(services.limits, address)
+    this.usage = usageOf(services.limits, visitor, address)
     this.identity = new Identity(services, {
       changed: () => {
         const { caller } = this.identity
         const account = 'accountId' in caller ? caller.accountId : undefined
+        this.usage = usageOf(services.limits, caller, address)
         this.payer.signedIn(account)
         this.conduct.signedIn(account)
         this.refreshSubscriptions()
@@ -205,7 +209,7 @@ export class Connection {
     const { args, seed, isRepeated } = content
     const { caller } = this.identity
     const at = now()
-    const usage = usageOf(this.services.limits, caller, this.address)
+    const usage = this.usage()
     const run = (whole: TransactionContext) => {
       if (!method) throw new Refusal('Esta operación ya no existe. Recarga la página y vuelve a intentarlo.')
       if (!admits(method.who, caller)) throw notAllowed()
@@ -225,7 +229,6 @@ export class Connection {
     // What the method changed has reached this page's subscriptions before the answer.
     while (this.unsettled.size) await Promise.all(this.unsettled)
     this.post(messageOf(id, outcome))
-    this.flush()
   }
 
   /** Why a message is not even looked at. */

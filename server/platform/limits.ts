@@ -115,10 +115,12 @@ export class Limits {
 
   /** The use for which one has to wait longest, if there is one. */
   private tooMany(uses: Use[]) {
-    return uses
-      .map((use) => ({ ...use, wait: Math.round(this.owed(use.key) + this.cost(use) - periods[use.per]) }))
-      .sort((one, other) => other.wait - one.wait)
-      .find(({ wait }) => wait > 0)
+    let longest: { reason: string; wait: number } | undefined
+    for (const use of uses) {
+      const wait = Math.round(this.owed(use.key) + this.cost(use) - periods[use.per])
+      if (wait > (longest?.wait ?? 0)) longest = { reason: use.reason, wait }
+    }
+    return longest
   }
 
   /** The time that a use takes to come back. */

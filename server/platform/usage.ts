@@ -33,8 +33,7 @@ export const fullTeam = limit('teams that are full', {
 })
 const lookAgain = 5 * 60_000
 /** Whatever stores more is refused to a full team, and nothing else. */
-export function expectRoom(limits: Limits, team: string, hasGrown = () => true): void {
-  const full = fullTeam(team)
+export function expectRoom(limits: Limits, full: ReturnType<typeof fullTeam>, hasGrown = () => true): void {
   if (limits.isUsed(full) && hasGrown()) throw new TooOften(full.reason, lookAgain)
 }
 /** Of a burst only the first ring a phone. */
@@ -51,25 +50,30 @@ export interface Usage {
 }
 
 /**
- * The address stands for a visitor, and for the team of whoever has none. So it does for a client whom no trainer has
- * accepted: anybody can make up a thousand of them, who would use up what the studio may write.
+ * For each call of this caller. The address stands for a visitor, and for the team of whoever has none. So it does for
+ * a client whom no trainer has accepted: anybody can make up a thousand of them, who would use up what the studio may
+ * write.
  */
-export function usageOf(limits: Limits, caller: Caller, address: string): Usage {
+export function usageOf(limits: Limits, caller: Caller, address: string): () => Usage {
   const person = 'accountId' in caller ? caller.accountId : address
   const isMember = caller.kind === 'trainer' || (caller.kind === 'client' && !caller.isUninvited)
   const team = isMember ? caller.teamId : address
-  let hasWritten = false
-  return {
-    write(session) {
-      const amounts = [writtenByPerson(person, session.written), writtenByTeam(team, session.written)]
-      if (hasWritten) limits.add(...amounts)
-      else {
-        expectRoom(limits, team, () => session.hasGrown)
-        limits.count(writingCalls(person), ...amounts)
-      }
-      hasWritten = true
-    },
-    mail: () => void limits.count(mailsOfTeam(team)),
-    ask: (service) => void limits.count(questions(`${service} ${person}`)),
+  const uses = { call: writingCalls(person), person: writtenByPerson(person), team: writtenByTeam(team) }
+  const full = fullTeam(team)
+  return () => {
+    let hasWritten = false
+    return {
+      write(session) {
+        const amounts = [uses.person, uses.team].map((use) => ({ ...use, amount: session.written }))
+        if (hasWritten) limits.add(...amounts)
+        else {
+          expectRoom(limits, full, () => session.hasGrown)
+          limits.count(uses.call, ...amounts)
+        }
+        hasWritten = true
+      },
+      mail: () => void limits.count(mailsOfTeam(team)),
+      ask: (service) => void limits.count(questions(`${service} ${person}`)),
+    }
   }
 }

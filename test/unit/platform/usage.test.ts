@@ -14,7 +14,7 @@ const client = (accountId: string): Trainee =>
 it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times that does not', () => {
   const limits = new Limits(1)
   const write = (caller: Trainer | Trainee, megabytes: number) =>
-    usageOf(limits, caller, '').write({ written: megabytes * 1024 * 1024, hasGrown: true })
+    usageOf(limits, caller, '')().write({ written: megabytes * 1024 * 1024, hasGrown: true })
   for (let coach = 0; coach < 40; coach++) for (let call = 0; call < 30; call++) write(trainer(`t${coach}`), 1)
   for (let each = 0; each < 2000; each++) write(client(`c${each}`), 0.5)
 
@@ -30,7 +30,7 @@ it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times t
 it('Made-up clients use up the day of their address, and not that of the studio', () => {
   const limits = new Limits(1)
   const write = (caller: Trainer | Trainee) =>
-    usageOf(limits, caller, '203.0.113.1').write({ written: 100 * 1024 * 1024, hasGrown: true })
+    usageOf(limits, caller, '203.0.113.1')().write({ written: 100 * 1024 * 1024, hasGrown: true })
   const flood = () => { for (let each = 0; ; each++) write({ ...client(`made up ${each}`), isUninvited: true }) }
   expect(flood).toThrow('ha guardado demasiado en un día.')
   for (const caller of [trainer('t0'), client('accepted')]) expect(() => write(caller)).not.toThrow()
@@ -39,7 +39,7 @@ it('Made-up clients use up the day of their address, and not that of the studio'
 
 it('What a call writes after its first commit is counted, and no longer refused', () => {
   const limits = new Limits(1)
-  const newCall = () => usageOf(limits, { kind: 'visitor' }, '203.0.113.1')
+  const newCall = usageOf(limits, { kind: 'visitor' }, '203.0.113.1')
   const call = newCall()
   const written = (characters: number) => ({ written: characters, hasGrown: true })
   call.write(written(1))
