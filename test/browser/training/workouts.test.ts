@@ -96,6 +96,9 @@ it('a workout is written by the keyboard, and a row that is moved stays the one 
   const card = (await page.locator('#exercisesGrid li').first().boundingBox())!
   expect((634 - card.y) / card.height, 'rows of exercises in sight').toBeGreaterThan(1.75)
 
+  // A name alone is no workout yet.
+  await page.locator('#nameWorkout').fill('Espalda')
+  await page.locator('#nameWorkout').press('Enter')
   const search = page.getByPlaceholder('Busca ejercicios por nombre')
   await search.click()
   const written = ['Remo', 'Zancada', 'Sentadilla', 'Zancada']
