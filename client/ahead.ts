@@ -1,4 +1,5 @@
 import { effectScope } from 'vue'
+import { views } from '@/client/korvanaViews/common/evolution/views'
 import { areCurrent, keepUpcoming } from '@/client/korvanaViews/loggedIn/client/planning/upcoming'
 import { Images } from '@/client/modules/Images'
 import { userId } from '@/client/platform/accounts/accounts'
@@ -11,7 +12,8 @@ import { until } from '@/client/platform/until'
 
 /**
  * What a client may want to read offline is fetched while there is a connection, also if she has only signed in: her
- * agenda, diet, recipes and last messages. Whatever a subscription gives stays on the device (`connection/feeds.ts`).
+ * agenda, diet, recipes, progress and last messages. Whatever a subscription gives stays on the device
+ * (`connection/feeds.ts`).
  */
 export async function fetchAhead(): Promise<void> {
   keepUpcoming()
@@ -25,6 +27,7 @@ export async function fetchAhead(): Promise<void> {
       subscribe('allExercisesImages'),
       subscribe('clientProfileByUserIdNutri', [userId.value]),
       subscribe('clientProfileByUserIdEvolution', [userId.value]),
+      subscribe('clientBodyPhotos', () => ownClient.value && [ownClient.value._id]),
       subscribe('recipesClient', [userId.value]),
       subscribe('allRecipesImages'),
       subscribe('allConversationsClients'),
@@ -35,7 +38,7 @@ export async function fetchAhead(): Promise<void> {
       subscribe('allMessagesOfId', [id, latestMessages]),
       subscribe('allVoiceNotes', [id]),
     ]))
-    keepPictures(pictures())
+    keepPictures([...pictures(), ...progressPhotos()])
   } finally {
     scope.stop()
   }
@@ -43,7 +46,7 @@ export async function fetchAhead(): Promise<void> {
 }
 
 const latestMessages = 100
-const most = { partners: 5, pictures: 100 }
+const most = { partners: 5, pictures: 100, photos: 100 }
 
 function partners(): string[] {
   const talking = Conversations.find().flatMap((each) => ('clientId' in each ? each.professionalId : []))
@@ -58,3 +61,9 @@ function pictures(): string[] {
   const ids = new Set([ownClient.value?.imgId, ...people, ...ofExercises, ...ofRecipes])
   return [...ids].flatMap((id) => Images.link(id) ?? []).slice(0, most.pictures)
 }
+
+/** As her gallery shows them, the newest first. */
+const progressPhotos = (): string[] =>
+  (ownClient.value?.evolution?.photos ?? [])
+    .flatMap((set) => views.flatMap(({ view }) => Images.small(set[view]) ?? []))
+    .slice(0, most.photos)

@@ -13,6 +13,7 @@ const keptPublications = new Set<string>([
   'defaultLogo', 'allProfileImages', 'profLogo',
   'calEvents', 'exercisesClient', 'workoutsClient', 'getCalWorkout', 'allExercisesImages',
   'recipesClient', 'allRecipesImages', 'clientProfileByUserIdNutri', 'clientProfileByUserIdEvolution',
+  'clientBodyPhotos',
   'allConversationsClients', 'allMessagesOfId', 'allVoiceNotes',
 ] satisfies (keyof Publications)[])
 

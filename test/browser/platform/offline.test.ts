@@ -1,4 +1,4 @@
-import type { BrowserContext, Page } from 'playwright-core'
+import type { BrowserContext, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { midnight } from '@/server/demo/days'
 import { storePicture } from '@/server/demo/files'
@@ -112,6 +112,11 @@ const feedsOf = async (page: Page) => JSON.stringify(await onDevice(page, 'feeds
 
 const cachesOf = (page: Page) => page.evaluate(() => caches.keys())
 
+async function expectDrawn(photo: Locator): Promise<void> {
+  await photo.scrollIntoViewIfNeeded()
+  await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+}
+
 test('a client\'s app opens offline after her first visit, and with what is new after others', async () => {
   const createdAt = midnight(-1)
   const pictureOf = (name: string, type: 'exercisePhoto' | 'recipePhoto') =>
@@ -129,6 +134,11 @@ test('a client\'s app opens offline after her first visit, and with what is new 
     createdAt,
     workout: { name: 'Fuerza', description: '', exercises: [{ ...simple('Zancada', 2, '10', 60), exerciseId }] },
   })
+  const front = await storePicture(server.services, 'progress/marta-1-front.jpg', {
+    type: 'bodyPhoto', team: owner.id, professionalId: owner.id, clientId: client.id, createdAt,
+  })
+  const photos = [{ id: 'set', date: createdAt, front }]
+  await db.clients.update(client.id, ({ evolution }) => void Object.assign(evolution, { photos }))
   await owner.call('addMessage', 'Bienvenida', client.id, 'clients')
 
   const line = await startLine(Number(new URL(server.address).port))
@@ -138,7 +148,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   const isKept = (path: string) =>
     first.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), path)
   const drawings = ['exercises/korvana-zancada-end', 'objects/card', 'meals/plate'].map((name) => `/img/${name}.webp`)
-  const pictures = [...drawings, ...[squat, dish].map((id) => `/files/Images/${id}`)]
+  const pictures = [...drawings, ...[squat, dish, `${front}?small`].map((id) => `/files/Images/${id}`)]
   for (const path of ['/dashboard-cliente', ...pictures]) {
     await expect.poll(() => isKept(path), { timeout: 30_000, message: path }).toBe(true)
   }
@@ -157,6 +167,11 @@ test('a client\'s app opens offline after her first visit, and with what is new 
     await page.getByRole('heading', { name: planName }).waitFor()
     await page.goto('/recetario')
     await page.getByText('Gazpacho').waitFor()
+    await page.goto('/fotos-progreso')
+    const front = page.getByRole('img', { name: 'Foto de frente' })
+    await expectDrawn(front)
+    await front.click()
+    await expectDrawn(page.getByRole('img', { name: 'Foto de progreso' }))
     await page.goto('/chat')
     await page.locator('.message', { hasText: message }).waitFor()
     await page.goto('/reserva-sesiones')
@@ -178,9 +193,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   await withoutLine(async (page) => {
     await press(page, 'Fuerza')
     await press(page, 'Entrenar ya')
-    const photo = page.getByRole('img', { name: 'Foto 1' })
-    await photo.scrollIntoViewIfNeeded()
-    await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+    await expectDrawn(page.getByRole('img', { name: 'Foto 1' }))
   })
 })
 
