@@ -153,6 +153,7 @@ it('Measurements and photos outlast a phone that ends the page for its camera, u
   await page.locator('#fileInputSide').setInputFiles(photo)
   await press(page, 'Guardar')
   await page.getByRole('img', { name: 'Foto de frente' }).waitFor()
+  expect(await page.evaluate(() => history.state.back), 'where Back leads').not.toBe('/fotos-progreso')
   expect((await evolutionOf(client)).photos).toMatchObject([{ front: expect.any(String), side: expect.any(String) }])
   await beginAnew()
 })
