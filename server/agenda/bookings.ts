@@ -4,7 +4,6 @@ import { containing, from, not, type Selector } from '@/both/platform/selector'
 import { clientOf } from '@/both/rights'
 import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
-import { followOpenDays } from '@/server/clients/shared/archived'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { id, instant, optional } from '@/server/platform/arguments'
 import { expectOwn, method, publication, type PublicationContext } from '@/server/platform/declare'
@@ -77,14 +76,13 @@ export const bookingPublications = {
 
   /** For a client also his own event of it, whole. */
   singleLiveSession: publication('member', [id], async (context, _id) => {
-    const { caller, follow } = context
+    const { caller } = context
     const session = { _id, team: caller.teamId, removed: not(true) }
     if (caller.kind === 'trainer') return [query('liveSessions', session)]
     const sessions = await offered({ ...context, caller })
-    const days = await followOpenDays(caller, follow)
     return [
-      query('liveSessions', { ...session, ...days, participants: containing(caller.clientId) }),
-      query('calEvents', { 'payload._id': _id, 'clientId': caller.clientId, 'removed': not(true), ...days }),
+      query('liveSessions', { ...session, participants: containing(caller.clientId) }),
+      query('calEvents', { 'payload._id': _id, 'clientId': caller.clientId, 'removed': not(true) }),
       ...(sessions ? [query('liveSessions', { ...sessions, _id }, advertised)] : []),
     ]
   }),

@@ -5,7 +5,7 @@ import { longAgo, testTeam } from '../team'
 
 const { db, owner, client, insert } = await testTeam()
 
-it('An archived client keeps his calendar, to come as well; sessions, videos and documents wait for him', async () => {
+it('An archived client keeps his calendar and sessions, also to come; videos and documents wait for him', async () => {
   const ofTeam = { team: owner.id, removed: false, createdAt: longAgo }
   const docId = await insert('Documents', { name: 'Dieta', size: 1, type: 'text/plain', meta: ofTeam })
   await insert('filesForClients', { ...ofTeam, name: 'Dieta', docId, visibleAllClients: true })
@@ -39,7 +39,8 @@ it('An archived client keeps his calendar, to come as well; sessions, videos and
   expect([given(), await opensFile()]).toEqual([6, true])
 
   await owner.call('archiveClient', client.id)
-  await expect.poll(given).toBe(2)
+  await expect.poll(given).toBe(3)
+  expect(client.cache.collection('liveSessions').get(sessionId)).toMatchObject({ title: 'Pilates' })
   const ids = client.cache.collection('calEvents').find().map(({ _id }) => _id)
   expect(ids.toSorted()).toEqual([past, coming].toSorted())
   expect(await opensFile()).toBe(false)
