@@ -1,7 +1,10 @@
 import { connect, createServer, type Socket } from 'node:net'
 
-/** A connection between page and server that can be slow, cut, or dead without a word. */
-export async function startLine(target: number, port = 0) {
+/**
+ * A connection between page and server that can be slow, cut, or dead without a word. Where there are several servers,
+ * `target` says for each line whose port it leads to.
+ */
+export async function startLine(target: number | (() => number), port = 0) {
   const speed = { latency: 0, bytesPerSecond: Infinity }
   let isDead = false
   const sockets = new Set<Socket>()
@@ -28,7 +31,7 @@ export async function startLine(target: number, port = 0) {
     if (isDead) return
     // Until both ends know of each other.
     setTimeout(() => {
-      const far = connect(target, '127.0.0.1')
+      const far = connect(typeof target === 'number' ? target : target(), '127.0.0.1')
       far.setNoDelay(true)
       near.setNoDelay(true)
       pass(near, far)

@@ -11,8 +11,10 @@ import { startLine } from '../../line'
 type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? I : never
 
 /** A phone on a line of its own. What was pressed stays on it until it is answered, while its pages come and go. */
-export async function startDevice(address: string, login: Login, subscriptions: [name: string, args: unknown[]][]) {
-  const line = await startLine(Number(new URL(address).port))
+export async function startDevice(
+  server: () => number, login: Login, subscriptions: [name: string, args: unknown[]][],
+) {
+  const line = await startLine(server)
   const waiting = new Map<string, KeptCall>()
   const refusals: string[] = []
 

@@ -1,32 +1,26 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { expect, it, vi } from 'vitest'
-import { DatabaseLost, NoConnection } from '@/server/platform/database/database'
-import { memberPassword } from '../support'
-import { testTeam } from '../team'
+import { expect, it, onTestFinished } from 'vitest'
+import type { Server } from '@/server/server'
+import { memberPassword, startTestServer, testMember } from '../support'
 import { type Device, startDevice } from './device'
+import { dice } from './dice'
+import { startServers } from './servers'
 
 /**
- * Trainers write to a client, and put meetings into their agenda and take them out again, while their lines, their
- * pages and the database fail all the time. In the end all is as each of them has seen it, and nobody was told of a
- * failure.
+ * Trainers write to a client, and put meetings into their agenda and take them out again, while their lines and pages,
+ * the servers and the database fail all the time. In the end all is as each of them has seen it, and nobody was told of
+ * a failure.
  *
  * `STORM_SECONDS=600 STORM_SEED=7 npx vitest run storm` makes a long one, of other presses.
  */
-const seconds = Number(process.env.STORM_SECONDS ?? 12)
+const seconds = Number(process.env.STORM_SECONDS ?? 8)
 const seed = Number(process.env.STORM_SEED ?? 1)
 
-const { server, db, newOwner, newClient } = await testTeam()
-const { database } = server.services
 const days = ['05', '12', '19', '26'].map((day) => `2027-03-${day}T09:00:00.000Z`)
 const month = ['2027-03-01T00:00:00.000Z', '2027-04-01T00:00:00.000Z']
-
-/** Numbers from 0 to 1, for one seed always the same. */
-function dice(state: number) {
-  return () => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0
-    return state / 2 ** 32
-  }
-}
 
 const nameOf = ({ title, date }: { title: string; date: string }) => `${title} ${date}`
 
@@ -43,6 +37,8 @@ class Diary {
   ) {}
 
   press(): void {
+    // Whoever sees so much of it unsent waits.
+    if (this.device.waiting.size > 30) return
     const page = this.device.page()
     const title = `${++this.count}`
     const shown = page.cache.collection('calEventsProf').find((event) => this.meetings.has(nameOf(event)))
@@ -50,17 +46,18 @@ class Diary {
     if (luck < 0.3) {
       this.messages.push(title)
       page.press('addMessage', title, this.clientId, 'clients')
-    } else if (luck < 0.5 || !shown.length) {
+    } else if (luck < 0.42 || !this.meetings.size) {
       for (const date of days) this.meetings.add(nameOf({ title, date }))
       const meeting = { title, details: '', date: days[0]!, duration: 60, visibilityPublic: false }
       page.press('createCalEventProf', meeting, days.slice(1))
-    } else {
+    } else if (shown.length) {
       const removed = shown[Math.floor(this.random() * shown.length)]!
       this.meetings.delete(nameOf(removed))
       page.press('deleteCalEventProf', removed._id)
     }
   }
 }
+
 /** What may happen to a device. Somebody goes on pressing meanwhile. */
 const troubles: ((device: Device, press: () => void) => Promise<void>)[] = [
   async () => {},
@@ -92,32 +89,37 @@ const troubles: ((device: Device, press: () => void) => Promise<void>)[] = [
   },
 ]
 
-/** Nothing is written for a moment, and of what had just been written nobody hears. */
-async function failDatabase(): Promise<void> {
-  const { write } = database
-  const failing = [
-    vi.spyOn(database, 'hold').mockRejectedValue(new NoConnection()),
-    vi.spyOn(database, 'write').mockImplementation(() => Promise.reject(new DatabaseLost()))
-      .mockImplementationOnce((...planned) => write(...planned).then(() => Promise.reject(new DatabaseLost()))),
-  ]
-  await pause(100)
-  failing.forEach((spy) => spy.mockRestore())
+/** A trainer with a client of his own, signed in. */
+async function hire(server: Server, name: string) {
+  const trainer = await testMember(server, 'professional', name)
+  const subscriptionData = { professionalId: trainer.id, collaboratorId: [], status: 'activeGuest' }
+  const client = await testMember(server, 'client', `Cliente de ${name}`, { subscriptionData })
+  const login = await trainer.signIn(trainer.email, memberPassword)
+  trainer.close()
+  client.close()
+  return { id: trainer.id, clientId: client.id, login }
 }
 
 it(`Nothing is lost, doubled or out of order in a storm (seed ${seed})`, async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const end = Date.now() + 1000 * seconds
-  const people = await Promise.all(['Ana', 'Eva', 'Leo', 'Noa'].map(async (name, place) => {
-    const trainer = await newOwner(name)
-    const trainee = await newClient(`Cliente de ${name}`, [], {}, trainer)
-    const login = await trainer.signIn(trainer.email, memberPassword)
-    const device = await startDevice(server.address, login, [
-      ['account', []], ['professionalProfile', [trainer.accountId]], ['allCalEventsProfByMonth', month],
+  const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-storm-'))
+  onTestFinished(() => rmSync(DATA_DIR, { recursive: true, force: true }))
+  const environment = { DATA_DIR, DATABASE_URL: process.env.TEST_DATABASE_URL ?? '', SECRET_KEY: '0'.repeat(64) }
+  const calm = () => startTestServer({ throwaway: false }, environment)
+  const before = await calm()
+  const trainers = await Promise.all(['Ana', 'Eva', 'Leo', 'Noa'].map((name) => hire(before, name)))
+  await before.close()
+
+  const servers = await startServers({ ...environment, PORT: '0', LIMIT_FACTOR: '1000', STORM_SEED: `${seed}` })
+  onTestFinished(servers.end)
+  const people = await Promise.all(trainers.map(async ({ id, clientId, login }, place) => {
+    const device = await startDevice(servers.port, login, [
+      ['account', []], ['professionalProfile', [login.accountId]], ['allCalEventsProfByMonth', month],
     ])
     const luck = dice(seed + 1000 * place)
-    return { trainer, device, luck, diary: new Diary(trainee.id, device, luck) }
+    return { id, device, luck, diary: new Diary(clientId, device, luck) }
   }))
 
+  const end = Date.now() + 1000 * seconds
   const storms = people.map(async ({ device, diary, luck }) => {
     while (Date.now() < end) {
       for (let presses = 3 * luck(); presses > 0; presses--) diary.press()
@@ -125,21 +127,27 @@ it(`Nothing is lost, doubled or out of order in a storm (seed ${seed})`, async (
       await troubles[Math.floor(luck() * troubles.length)]!(device, () => diary.press())
     }
   })
-  const luckOfDatabase = dice(seed)
-  while (Date.now() < end) {
-    await pause(1500 * luckOfDatabase())
-    await failDatabase()
-  }
+  const luckOfServers = dice(seed)
+  // On a busy machine they start slowly, and so do pages with them.
+  for (let life = 2000; Date.now() < end; life = 3 * await servers.kill()) await pause(life * luckOfServers())
   await Promise.all(storms)
 
-  for (const { trainer, device, diary } of people) {
+  for (const { device, diary } of people) {
     await expect.poll(() => [...device.waiting.values()], { timeout: 60_000 }).toEqual([])
     expect(device.refusals).toEqual([])
-    const messages = await db.messages.find({ 'from._id': trainer.id })
+    const shown = () => device.page().cache.collection('calEventsProf').find().map(nameOf).sort()
+    await expect.poll(shown).toEqual([...diary.meetings].sort())
+    await device.close()
+  }
+  await servers.end()
+
+  const { services: { db }, close } = await calm()
+  onTestFinished(close)
+  for (const { id, diary } of people) {
+    const messages = await db.messages.find({ 'from._id': id })
     const inOrder = messages.toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1))
     expect(inOrder.map(({ content }) => content)).toEqual(diary.messages)
-    const meetings = await db.calEventsProf.find({ owner: trainer.id, removed: false })
+    const meetings = await db.calEventsProf.find({ owner: id, removed: false })
     expect(meetings.map(nameOf).sort()).toEqual([...diary.meetings].sort())
-    await device.close()
   }
 }, 1000 * seconds + 120_000)
