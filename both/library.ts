@@ -13,7 +13,7 @@ type Item = Partial<LibraryItem> & Pick<LibraryItem, '_id' | 'name'>
 /** What a trainer writes of an item; the rest says whose it is. */
 export type Content<T extends Item> = Omit<T, Exclude<keyof LibraryItem, 'name'>>
 
-const notFound = () => new Refusal('No encontramos este elemento en tu librería.')
+const notFound = () => new Refusal('No encontramos este elemento en tu librería.', 'recordGone')
 
 /** What every list of a library shows of an item. */
 export const listed = ['name', 'owner', 'ownerName', 'team', 'public', 'removed', 'createdAt'] as const

@@ -1,8 +1,47 @@
 import type { NutritionPlan } from '@/collections/nutrition'
-import { library } from '../library'
+import { type Content, library } from '../library'
+import { Refusal } from '../platform/caller'
+import type { MutationContext } from '../platform/mutation'
+import { changedBy, expectOpened } from '../platform/versions'
+import { changeClients } from '../rights'
+import { refigured } from './planFigures'
+import { outlineOf } from './rows'
 
-const nutritionPlans = library<NutritionPlan>((db) => db.nutritionPlans)
+const plans = library<NutritionPlan>((db) => db.nutritionPlans)
 
+type Written = Omit<Content<NutritionPlan>, 'outline'>
+
+function inLibrary(written: Written): Content<NutritionPlan> {
+  const plan = refigured(written)
+  return { ...plan, outline: outlineOf(plan) }
+}
+
+/** The plans of a library, and the copies that clients hold. */
 export const mutations = {
-  duplicateNutritionPlan: nutritionPlans.copy,
+  addNutritionPlanPrivate: (context: MutationContext, plan: Written) => plans.add(context, inLibrary(plan)),
+  updateNutritionPlan: (context: MutationContext, plan: Written, id: string, opened?: string) =>
+    plans.update(context, inLibrary(plan), id, opened),
+  removeNutritionPlan: plans.withdraw,
+  duplicateNutritionPlan: plans.copy,
+
+  /** A plan that the client has already is replaced in its place. */
+  async addNutritionPlanToClient(
+    context: MutationContext, written: Written & { _id: string }, clientId: string, opened?: string,
+  ): Promise<void> {
+    const plan = { ...refigured(written), ...changedBy(context) }
+    await changeClients(context, [clientId], (client) => {
+      const held = client.nutrition?.plan ?? []
+      const position = held.findIndex(({ _id }) => _id === plan._id)
+      const stored = held[position]
+      if (stored) expectOpened(stored, opened)
+      else if (typeof opened === 'string') throw new Refusal('Este plan ya no existe.', 'recordGone')
+      client.nutrition = { plan: stored ? held.with(position, plan) : [...held, plan] }
+    })
+  },
+
+  async removeNutritionPlanToClient(context: MutationContext, clientId: string, planId: string): Promise<void> {
+    await changeClients(context, [clientId], ({ nutrition }) => {
+      if (nutrition) nutrition.plan = nutrition.plan?.filter(({ _id }) => _id !== planId)
+    })
+  },
 }

@@ -65,7 +65,7 @@ export function callerOf(
 /** Refusals upon which a page acts by itself. Their texts may be reworded: a page may be of the version before. */
 export type RefusalKind =
   | 'alreadyAnswered' | 'changedMeanwhile' | 'invalidCoupon' | 'noAccountYet' | 'noPlaceLeft' | 'outcomeUnknown'
-  | 'sessionGone'
+  | 'recordGone' | 'sessionGone'
 
 /** A call that is refused. People read the reason, so it is Spanish. */
 export class Refusal extends Error {

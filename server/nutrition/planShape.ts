@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Content } from '@/both/library'
 import { isUpTo, mostFoodsInMeal, mostGrams, mostMeals, mostPer100g, mostTarget } from '@/both/nutrition/bounds'
 import { foodTypes, mostOptions } from '@/both/nutrition/foodRules'
-import { noTotals, portionOf, refigured, valuesFor } from '@/both/nutrition/planFigures'
+import { noTotals, portionOf, valuesFor } from '@/both/nutrition/planFigures'
 import { Refusal } from '@/both/platform/caller'
 import type { Food, FoodOption, Meal, MealFood, NutritionPlan, ValuesTarget } from '@/collections/nutrition'
 import { description, id, itemName, optional, readFrom, shapeOf, text } from '@/server/platform/arguments'
@@ -47,12 +47,12 @@ export function settled({ valuesTarget, valuesPlan, meals, ...written }: z.outpu
   if (!Object.values(valuesTarget).every((grams) => Number.isInteger(grams) && isUpTo(mostTarget, grams))) {
     throw new Refusal(`Los objetivos tienen que ser gramos enteros entre 0 y ${mostTarget}.`)
   }
-  return refigured({
+  return {
     ...written,
     valuesTarget: { ...valuesTarget, energy: 0 },
     valuesPlan: { ...noTotals, ...valuesPlan },
     meals: meals.map((each) => ({ ...each, foodInTheMeal: each.foodInTheMeal.map(weighed) })),
-  })
+  }
 }
 
 const nutrients = ['energy', 'fat', 'carbs', 'protein', 'fiber'] as const

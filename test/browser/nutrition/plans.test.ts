@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { oats, writtenPlan } from '../../server/nutrition/writtenPlan'
 import { clickOn, press } from '../gestures'
-import { browserTeam } from '../support'
+import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const { server, db, owner, collaborator, newClient, absentClient, open } = await browserTeam()
@@ -192,6 +192,24 @@ it('On a phone a trainer gives a client the plan of a colleague, which stays as 
   expect(await db.nutritionPlans.get(libraryId)).toMatchObject({ valuesPlan: { currentEnergy: '185.00' } })
   const given = (await db.clients.get(clientId))?.nutrition?.plan
   expect(given?.map(({ name }) => name), 'what another tab has saved stays').toEqual(['Descanso', 'De Diego'])
+})
+
+it('Whoever saves a plan twice without a connection sees the first change, and is not asked about it', async () => {
+  const planId = await owner.call('addNutritionPlanPrivate', writtenPlan({ name: 'Base' }))
+  const page = await open(owner, '/libreria/nutricion', { expected: lineFaults })
+  const name = page.getByLabel('Nombre del plan')
+  await press(page, 'Base')
+  await name.waitFor()
+  await page.context().setOffline(true)
+  for (const [written, next] of [['Primera', 'Segunda'], ['Segunda']]) {
+    await name.fill(written!)
+    await press(page, 'Guardar')
+    await name.waitFor({ state: 'hidden' })
+    if (next) await press(page, written!)
+  }
+  await page.context().setOffline(false)
+  await expect.poll(async () => (await db.nutritionPlans.get(planId))?.name).toBe('Segunda')
+  expect(await page.getByText('otros cambios').count()).toBe(0)
 })
 
 it('The plan that a client reads follows her trainer, and goes when it is taken away', async () => {
