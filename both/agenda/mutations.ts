@@ -11,7 +11,7 @@ function add({ db, caller, newId, at }: MutationContext, entry: AgendaEntry): Pr
   return db.calEventsProf.insert({ ...entry, ...authored, _id: newId(), removed: false })
 }
 
-const gone = 'Este evento ya no existe.'
+const gone = () => new Refusal('Este evento ya no existe.', 'recordGone')
 
 async function change(
   { db, caller, at }: MutationContext, id: string, fields: Partial<CalEventProf>, known?: Partial<AgendaEntry> | null,
@@ -19,10 +19,10 @@ async function change(
   const changed = await db.calEventsProf.update(id, (event) => {
     const isOpen = event.team === caller.teamId && event.visibilityPublic
     if (!isOpen && event.owner !== caller.trainerId) throw new Refusal('Este evento no es tuyo.')
-    if (event.removed) throw new Refusal(gone)
+    if (event.removed) throw gone()
     Object.assign(event, ownChanges(event, fields, known), { updatedAt: at })
   })
-  if (!changed) throw new Refusal(gone)
+  if (!changed) throw gone()
   return changed._id
 }
 

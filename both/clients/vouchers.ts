@@ -24,7 +24,7 @@ const add = changePurchases((subscription, voucher: SessionVoucher) => {
 
 function voucherOf({ sessionVouchers }: ClientSubscription, voucherId: string): SessionVoucher {
   const voucher = sessionVouchers?.find(({ id }) => id === voucherId)
-  if (!voucher) throw new Refusal('Este bono ya no existe.')
+  if (!voucher) throw new Refusal('Este bono ya no existe.', 'recordGone')
   return voucher
 }
 

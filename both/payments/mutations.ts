@@ -15,17 +15,17 @@ function checked(form: ProductForm) {
   return fieldsOf(form)
 }
 
-const gone = 'Este producto ya no existe.'
+const gone = () => new Refusal('Este producto ya no existe.', 'recordGone')
 
 async function change(
   { db, caller, at }: MutationContext, id: string, fields: Partial<Addon>, known?: Partial<Addon>,
 ): Promise<Addon> {
   const changed = await db.addons.update(id, (addon) => {
     if (addon.professionalId !== caller.trainerId) throw new Refusal('Solo puedes cambiar tus productos.')
-    if (addon.removed) throw new Refusal(gone)
+    if (addon.removed) throw gone()
     Object.assign(addon, known ? ownChanges(addon, fields, known) : fields, { updatedAt: at })
   })
-  if (!changed) throw new Refusal(gone)
+  if (!changed) throw gone()
   return changed
 }
 

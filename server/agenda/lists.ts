@@ -3,7 +3,7 @@ import { longestHours } from '@/both/agenda/held'
 import type { Trainer } from '@/both/platform/caller'
 import { before, between, type Condition, from, not } from '@/both/platform/selector'
 import { type Instant, now } from '@/collections/types'
-import { count, instant, optional } from '@/server/platform/arguments'
+import { count, id, instant, optional } from '@/server/platform/arguments'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 
@@ -14,8 +14,10 @@ const sessionsOf = ({ role, teamId, trainerId }: Trainer, date: Condition) =>
   ({ team: teamId, date, removed: not(true), ...role !== 'professional' && { owner: trainerId } })
 
 /** A public event is for the whole team, a private one for its author alone. */
-const eventsOf = ({ teamId, trainerId }: Trainer, date: Condition) =>
-  ({ team: teamId, date, removed: not(true), anyOf: [{ visibilityPublic: true }, { owner: trainerId }] })
+const eventsOf = ({ teamId, trainerId }: Trainer, which: { date: Condition } | { _id: string }) => {
+  const anyOf = [{ visibilityPublic: true }, { owner: trainerId }]
+  return { ...which, team: teamId, removed: not(true), anyOf }
+}
 
 const day = 24 * 3_600_000
 /** The page lists one week, and may stay open for another. */
@@ -30,7 +32,10 @@ const spanOf = (start?: Instant, end?: Instant) =>
 export const listPublications = {
   nextEventsProf: publication('trainer', [], ({ caller }) => {
     const coming = between(now(), new Date(Date.now() + daysAhead * day).toISOString())
-    return [query('liveSessions', sessionsOf(caller, coming)), query('calEventsProf', eventsOf(caller, coming))]
+    return [
+      query('liveSessions', sessionsOf(caller, coming)),
+      query('calEventsProf', eventsOf(caller, { date: coming })),
+    ]
   }),
 
   allLiveSessionsByMonth: publication('trainer', bounds, ({ caller }, start, end) => {
@@ -40,8 +45,12 @@ export const listPublications = {
 
   allCalEventsProfByMonth: publication('trainer', bounds, ({ caller }, start, end) => {
     const span = spanOf(start, end)
-    return span ? [query('calEventsProf', eventsOf(caller, span))] : []
+    return span ? [query('calEventsProf', eventsOf(caller, { date: span }))] : []
   }),
+
+  singleEventProf: publication('trainer', [id], ({ caller }, _id) => [
+    query('calEventsProf', eventsOf(caller, { _id })),
+  ]),
 
   /** All that are to come, or the latest so many of those that were. The page tells which of those begun have ended. */
   allLiveSessions: publication('trainer', [z.boolean(), count], ({ caller }, isFuture, limit) => [

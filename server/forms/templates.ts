@@ -21,7 +21,7 @@ const changeForms = <Args extends unknown[]>(change: (forms: FormTemplate[], ...
 /** Another device may have renamed it. Pages and processes of the version before know it by its name alone. */
 function placeOf(forms: FormTemplate[], wanted: string, wantedId?: string): number {
   const place = forms.findIndex((form) => (form.id && wantedId ? form.id === wantedId : form.name === wanted))
-  if (place < 0) throw new Refusal('Este formulario ya no existe.')
+  if (place < 0) throw new Refusal('Este formulario ya no existe.', 'recordGone')
   return place
 }
 

@@ -46,6 +46,10 @@ export const videoSessionPublications = {
     },
   ),
 
+  videoSessionById: publication('trainer', [id], ({ caller }, _id) => [
+    query('videoSessions', { ...usable(caller), _id }),
+  ]),
+
   /** The classes of the client's team that are for everybody, or for one of his tags. None while he is archived. */
   videoSessionsClient: publication('client', [], async ({ caller, follow }) => {
     const active = { '_id': caller.clientId, 'subscriptionData.archived': missing }

@@ -4,7 +4,7 @@ import type { Methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
 import { busy } from '../dialogs/busy'
 import { toast } from '../dialogs/toasts'
-import { giveBack } from '../drafts/kept'
+import { giveBack, isForGone } from '../drafts/kept'
 import { kindOf, reasonOf } from '../reason'
 import { online } from './online'
 import { callAtOnce, carryThrough, isUnderWay, newCall } from './optimistic'
@@ -139,7 +139,8 @@ export async function takesTime(answer: Promise<unknown>): Promise<boolean> {
 export async function tellRefusal(from: KeptCall['from'], error: unknown): Promise<void> {
   const reason = reasonOf(error)
   const isBack = from && 'draft' in from && await giveBack(from, reason, kindOf(error))
-  const where = isBack ? ' Lo que escribiste está de nuevo en su sitio.' : ''
+  const place = isForGone(kindOf(error)) ? 'te espera al crear otro elemento' : 'está de nuevo en su sitio'
+  const where = isBack ? ` Lo que escribiste ${place}.` : ''
   toast(`No se ha guardado ${from?.what ?? 'un cambio'}: ${reason}${where}`, { kind: 'error' })
 }
 

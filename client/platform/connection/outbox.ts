@@ -32,6 +32,8 @@ export interface KeptCall {
 /** A draft on the device, and what it held at the press. */
 export interface Origin extends Omit<KeptDraft, 'at' | 'refusal'> {
   draft: string
+  /** The draft of a new record of this kind, where it goes if its own record is gone. */
+  anew?: string
   /** The refusal after which there is nothing left that it could be sent to. */
   settledBy?: RefusalKind
 }

@@ -76,14 +76,18 @@ export function dropDraft(key: string): void {
   otherTabs.postMessage([key])
 }
 
+/** Nobody could open the form of a record that is gone: what was typed into it waits in that of a new one. */
+export const isForGone = (kind?: RefusalKind): boolean => kind === 'recordGone' || kind === 'sessionGone'
+
 /**
  * What was sent and refused is a draft again, unless a newer one stands there: only texts join. Says whether it is. It
  * may stand there itself, where its page has ended before it was taken out of the field.
  */
 export async function giveBack(
-  { draft, settledBy, ...held }: Origin, refusal: string, kind?: RefusalKind,
+  { draft, anew, settledBy, ...held }: Origin, refusal: string, kind?: RefusalKind,
 ): Promise<boolean> {
   if (kind && kind === settledBy) return false
+  if (isForGone(kind) && anew) return giveBack({ draft: anew, value: held.value, what: held.what }, refusal)
   await draftsReady
   const stored = keptDraft(draft)?.value
   const newer = isSame(stored, held.value) ? undefined : stored

@@ -2,6 +2,7 @@ import { type InjectionKey, onScopeDispose } from 'vue'
 import type { Router } from 'vue-router'
 import { userId } from '../accounts/accounts'
 import { confirm } from '../dialogs/alerts'
+import { toast } from '../dialogs/toasts'
 import { draftsOf, draftsReady, dropDraft } from './kept'
 
 /** What somebody has begun and not saved, wherever it stands: every way out asks the same question about it. */
@@ -17,13 +18,18 @@ export interface Unsaved {
 interface Place {
   works: Set<Unsaved>
   /** Brings the dialog back on screen: some keep what is typed when they are closed. */
-  open(): unknown
+  open?(): unknown
+  /** As the person does it, with the question that this asks. */
+  close(): unknown
 }
 
-/** All of the page, each with its dialog if it has one. Leaving a screen or signing out asks about these. */
+/** All of the page, each with its dialog or its editor's screen. Leaving a screen or signing out asks about these. */
 const everywhere = new Map<Unsaved, Place | undefined>()
 
-/** Provided by each dialog, whose cross, Escape, Back and "Cancelar" ask only about what stands in it. */
+/**
+ * Provided by each dialog, whose cross, Escape, Back and "Cancelar" ask only about what stands in it, and by the screen
+ * of an editor.
+ */
 export const unsavedHere: InjectionKey<Place> = Symbol('unsaved')
 
 export function watchOver(work: Unsaved, here?: Place): void {
@@ -49,8 +55,14 @@ const mayDiscard = (works: string[], consequence = 'no se ha guardado', news = '
     danger: true,
   })
 
-export const goneNews = (what: string): string =>
-  `Se ha eliminado ${what} en otro dispositivo. Al guardar se creará de nuevo.`
+const gone = (what: string) => `Se ha eliminado ${what} en otro dispositivo.`
+export const goneNews = (what: string): string => `${gone(what)} Al guardar se creará de nuevo.`
+
+/** Its record was deleted elsewhere, so its editor closes. Who has changed something reads so when he is asked. */
+export function endGone(work: Unsaved): void {
+  if (!work.isChanged()) toast(gone(work.what))
+  void everywhere.get(work)?.close()
+}
 
 /** Nothing is asked where nothing was changed. */
 export async function mayLeave(works: Iterable<Unsaved> = everywhere.keys()): Promise<boolean> {
@@ -65,7 +77,7 @@ export async function mayLeave(works: Iterable<Unsaved> = everywhere.keys()): Pr
 
 function leadBackTo(works: Iterable<Unsaved>): void {
   const changed = [...works].find((work) => work.isChanged())
-  if (changed) everywhere.get(changed)?.open()
+  if (changed) everywhere.get(changed)?.open?.()
 }
 
 /** Before a sign-out, which takes what stands in other tabs too. */

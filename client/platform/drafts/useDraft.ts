@@ -1,4 +1,4 @@
-import { inject, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue, watch } from 'vue'
+import { computed, inject, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue, watch } from 'vue'
 import type { RefusalKind } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
@@ -8,7 +8,10 @@ import { plain } from '../device/plain'
 import { kindOf } from '../reason'
 import { draftKey, dropDraft, keepDraft, type KeptDraft, keptDraft } from './kept'
 import { mayReplace } from './replacing'
-import { type Unsaved, unsavedHere, watchOver } from './unsaved'
+import { endGone, type Unsaved, unsavedHere, watchOver } from './unsaved'
+
+/** Which form it is. That of a record says of which kind and with which id, and without an id it is for a new one. */
+export type Purpose = string | readonly [kind: string, id: string | undefined]
 
 export interface Draft<Value extends object> extends Unsaved {
   /** What the fields are bound to: plain data, and files. */
@@ -23,21 +26,33 @@ export interface Draft<Value extends object> extends Unsaved {
   readonly isRestored: boolean
   /** Why it was not saved, when it had been sent and its page was gone before the answer. */
   readonly refusal: string | undefined
+  /** Its record was deleted elsewhere: saving makes it anew. */
+  isGone(): boolean
   /** Back to how it begins, here and on the device. */
   discard(): void
   /**
    * Sends it: `draft.send((written) => busyCall('addRecipePrivate', written))`. A call that begins at once takes over,
    * and stays on the device by itself; what is refused is back in the form, also after a restart of the page. Uploads
    * go before. Once it is sent, what stands in the fields is no change any more.
-   *
+   */
+  send<Answer>(act: (written: Value) => Promise<Answer>): Promise<Answer>
+}
+
+/** Changes a stored record, or writes a new one. */
+export interface RecordDraft<Stored, Value extends object> extends Draft<Value> {
+  /**
    * A method that writes into a stored record takes along what the fields were `opened` with, and refuses to replace
    * what has been saved there since. Whoever wants that all the same, when asked, sends it without.
    */
-  send<Answer>(act: (written: Value, opened: Opened<Value>) => Promise<Answer>): Promise<Answer>
+  send<Answer>(act: (written: Value, opened: Opened<Stored, Value>) => Promise<Answer>): Promise<Answer>
+  /** Whatever deletes the record from its own editor: what was changed of it goes too. Tells whether it did. */
+  remove(act: () => Promise<boolean>): Promise<boolean>
 }
 
-/** Of the record that is being changed: as the fields were filled from it, or by its version. */
-interface Opened<Value> {
+interface Opened<Stored, Value> {
+  /** The record that is to be changed. There is none where a new one is to be made, as for one that is gone. */
+  stored: Stored | undefined
+  /** What the fields were filled with. */
   begun: Value | null
   version: string | null
 }
@@ -47,10 +62,6 @@ interface Options<Value> {
   what: string
   /** Somebody else's, who only looks at it: nothing is kept, and nothing asked. */
   isReadOnly?: MaybeRefOrGetter<boolean>
-  /** Whether the record was deleted elsewhere. Saving then has to make it anew. */
-  isGone?(): boolean
-  /** The version of the record, where saving asks before it replaces a newer one. */
-  version?: string
   /** The refusal after which the form is closed, as when it was answered elsewhere: nothing comes back to it. */
   settledBy?: RefusalKind
   /**
@@ -62,6 +73,16 @@ interface Options<Value> {
   entered?(value: Value): unknown
 }
 
+interface OfRecord<Stored> {
+  /**
+   * The record as the page has it, from which `initial` fills the fields; none for a new one. When it is deleted
+   * elsewhere, whoever has it open reads so at once, and his editor closes unless he wants to go on.
+   */
+  record(): Stored | undefined
+  /** `versionOf`, where the record is saved whole: it follows nothing, and asks before it replaces a newer one. */
+  version?(stored: Stored): string
+}
+
 /** The rhythm of writing while somebody types. A page that ends writes at once. */
 const pause = 300
 
@@ -69,27 +90,43 @@ const pause = 300
  * What somebody is entering. It stays on the device under its purpose (which record, which day) until it is saved or
  * discarded, whatever happens to the page, and every way out asks about it.
  */
+export function useDraft<Stored, Value extends object>(
+  purpose: Purpose, initial: (stored: Stored | undefined) => Value, options: Options<Value> & OfRecord<Stored>,
+): RecordDraft<Stored, Value>
 export function useDraft<Value extends object>(
-  purpose: string, initial: () => Value,
-  { what, isReadOnly = false, isGone, version, settledBy, follow, entered = (value) => value }: Options<Value>,
-): Draft<Value> {
-  const key = draftKey(userId.value, purpose)
+  purpose: Purpose, initial: () => Value, options: Options<Value>,
+): Draft<Value>
+export function useDraft<Stored, Value extends object>(
+  purpose: Purpose, initial: (stored: Stored | undefined) => Value,
+  { what, isReadOnly = false, record, version, settledBy, follow, entered = (value) => value }:
+    Options<Value> & Partial<OfRecord<Stored>>,
+): RecordDraft<Stored, Value> {
+  const key = keyOf(purpose)
+  /** That of a new record of this kind: it takes over what cannot be saved in one that is gone. */
+  const keyOfNew = typeof purpose === 'string' ? key : keyOf([purpose[0], undefined])
+  /** Once it is gone, it is as it was last, or the fields would empty themselves. */
+  const latest = computed<Stored | undefined>((last) => record?.() ?? last)
+  const filled = () => plain(initial(latest.value))
   const stored = keptDraft(key)
-  const earlier = stored && withGained(stored, initial)
-  let begun = plain((earlier?.begun as Value | undefined) ?? initial())
-  let opened = (earlier ? earlier.version : version) ?? ''
+  const earlier = stored && withGained(stored, filled)
+  let begun = (earlier?.begun as Value | undefined) ?? filled()
+  const present = () => (latest.value === undefined ? undefined : version?.(latest.value)) ?? ''
+  let opened = earlier ? earlier.version ?? '' : present()
   let madeId = earlier?.madeId
   const value = reactive(structuredClone(plain((earlier?.value as Value | undefined) ?? begun))) as Value
-  let isSending = false
-  const isChanged = () => !isSending && !toValue(isReadOnly) && !isSame(entered(plain(value)), entered(begun))
+  const isSending = ref(false)
+  const isRemoving = ref(false)
+  const isSettled = () => isSending.value || isRemoving.value
+  const isChanged = () => !isSettled() && !toValue(isReadOnly) && !isSame(entered(plain(value)), entered(begun))
+  const isGone = () => !isRemoving.value && !madeId && !!latest.value && !record?.() && !!userId.value
 
   function followTo(now: Value): void {
     begun = follow?.(value, begun, structuredClone(now)) ?? now
   }
   if (follow) {
-    if (earlier) followTo(plain(initial()))
+    if (earlier) followTo(filled())
     // What is being sent may show in the record already, and be gone from there when it is refused.
-    watch(() => plain(initial()), (now, before) => isSending || isSame(now, before) || followTo(now))
+    watch(filled, (now, before) => isSending.value || isSame(now, before) || followTo(now))
   }
   const isRestored = ref(!!earlier && isChanged())
   const refusal = ref(earlier?.refusal)
@@ -97,8 +134,8 @@ export function useDraft<Value extends object>(
   // Refused after the screen has gone on with it, as it does when the answer takes its time.
   watch(() => keptDraft(key), (returned) => {
     if (!returned?.refusal || isChanged()) return
-    const given = withGained(returned, initial)
-    begun = given.begun as Value
+    const given = withGained(returned, filled)
+    begun = (given.begun as Value | undefined) ?? filled()
     opened = given.version ?? ''
     madeId = given.madeId
     refill(value, given.value as Value)
@@ -111,7 +148,7 @@ export function useDraft<Value extends object>(
     clearTimeout(timer)
     timer = undefined
     if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, madeId, what }, isEnding)
-    else if (!isSending) dropDraft(key)
+    else if (!isSettled()) dropDraft(key)
   }
   watch(value, () => (timer ??= setTimeout(store, pause)), { deep: true })
   const storeLast = () => timer && store(true)
@@ -122,51 +159,66 @@ export function useDraft<Value extends object>(
   })
 
   function discard(): void {
-    begun = plain(initial())
-    opened = version ?? ''
+    begun = filled()
+    opened = present()
     madeId = undefined
     refill(value, begun)
     isRestored.value = false
     store()
   }
 
-  async function send<Answer>(act: (written: Value, opened: Opened<Value>) => Promise<Answer>): Promise<Answer> {
+  async function send<Answer>(
+    act: (written: Value, opened: Opened<Stored, Value>) => Promise<Answer>,
+  ): Promise<Answer> {
+    const stored = record?.()
     try {
-      return await sendOver({ begun, version: opened }, act)
+      return await sendOver({ stored, begun, version: opened }, act)
     } catch (error) {
-      if (kindOf(error) !== 'changedMeanwhile' || !await mayReplace(begun, value, plain(initial()))) throw error
-      return sendOver({ begun: null, version: null }, act)
+      if (kindOf(error) !== 'changedMeanwhile' || !await mayReplace(begun, value, filled())) throw error
+      return sendOver({ stored, begun: null, version: null }, act)
     }
   }
 
   async function sendOver<Answer>(
-    known: Opened<Value>, act: (written: Value, opened: Opened<Value>) => Promise<Answer>,
+    known: Opened<Stored, Value>, act: (written: Value, opened: Opened<Stored, Value>) => Promise<Answer>,
   ): Promise<Answer> {
     const written = plain(value)
-    const before = plain(initial())
-    isSending = true
+    const before = filled()
+    const origin = isGone()
+      ? { draft: keyOfNew }
+      : { draft: key, begun, version: opened, madeId, anew: keyOfNew }
+    const isNew = !known.stored && !madeId
+    isSending.value = true
     try {
-      const from = { draft: key, value: written, begun, version: opened, madeId, what, settledBy }
-      let seed = opened
+      let seed = isNew ? '' : opened
+      const from = { ...origin, value: written, what, settledBy }
       const answer = await sentFrom(from, () => act(written, known), (taken) => {
         seed = taken
         dropDraft(key)
       })
       begun = written
       // What the call has written carries its seed as its version, and has it for an id where it is new.
-      if (!opened) madeId = seed || undefined
+      if (isNew) madeId = seed || undefined
       opened = seed
       isRestored.value = false
       return answer
     } finally {
-      isSending = false
-      const now = plain(initial())
+      isSending.value = false
+      const now = filled()
       if (follow && !isSame(now, before)) followTo(now)
       store()
     }
   }
 
-  const draft: Draft<Value> = {
+  async function remove(act: () => Promise<boolean>): Promise<boolean> {
+    isRemoving.value = true
+    const isRemoved = await act()
+    if (isRemoved) dropDraft(key)
+    else isRemoving.value = false
+    return isRemoved
+  }
+
+  const draft: RecordDraft<Stored, Value> = {
     value,
     get begun() { return begun },
     get version() { return opened },
@@ -178,10 +230,15 @@ export function useDraft<Value extends object>(
     isGone,
     discard,
     send,
+    remove,
   }
   watchOver(draft, inject(unsavedHere, undefined))
+  watch(() => isGone() && !isSending.value, (now) => now && endGone(draft), { flush: 'post' })
   return draft
 }
+
+const keyOf = (purpose: Purpose) =>
+  draftKey(userId.value, typeof purpose === 'string' ? purpose : `${purpose[0]} ${purpose[1] ?? 'new'}`)
 
 /** With the fields that its form has gained since it was kept: after an update the screen counts on them. */
 function withGained({ begun, value, ...rest }: KeptDraft, initial: () => object): KeptDraft {

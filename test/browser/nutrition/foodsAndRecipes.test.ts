@@ -143,6 +143,28 @@ it('Whoever writes in a recipe that is deleted on his other device reads so, and
   await expect.poll(recipe).toMatchObject({ description: 'Muy frío' })
 })
 
+it('Whoever deletes the recipe in his editor is asked nothing more; of one deleted elsewhere he reads so', async () => {
+  const names = ['Propia', 'Leída']
+  for (const name of names) {
+    await owner.call('addRecipePrivate', { name, description: '', tags: [], url: false, images: false })
+  }
+  const page = await open(owner, '/libreria/recetas')
+  const dialog = page.locator('#viewRecipeModal')
+  const [own, read] = names.map((name) => page.getByRole('button', { name }))
+  await own!.click()
+  await dialog.locator('#description').fill('Muy frío')
+  await dialog.locator('#deleteBtnModal').click()
+  await page.getByRole('button', { name: 'Si, eliminar' }).click()
+  await page.getByText('La receta se ha eliminado correctamente').waitFor()
+  await dialog.waitFor({ state: 'hidden' })
+
+  await read!.click()
+  await dialog.locator('#description').waitFor()
+  await owner.call('removeRecipe', (await db.recipes.findOne({ name: 'Leída' }))!._id)
+  await page.getByText('Se ha eliminado esta receta en otro dispositivo.', { exact: true }).waitFor()
+  await dialog.waitFor({ state: 'hidden' })
+})
+
 it('Whoever signs in next on the same page does not find the plan of the client before him', async () => {
   const next = await newClient('Eva')
   const page = await open(client, '/nutricion')

@@ -58,6 +58,7 @@ export const publications: PublicationSamples = {
   nextEventsProf: { by: 'trainer', given: tomorrow },
   allLiveSessionsByMonth: { by: 'trainer', given: tomorrow, args: week },
   allCalEventsProfByMonth: { by: 'trainer', given: tomorrow, args: week },
+  singleEventProf: { by: 'trainer', args: async (own) => [await ownEvent(own)] },
   allLiveSessions: { by: 'trainer', given: session, args: () => [true, 10] },
   publicFutureLiveSessionsForClient: { by: 'client', given: ({ team }) => session(team) },
   singleLiveSession: { by: 'member', args: async ({ team }) => [await session(team)] },

@@ -12,5 +12,6 @@ export const methods: MethodSamples = {
 export const publications: PublicationSamples = {
   videoSessions: { by: 'trainer', given: ({ team }) => video(team) },
   videoSessionsClient: { by: 'client', given: ({ team }) => video(team) },
+  videoSessionById: { by: 'trainer', args: async ({ team }) => [await video(team)] },
   allVideoSessions: { by: 'trainer', given: ({ team }) => video(team), args: () => ['', 12, [], 'or'] },
 }

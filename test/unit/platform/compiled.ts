@@ -1,5 +1,6 @@
 import { Clients } from '@/client/platform/collections'
 import { call } from '@/client/platform/connection/calls'
+import { useDraft } from '@/client/platform/drafts/useDraft'
 import { query } from '@/server/platform/live/liveQuery'
 
 /**
@@ -18,6 +19,15 @@ export const calls = () => [
   call('addSessionVoucherToClient', 'id', longer),
   // @ts-expect-error: or with a spread
   call('addSessionVoucherToClient', 'id', { ...longer }),
+]
+
+const begin = () => ({ text: '' })
+const client = Clients.get('id')
+
+export const drafts = () => [
+  useDraft('notes', begin, { what: 'estas notas', record: () => client }).send(async (_, { begun }) => begun),
+  // @ts-expect-error: whoever changes a stored record says which, and hears when it is gone
+  useDraft('notes', begin, { what: 'estas notas' }).send(async (_, { begun }) => begun),
 ]
 
 export const rows = () => [

@@ -11,3 +11,11 @@ it('What was refused comes back to its form, unless that is closed or holds some
   expect(await giveBack(sent('Mal'), 'No tienes permiso.')).toBe(false)
   expect(keptDraft('form')).toMatchObject({ value: { answer: 'Bien' }, refusal: 'No tienes permiso.' })
 })
+
+it('What was refused because its record is gone waits where a new one is written, as nothing but new', async () => {
+  const sent = { draft: 'recipe 1', anew: 'recipe new', version: '1', begun: { name: '' }, value: { name: 'Gazpacho' } }
+  expect(await giveBack(sent, 'Ya no existe.', 'recordGone')).toBe(true)
+  expect(keptDraft('recipe 1')).toBeUndefined()
+  const { at: _, ...kept } = keptDraft('recipe new')!
+  expect(kept).toEqual({ value: { name: 'Gazpacho' }, refusal: 'Ya no existe.' })
+})

@@ -1,9 +1,10 @@
-import { computed, onBeforeUnmount, ref, watch } from 'vue'
+import { computed, onBeforeUnmount, ref } from 'vue'
 import type { DialogId } from '@/client/platform/dialogs/dialogIds'
-import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
+import { openDialog } from '@/client/platform/dialogs/dialogs'
+import type { Document } from '@/collections/types'
 
 /** The dialog of one item of a collection, or of a new one. */
-export function itemDialog<Item>(dialog: DialogId, collection: { get(id: string): Item | undefined }) {
+export function itemDialog<Item extends Document>(dialog: DialogId, collection: { get(id: string): Item | undefined }) {
   /** "new", an item that the page has, or nothing while the dialog is closed. */
   const opened = ref('')
   /** That of a new one: what was looked for in vain. */
@@ -16,12 +17,10 @@ export function itemDialog<Item>(dialog: DialogId, collection: { get(id: string)
       return openDialog(dialog)
     },
 
-    /** For the component of the dialog, which closes once its item is gone. */
+    /** For the component of the dialog, which shows an item on after it was deleted elsewhere. */
     use() {
-      const item = computed(() => collection.get(opened.value))
-      const isGone = computed(() => !item.value && opened.value !== 'new' && opened.value !== '')
-      // Once the form has heard of it, and can say so.
-      watch(isGone, (now) => now && closeDialog(dialog), { flush: 'post' })
+      const item = computed<Item | undefined>((last) =>
+        collection.get(opened.value) ?? (last && last._id === opened.value ? last : undefined))
 
       const forget = () => (opened.value = '')
       onBeforeUnmount(forget)

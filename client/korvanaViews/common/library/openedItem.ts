@@ -1,7 +1,9 @@
-import { computed, type Ref, shallowRef, watch } from 'vue'
+import { computed, provide, type Ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ownTrainer } from '@/client/platform/accounts/people'
+import { type Unsaved, unsavedHere } from '@/client/platform/drafts/unsaved'
 import { linkTo, type RouteName } from '@/imports/startup/client/routes'
+import { leaveFor } from '../screen/back'
 
 interface Editor<Item> {
   /** The parameter of the route that holds the item's id, or "new". */
@@ -18,6 +20,7 @@ export function useOpenedItem<Item>({ param, fetch, find, list }: Editor<Item>) 
   const route = useRoute()
   const router = useRouter()
   const ownRoute = route.name
+  provide(unsavedHere, { works: new Set<Unsaved>(), close: () => leaveFor(linkTo(list)) })
 
   const wanted = computed(() => (route.name === ownRoute ? String(route.params[param]) : undefined))
   const ready = fetch(computed(() => (wanted.value === 'new' ? undefined : wanted.value)))

@@ -59,17 +59,14 @@ interface Asking {
   text?: string
   /** The one in which it was asked for, which closes when the item is gone. */
   dialog?: DialogId
-  /** An editor in it discards what was changed of the item. */
-  removed?(): void
 }
 
 /** Asks first, and tells whether the item is gone. */
 export async function removeItem(id: string, type: ItemType, asking: Asking): Promise<boolean> {
-  const { text = 'No podrás recuperar este evento una vez eliminado', dialog, removed } = asking
+  const { text = 'No podrás recuperar este evento una vez eliminado', dialog } = asking
   const { method, done } = removals[type]
   const participants = type === 'liveSession' ? LiveSessions.get(id)?.participants : undefined
   if (!await confirmWhile({ text, confirmText: 'Si, eliminar', danger: true }, () => call(method, id))) return false
-  removed?.()
   if (dialog) await closeDialog(dialog)
   void alertTimed({ title: '¡Eliminado!', text: done })
   tellUnmailed(participants ?? [])

@@ -1,15 +1,12 @@
 import { shallowRef } from 'vue'
 import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
 import type { WorkoutCopy } from '@/collections/workouts'
-import type { Written } from './workoutDraft'
+import type { Opened, Written } from './workoutDraft'
 
 /** What the editor's dialog is opened for. */
-export interface Purpose<Outcome> {
-  /** Names its draft: this workout, or a new one for that client and day. */
-  of: string
+export interface Purpose<Outcome> extends Pick<Opened, 'of' | 'record'> {
   /** What is changed; without it a workout is written from nothing. */
   source?: WorkoutCopy
-  version?: string
   /** The workout goes to the library itself, and not into a task. */
   isForLibrary?: boolean
   /**

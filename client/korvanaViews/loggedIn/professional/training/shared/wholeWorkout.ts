@@ -6,7 +6,7 @@ import { toast } from '@/client/platform/dialogs/toasts'
 import type { Workout } from '@/collections/workouts'
 
 /** Lists leave out the items of their workouts. This gives one with them, once they have come. */
-export function storedWorkout(id: string): Workout | undefined {
+export function storedWorkout(id?: string): Workout | undefined {
   const workout = Workouts.get(id)
   return workout && isWhole(workout) ? workout : undefined
 }

@@ -1,36 +1,38 @@
 import type { EventRow } from '@/both/planning/rows'
-import { versionOf } from '@/both/platform/versions'
 import { plannedDay } from '@/client/korvanaViews/common/calendar/days'
+import { wholeEvent } from '@/client/korvanaViews/common/calendar/wholeEvent'
 import { CalEvents } from '@/client/platform/collections'
 import { busyCall } from '@/client/platform/connection/calls'
 import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
 import type { WorkoutEvent } from '@/collections/calEvents'
-import type { Workout, WorkoutCopy } from '@/collections/workouts'
+import type { WorkoutCopy } from '@/collections/workouts'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
 import { edit, type Purpose } from '../editor/editing'
 import { laterNamesakes } from '../editor/namesakes'
-import type { Written } from '../editor/workoutDraft'
+import { ofLibrary, type Written } from '../editor/workoutDraft'
 import { wholeWorkout } from './wholeWorkout'
 
 /** The ways to open the workout editor, on a page that holds `viewWorkoutModal`. Each is done when it has closed. */
 
 /** Opens it on a workout of the library, or without an id on an empty one. */
 async function editFrom<Outcome>(
-  id: string | undefined, purposeOf: (source?: Workout) => Purpose<Outcome>,
+  id: string | undefined, purpose: Purpose<Outcome>,
 ): Promise<Outcome | undefined> {
   const source = id ? await wholeWorkout(id) : undefined
-  return id && !source ? undefined : edit({ ...purposeOf(source), source })
+  return id && !source ? undefined : edit({ ...purpose, source })
 }
 
 /** Changes a workout of the trainer's own, or without an id writes a new one. */
 export const editLibraryWorkout = (id?: string): Promise<void> =>
-  editFrom(id, (source) => ({
-    of: id ?? 'new', version: versionOf(source), isForLibrary: true, save: (written) => saveInLibrary(written, id),
-  }))
+  editFrom(id, { ...ofLibrary(id), isForLibrary: true, save: (written) => saveInLibrary(written) })
 
-export async function saveInLibrary({ workout, send }: Written, id?: string): Promise<void> {
-  if (id) await send((_, { version }) => busyCall('updateWorkout', workout, id, version))
-  else await send(() => busyCall('addWorkoutPrivate', workout))
+/** It may have been made already, by a save that left its editor open. */
+export async function saveInLibrary({ workout, send }: Written, madeId?: string): Promise<void> {
+  let id: string | undefined
+  await send<unknown>((_, { stored, version }) => {
+    id = stored?._id ?? madeId
+    return id ? busyCall('updateWorkout', workout, id, version) : busyCall('addWorkoutPrivate', workout)
+  })
   void alertTimed(id
     ? { title: '¡Actualizado!', text: 'Workout actualizado con éxito' }
     : { title: '¡Nuevo workout!', text: 'Workout creado con éxito' })
@@ -39,28 +41,32 @@ export async function saveInLibrary({ workout, send }: Written, id?: string): Pr
 /** Writes a workout for a client's day, where `plan` puts it. */
 export const writeEventWorkout = <Planned>(
   place: string, from: string | undefined, plan: (written: Written) => Promise<Planned>,
-): Promise<Planned | undefined> => editFrom(from, () => ({ of: placed(place, from), save: plan }))
+): Promise<Planned | undefined> => editFrom(from, { of: placed(place, from), save: plan })
 
-const placed = (place: string, from = 'nothing') => `for ${place} from ${from}`
+const placed = (place: string, from = 'nothing') => `workout for ${place} from ${from}`
 
 /** Changes the workout of a pending event and, if the trainer says so when asked, of the later ones of its name. */
-export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boolean } | undefined> =>
-  edit({
-    of: `of event ${event._id}`,
+export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boolean } | undefined> => {
+  const { type, clientId, date } = event
+  return edit({
+    of: `workout of event ${event._id}`,
     source: event.workout,
-    version: versionOf(event),
+    record: () => wholeEvent(event._id, type),
     async save({ workout, send }) {
       const current = CalEvents.get(event._id)
-      // Of an event that is gone or done by now, the server says so.
+      // Of an event that is done by now, the server says so.
       const later = current && !current.completed ? laterNamesakes(current, CalEvents.find()) : []
       const isCarried = current && later.length && await carriesOver(current, later.length)
       const carried = isCarried ? later.map(({ _id }) => _id) : []
-      await send((_, { version }) => busyCall('updateEventToClient', { workout }, event._id, carried, version))
+      await send<unknown>((_, { stored, version }) => (stored
+        ? busyCall('updateEventToClient', { workout }, event._id, carried, version)
+        : busyCall('addEventToClient', { type, clientId, date, title: workout.name, workout })))
       const text = carried.length ? 'Workouts acualizados con exito' : 'Workout acualizado con exito'
       void alertTimed({ title: '¡Genial!', text })
       return { wasAsked: later.length > 0 }
     },
   })
+}
 
 const carriesOver = ({ title, date }: EventRow, count: number) =>
   confirm({
@@ -85,6 +91,6 @@ const forTask = {
 
 /** Both give the workout for a task of a program, which whoever asks puts in its place. */
 export const writeTaskWorkout = (from?: string): Promise<TaskWorkout | undefined> =>
-  editFrom(from, () => ({ ...forTask, of: placed('a program', from) }))
+  editFrom(from, { ...forTask, of: placed('a program', from) })
 export const editTaskWorkout = (task: string, source: WorkoutCopy): Promise<TaskWorkout | undefined> =>
-  edit({ ...forTask, of: `of task ${task}`, source })
+  edit({ ...forTask, of: `workout of task ${task}`, source })
