@@ -1,8 +1,11 @@
-import { photoSlots } from '@/both/landing/record'
+import { firstLanding, photoSlots } from '@/both/landing/record'
 import { expectPictures } from '@/both/namedFiles'
+import { changesOf } from '@/both/platform/edits'
 import { oneOf } from '@/both/platform/selector'
+import { ownChanges } from '@/both/platform/versions'
+import type { LandingInfo } from '@/collections/landing'
 import type { Area } from '@/server/platform/area'
-import { id, optional, text } from '@/server/platform/arguments'
+import { id, lastSeen, optional, text } from '@/server/platform/arguments'
 import { expectOwn, method, publication } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
 import { replacePicture } from '@/server/platform/files/standIns'
@@ -12,21 +15,34 @@ import { preview } from './preview'
 import { landingInfo } from './shape'
 import { followPrices } from './shared/prices'
 
+type Page = LandingInfo & Required<Pick<LandingInfo, 'transformations'>>
+
+/** What its editor has changed. Each slot of a photo is a choice of its own. */
+function changesIn(stored: LandingInfo, { transformations, ...texts }: Page, known?: Page): Partial<LandingInfo> {
+  const photos = { ...stored.transformations, ...changesOf(transformations, known?.transformations ?? {}) }
+  return { ...ownChanges(stored, texts, known), transformations: photos }
+}
+
+const whole = [landingInfo, optional(id), lastSeen(landingInfo)] as const
+
 /** A trainer's public page. Its texts reach visitors with his brand. */
 export const landing = {
   indexes: {},
   methods: {
-    updateLandingPage: method('owner', [landingInfo, optional(id)], async (context, info, professionalId) => {
+    updateLandingPage: method('owner', whole, async (context, info, professionalId, known) => {
       const { db, caller: { trainerId } } = context
       expectOwn(professionalId, trainerId)
       const before = await db.professionals.get(trainerId, ['landingInfo'])
       await expectPictures(context, 'landingPhoto', photosOf(info), { kept: photosOf(before?.landingInfo) })
       // The editor may have been open since before one of them was changed.
-      followPrices(info, await db.addons.find({ professionalId: trainerId }, ['price']))
-      await db.professionals.update(trainerId, (trainer) => void (trainer.landingInfo = info))
-      for (const slot of photoSlots) {
-        await replacePicture(context, info.transformations[slot], before?.landingInfo?.transformations?.[slot])
-      }
+      const products = await db.addons.find({ professionalId: trainerId }, ['price'])
+      for (const page of [info, known]) followPrices(page, products)
+      const after = await db.professionals.update(trainerId, (trainer) => {
+        const stored = trainer.landingInfo ?? firstLanding(trainer.personalData.business)
+        trainer.landingInfo = { ...stored, ...changesIn(stored, info, known) }
+      })
+      const [shown, formerly] = [after, before].map((trainer) => trainer?.landingInfo?.transformations)
+      for (const slot of photoSlots) await replacePicture(context, shown?.[slot], formerly?.[slot])
     }),
   },
   preview,

@@ -92,6 +92,23 @@ test('two who write the page at once keep what the other has saved', async () =>
   await expect.poll(saved).toMatchObject({ h2: 'Del primero', faq: { one: { q: 'Del segundo', a: 'Del primero' } } })
 })
 
+test('what another device has saved of a text meanwhile is read before it is replaced', async () => {
+  const page = await open(owner, '/landing-personalizacion')
+  await page.click('#editLanding')
+  await page.fill('#h2', 'Mi lema')
+  const stored = async () => (await db.professionals.get(owner.id, ['landingInfo']))!.landingInfo!
+  const others = { ...await stored(), h2: 'Otro lema' }
+  await db.professionals.update(owner.id, (trainer) => void (trainer.landingInfo = others))
+  await page.getByText('Otro lema').first().waitFor()
+  await page.click('#saveLanding')
+  await page.getByText('«Otro lema»').waitFor()
+  await page.getByRole('button', { name: 'Seguir editando' }).click()
+  expect(await page.inputValue('#h2')).toBe('Mi lema')
+  await page.click('#saveLanding')
+  await page.getByRole('button', { name: 'Guardar los míos' }).click()
+  await expect.poll(stored).toMatchObject({ h2: 'Mi lema' })
+})
+
 test('the columns lead to the checkout of their plan or product', async () => {
   // As somebody writes it who has read it on the studio's sign.
   const page = await openPage({ path: '/Vidal/Landing/' })

@@ -31,6 +31,27 @@ test('a visitor follows the saved photos, and gets no other that a slot names', 
   await expect.poll(shown).toEqual([])
 })
 
+test('two devices that write the page keep what the other has saved, and replace no text unasked', async () => {
+  const begun = pageWith('')
+  await owner.call('updateLandingPage', begun, owner.id)
+  const save = (changes: object, known: typeof begun | null = begun) =>
+    owner.call('updateLandingPage', { ...begun, ...changes }, owner.id, known)
+  await save({ h1: 'Del móvil', transformations: { transformation2: own } })
+  await save({ h2: 'Del escritorio', transformations: { transformation3: own } })
+  const shown = async () => (await db.professionals.get(owner.id))?.landingInfo
+  expect(await shown()).toMatchObject({
+    h1: 'Del móvil', h2: 'Del escritorio', transformations: { transformation2: own, transformation3: own },
+  })
+
+  const faq = { ...begun.faq, one: { q: '¿Y tú?', a: '' } }
+  await save({ faq })
+  for (const late of [{ h1: 'Tarde' }, { faq: { ...faq, h1: 'Tarde' } }]) {
+    await expect(save(late)).rejects.toMatchObject(refused('otros cambios'))
+  }
+  await save({ h1: 'Tarde' }, null)
+  expect(await shown()).toMatchObject({ h1: 'Tarde' })
+})
+
 test('a column shows what its product costs now, also after an editor that was open before', async () => {
   const written = { name: 'Valoración', description: 'Postural', visibleAllClients: 'true' }
   const { _id } = await owner.call('addAddonProduct', { ...written, price: '50' })
