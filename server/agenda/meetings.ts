@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import { sessionParts } from '@/both/agenda/parts'
-import { followEach } from '@/both/platform/versions'
+import { followEach, ownChanges } from '@/both/platform/versions'
 import { clientOf } from '@/both/rights'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
-import { count, description, flag, id, instant, optional, tags, text, videoUrl } from '@/server/platform/arguments'
+import {
+  count, description, flag, id, instant, lastSeen, optional, tags, text, videoUrl,
+} from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { invite, tellChange } from './shared/news'
 import { addSessions, changeSession, checkSession, type SessionForm } from './shared/sessions'
@@ -26,7 +28,7 @@ function formOf(
   forTags: SessionForm['tags'],
   day: string,
   [title, details, date, duration, zone, participants, url, sessionType, source, isPublic, limit]:
-    [...Outputs<typeof outline>, unknown],
+    [...Outputs<typeof outline>, ...unknown[]],
 ): SessionForm {
   return {
     title, details, date, day, duration, timeZone: zone, participants, joinURL: url.trim(), sessionType, source,
@@ -41,6 +43,11 @@ const edit = z.preprocess(
   (given) => (Array.isArray(given) ? { opened: given, changed: fields } : given),
   z.object({ opened: clientIds, changed: z.array(z.enum(fields)).max(fields.length) }),
 )
+
+const change = [...outline, edit] as const
+
+/** What nobody makes again in a moment. */
+const texts = z.object({ title: text(500), details: description, date: instant, joinURL: videoUrl })
 
 const repetitions = optional(z.array(z.object({ day: instant, date: instant })).max(10_000))
 
@@ -66,15 +73,18 @@ export const meetingMethods = {
   /** Only what the trainer has changed is applied: bookings, cancellations and edits of the meantime stand. */
   editMeeting: method(
     'trainer',
-    [audience, instant, id, ...outline, edit],
+    [audience, instant, id, ...change, lastSeen(texts)],
     async (context, forTags, day, sessionId, ...rest) => {
       const form = formOf(forTags, day, rest)
       const { opened, changed } = rest[outline.length]
+      const known = rest[change.length]
       const added = form.participants.filter((clientId) => !opened.includes(clientId))
       for (const clientId of added) await clientOf(context.db, context.caller, clientId)
 
       const edited = await changeSession(context, sessionId, (session) => {
         const changes = Object.fromEntries(changed.map((field) => [field, form[field]]))
+        // Only to see what has been written there since: the fields of one part stay together.
+        ownChanges(session, changes, known && { ...changes, ...known })
         const participants = followEach(form.participants, opened, session.participants)
         checkSession(Object.assign(session, changes, { participants }))
       })

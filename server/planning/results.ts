@@ -10,7 +10,7 @@ import type { CalEvent, LiveSessionEvent, ResultGeneral } from '@/collections/ca
 import { now } from '@/collections/types'
 import { changeClient } from '@/server/clients/shared/change'
 import { insertRecentTask } from '@/server/clients/shared/recentTasks'
-import { id, instant, optional, readFrom, shapeOf } from '@/server/platform/arguments'
+import { id, instant, lastSeen, optional, readFrom, shapeOf } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { workoutItems } from '@/server/training/shared/shapes'
 import { changeEvent, eventOf, loggable } from './eventOf'
@@ -52,8 +52,7 @@ export const resultMethods = {
     { long: true },
   ),
 
-  /** The last argument is the result as its form began. */
-  setResults: method('client', [id, resultCardio, optional(resultCardio)], (context, eventId, result, known) =>
+  setResults: method('client', [id, resultCardio, lastSeen(resultCardio)], (context, eventId, result, known) =>
     complete(context, eventId, (event) => {
       if (event.type !== 'cardio' && event.type !== 'liveSession') throw otherKind()
       if (event.type === 'liveSession') expectHeld(event)

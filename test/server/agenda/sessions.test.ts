@@ -62,6 +62,22 @@ it('A page from before an update, which tells only the participants, still saves
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ ...on(3), title: 'Yoga', public: false })
 })
 
+it('What a colleague has written of a session since its editor opened is not replaced unasked', async () => {
+  const sessionId = await create()
+  const { title, date, joinURL } = usual
+  const save = (form: Form, changed: (keyof Form & 'title' | 'date' | 'joinURL')[], known: object | null) => {
+    const { head, outline } = argumentsOf(form)
+    return owner.connection.call('editMeeting', [...head, sessionId, ...outline, { opened: [], changed }, known])
+  }
+  const begun = { title, details: '', date, joinURL }
+  await save({ title: 'Yoga' }, ['title'], begun)
+  await save({ joinURL: 'https://example.com/otra' }, ['joinURL'], begun)
+  await expect(save({ title: 'Tarde' }, ['title'], begun)).rejects.toMatchObject(refused('otros cambios'))
+  expect(await db.liveSessions.get(sessionId)).toMatchObject({ title: 'Yoga', joinURL: 'https://example.com/otra' })
+  await save({ title: 'Tarde' }, ['title'], null)
+  expect(await db.liveSessions.get(sessionId)).toMatchObject({ title: 'Tarde' })
+})
+
 it('An edit applies what the trainer changed, keeps later bookings, and tells each what is new to him', async () => {
   const [stays, cancels] = [await newClient('Sol'), await newClient('Mar')]
   const opened = [stays.id, cancels.id, ana.id]

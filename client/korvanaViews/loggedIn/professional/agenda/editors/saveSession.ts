@@ -18,14 +18,24 @@ const sessionOf = (plan: SessionPlan, edited?: LiveSession) => ({
   limit: /^\d{1,6}$/.test(String(plan.limit)) ? String(plan.limit) : '',
 })
 
+function textsOf(plan: SessionPlan, edited: LiveSession) {
+  const { title, details, date, joinURL } = sessionOf(plan, edited)
+  return { title, details, date, joinURL }
+}
+
 /** A colleague may have changed the rest without this page having heard of it. */
 function changedFields(session: ReturnType<typeof sessionOf>, edited: LiveSession) {
   const changes = changesOf(session, sessionOf(sessionPlanOf(edited), edited))
   return sessionParts.filter((part) => part.some((field) => field in changes)).flat()
 }
 
-/** Changes the session that was opened, or makes a new one with all its repetitions: whole or not at all. */
-export async function saveSession(plan: SessionPlan, edited?: LiveSession): Promise<void> {
+/**
+ * Changes the session that was opened, or makes a new one with all its repetitions: whole or not at all. What has been
+ * written since the editor had `begun` is not replaced.
+ */
+export async function saveSession(
+  plan: SessionPlan, edited: LiveSession | undefined, begun: SessionPlan | null,
+): Promise<void> {
   const session = sessionOf(plan, edited)
   const outline = [
     session.title, session.details, session.date, session.duration, session.timeZone, plan.selectedClients,
@@ -33,7 +43,8 @@ export async function saveSession(plan: SessionPlan, edited?: LiveSession): Prom
   ] as const
   if (edited) {
     const edit = { opened: edited.participants, changed: changedFields(session, edited) }
-    await busyCall('editMeeting', session.tags, session.day, edited._id, ...outline, edit)
+    const known = begun && textsOf(begun, edited)
+    await busyCall('editMeeting', session.tags, session.day, edited._id, ...outline, edit, known)
   } else {
     await busyCall('createMeeting', session.tags, session.day, ...outline, repetitionsOf(plan, plan.repetition))
   }
