@@ -10,6 +10,9 @@ const doubleTap = { pause: 350, distance: 24 }
  */
 const removal = { mark: '[data-removes-row]', pause: 250 }
 
+const hits = (press: MouseEvent | undefined, what: string) =>
+  press?.target instanceof Element && press.target.closest(what) !== null
+
 /**
  * What a press changes lies under the finger at once, so the second half of a double tap would meet what it did not
  * mean. On the whole page it presses nothing, unless both halves hit what is `quick`.
@@ -26,14 +29,17 @@ export function dropSecondTaps(): void {
   }
 
   addEventListener('pointerdown', ({ pointerType }) => (isTouch = pointerType === 'touch'), { capture: true })
+  // A mouse would mark the text that has come under it.
+  addEventListener('mousedown', (press) => {
+    if (press.detail > 1 && hits(last?.press, 'a, button') && !hits(press, quick)) press.preventDefault()
+  }, { capture: true })
   addEventListener('click', (press) => {
     // The keyboard's, or one that a press of a label or a button has made.
     if (!press.detail) return
     const isSecond = isSecondTap(press)
     const mayRepeat = !isSecond || !!last?.isQuick
-    const hits = (what: string) => press.target instanceof Element && press.target.closest(what) !== null
-    const isQuick = mayRepeat && hits(quick)
-    const removes = hits(removal.mark)
+    const isQuick = mayRepeat && hits(press, quick)
+    const removes = hits(press, removal.mark)
     const sinceRemoval = press.timeStamp - (last?.removedAt ?? Infinity)
     const counts = !isSecond || isQuick || (removes && sinceRemoval >= removal.pause)
     last = { press, isQuick, removedAt: removes ? (counts ? press.timeStamp : last?.removedAt) : undefined }

@@ -104,3 +104,17 @@ it('A finger may tick a box as quickly as it likes', async () => {
   await tapQuickly(page.getByText('Jueves'))
   expect(await page.getByLabel('Jueves').isChecked()).toBe(true)
 })
+
+it('The second press of a mouse marks no text that has come under it', async () => {
+  const page = await openPage({ path: '/styleResources', width: 1280 })
+  await page.getByText('Jueves').waitFor()
+  await page.evaluate(() => {
+    const button = document.createElement('button')
+    button.textContent = 'Cerrar este aviso'
+    button.addEventListener('click', () => button.replaceWith('Lo que había debajo'))
+    document.body.prepend(button)
+  })
+  await page.getByText('Cerrar este aviso').dblclick()
+  await page.getByText('Lo que había debajo').waitFor()
+  expect(await page.evaluate(() => String(getSelection()))).toBe('')
+})
