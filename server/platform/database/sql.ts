@@ -71,10 +71,17 @@ export class SqlText {
       .join(' AND ')
   }
 
+  /** The documents with these ids that have not changed since. */
+  asFound(documents: readonly { id: string; version: number }[]): string {
+    const given = this.value(JSON.stringify(documents.map(({ id, version }) => [id, version])))
+    return `(id, version) IN (SELECT one ->> 0, (one ->> 1)::int FROM jsonb_array_elements(${given}::jsonb) AS one)`
+  }
+
   /** The order by name in which the names nearest to what is sought come first, as `distance` has it. */
   nearestFirst(sought: Sought): string {
     // Each name is made ready once, and not again for every word.
-    const names = `(SELECT name, ' ' || translate(name, '${marks}', '${' '.repeat(marks.length)}') || ' ' AS spaced
+    const spaced = [...marks].reduce((text, mark) => `replace(${text}, '${mark}', ' ')`, 'name')
+    const names = `(SELECT name, ' ' || ${spaced} || ' ' AS spaced
       FROM (SELECT split_part(name_folded, E'\\n', 1) AS name OFFSET 0) AS own OFFSET 0) AS names`
     return `(SELECT CASE WHEN starts_with(name, ${this.value(sought.text)}) THEN 0
       WHEN ${this.every(sought.words, 'spaced', ' ', ' ')} THEN 1
@@ -156,20 +163,17 @@ function pathSql(path: string): string {
 export const unpacked = (collection: string, where: string) =>
   `(SELECT id, version, doc || '{}' AS doc FROM "${collection}" WHERE ${where} OFFSET 0) AS "${collection}"`
 
-/** What is unpacked in one piece, in bytes as stored; to look at a small document costs about as much as this. */
-const partSize = 256 * 1024
-const leastSize = 1024
-
 /**
- * The same table divided into parts, each of which is read in some 10 ms, by their number `part`. Only the documents of
- * the first part are there, the others can be fetched by their ids: to find them takes next to nothing.
+ * Whether less than 20 ms have passed since a statement has asked this first. With what comes later it does not begin:
+ * others have their turn. How long a document takes shows only when it is unpacked, since a text that repeats itself is
+ * stored in a hundredth of its length.
  */
-export const firstUnpacked = (collection: string, where: string) =>
-  `(SELECT id, version, part, CASE WHEN part = 0 THEN doc || '{}' END AS doc FROM (
-    SELECT id, version, doc,
-      (sum(pg_column_size(doc) + ${leastSize}) OVER (ROWS UNBOUNDED PRECEDING) / ${partSize})::int AS part
-    FROM "${collection}" WHERE ${where}
-  ) AS divided OFFSET 0) AS "${collection}"`
+export const isInTime = `clock_timestamp() < (SELECT clock_timestamp() + interval '20 ms')`
+
+/** The same table for as long as there is time. Of the documents for which there was none it has only the ids. */
+export const unpackedInTime = (collection: string, where: string) =>
+  `(SELECT id, version, CASE WHEN ${isInTime} THEN doc || '{}' END AS doc
+  FROM (SELECT id, version, doc FROM "${collection}" WHERE ${where} OFFSET 0) AS found OFFSET 0) AS "${collection}"`
 
 interface Tree {
   [key: string]: Tree | string

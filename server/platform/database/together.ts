@@ -1,6 +1,8 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { atWork, carriedOn, goOn } from '../work'
+import { atWork, carriedOn, goOn, type Work } from '../work'
 import type { Database, Row } from './database'
+import { inGroups } from './parts'
+import { isInTime } from './sql'
 
 /**
  * Pages that come back after a restart all ask the same few questions, each with values of its own, and so do people
@@ -10,6 +12,7 @@ import type { Database, Row } from './database'
 
 interface Question {
   values: unknown[]
+  work: Work
   answer(rows: Row[] | Promise<Row[]>): void
 }
 
@@ -23,14 +26,13 @@ export function readTogether<T extends Row>(database: Database, sql: string, val
   const questions = bySql.get(sql) ?? []
   if (!questions.length) {
     bySql.set(sql, questions)
-    // Who was first stands for them all.
     const work = atWork()
     void tick().then(() => goOn(work)).then(() => {
       bySql.delete(sql)
-      while (questions.length) void ask(database, sql, questions.splice(0, mostAtOnce))
+      for (const some of inGroups(questions, mostAtOnce)) void ask(database, sql, some)
     })
   }
-  return carriedOn(() => new Promise<Row[]>((answer) => questions.push({ values, answer }))) as Promise<T[]>
+  return carriedOn((work) => new Promise<Row[]>((answer) => questions.push({ values, work, answer }))) as Promise<T[]>
 }
 
 /** A database server that is asked together for all single documents. */
@@ -44,19 +46,40 @@ export const askedTogether = (database: Database): Database => ({
 const isForOne = (sql: string) =>
   sql.length < 500 && /^SELECT id, version, doc::text .+( WHERE id = \$1| LIMIT 1)$/.test(sql)
 
-async function ask(database: Database, sql: string, questions: Question[]): Promise<void> {
-  const alone = () => questions.forEach(({ values, answer }) => answer(database.query(sql, values)))
-  if (questions.length === 1) return alone()
-  const each = sql.replace(/\$(\d+)/g, (_, number: string) => `(asked.given ->> ${Number(number) - 1})`)
-  const all = `SELECT asked.number::int AS question, answer.*
-    FROM jsonb_array_elements($1::jsonb) WITH ORDINALITY AS asked (given, number),
-      -- Each by itself: joined with the list, whole tables would be read.
-      LATERAL (SELECT * FROM (${each}) AS found OFFSET 0) AS answer`
-  // One question that cannot be answered must not fail the others.
-  const rows = await database.query<{ question: number }>(all, [JSON.stringify(questions.map(({ values }) => values))])
-    .catch(alone)
-  if (!rows) return
-  const answers = questions.map((): Row[] => [])
-  for (const row of rows) answers[row.question - 1]!.push(row)
-  questions.forEach(({ answer }, index) => answer(answers[index]!))
+interface Found extends Row {
+  question: number
+  isBegun: boolean
+  /** Missing where a question finds nothing. */
+  isRow: true | null
 }
+
+async function ask(database: Database, sql: string, questions: Question[]): Promise<void> {
+  const [first, ...others] = questions
+  if (!first) return
+  // Who was first stands for them all.
+  await goOn(first.work)
+  if (!others.length) return first.answer(database.query(sql, first.values))
+  const given = JSON.stringify(questions.map(({ values }) => values))
+  const found = await database.query<Found>(together(sql), [given]).catch(() => undefined)
+  // One question that cannot be answered must not fail the others.
+  if (!found) return questions.forEach((question) => void ask(database, sql, [question]))
+  const answers = questions.map((): Row[] => [])
+  const late = new Set<Question>()
+  for (const row of found) {
+    if (!row.isBegun) late.add(questions[row.question]!)
+    else if (row.isRow) answers[row.question]!.push(row)
+  }
+  questions.forEach((question, place) => late.has(question) || question.answer(answers[place]!))
+  return ask(database, sql, [...late])
+}
+
+/** Once its time is up it begins with no other question: that is asked anew, after all who have come meanwhile. */
+const together = (sql: string) => `SELECT asked.question, asked."isBegun", answer.* FROM (
+    SELECT given, number::int - 1 AS question, ${isInTime} AS "isBegun"
+    FROM jsonb_array_elements($1::jsonb) WITH ORDINALITY AS every (given, number) OFFSET 0
+  ) AS asked LEFT JOIN LATERAL (
+    -- Each by itself: joined with the list, whole tables would be read.
+    SELECT true AS "isRow", found.* FROM (
+      ${sql.replace(/\$(\d+)/g, (_, number: string) => `(asked.given ->> ${Number(number) - 1})`)}
+    ) AS found WHERE asked."isBegun" OFFSET 0
+  ) AS answer ON true`

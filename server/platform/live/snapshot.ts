@@ -1,7 +1,7 @@
 import { readOrder } from '@/both/platform/order'
-import { soughtName } from '@/both/platform/selector'
+import { clauses, Condition, soughtName } from '@/both/platform/selector'
 import type { Database, Row } from '../database/database'
-import { fieldSql, firstUnpacked, orderSql, pickSql, SqlText, unpacked } from '../database/sql'
+import { fieldSql, orderSql, pickSql, SqlText, unpackedInTime } from '../database/sql'
 import { readTogether } from '../database/together'
 import type { Query } from './liveQuery'
 
@@ -21,53 +21,64 @@ export interface SnapshotRow extends Row {
  */
 export type SnapshotReader = (isOver: () => boolean, hold: (bytes: number) => void) => Promise<SnapshotRow[]>
 
-const lengthOf = (rows: SnapshotRow[]) => rows.reduce((sum, { text }) => sum + text.length, 0)
+/** One for which a statement had no time left. */
+interface LateRow extends Row {
+  id: string
+  version: number
+  text: null
+}
 
-export const snapshotReader = (query: Query, database: Database): SnapshotReader =>
-  (query.limit === undefined ? wholeReader(query, database) : cutReader(query, query.limit, database))
+const isLate = (row: SnapshotRow | LateRow): row is LateRow => row.text === null
 
-function cutReader(query: Query, limit: number, database: Database): SnapshotReader {
-  const { collection, selector, fields, order = '_id' } = query
-  const sql = new SqlText()
-  // In a list that is cut by name the nearest names come first.
-  const sought = order === 'name' ? soughtName(selector) : undefined
-  const ordered = sought ? sql.nearestFirst(sought) : orderSql(order)
-  const reading = `SELECT id, version, ${fieldSql(readOrder(order).field)} AS value,
-    (${pickSql(sql, fields)})::text AS text
-    FROM ${unpacked(collection, `${sql.where(selector)} ORDER BY ${ordered} LIMIT ${sql.value(limit)}::int`)}`
-  return async (_, hold) => {
-    const rows = await readTogether<SnapshotRow>(database, reading, sql.values)
-    hold(lengthOf(rows))
-    return rows
+/** To find them again by their ids takes next to nothing. */
+const mostAtOnce = 100
+
+/**
+ * A long list is read in parts, between which everybody else has his turn. So each document is as it was at its own
+ * moment. What has changed since the first part is left out of the later ones: the change itself brings it.
+ */
+export function snapshotReader(query: Query, database: Database): SnapshotReader {
+  const { selector, limit } = query
+  // No index knows these: each document has to be unpacked for them, in its part.
+  const isSifting = (wanted: unknown) =>
+    limit === undefined && wanted instanceof Condition && ['not', 'missing', 'present'].includes(wanted.kind)
+  const sifting = Object.fromEntries(clauses(selector).filter(([, wanted]) => isSifting(wanted)))
+  const choosing = Object.fromEntries(clauses(selector).filter(([, wanted]) => !isSifting(wanted)))
+
+  /** The statement, and its values, for those that `choose` names as SQL. */
+  function reading(choose: (sql: SqlText) => string): [string, unknown[]] {
+    const { collection, fields, order = '_id' } = query
+    const sql = new SqlText()
+    const text = `SELECT id, version, ${limit === undefined ? 'NULL' : fieldSql(readOrder(order).field)} AS value,
+      CASE WHEN doc IS NOT NULL THEN (${pickSql(sql, fields)})::text END AS text
+      FROM ${unpackedInTime(collection, choose(sql))} WHERE doc IS NULL OR (${sql.where(sifting)})`
+    return [text, sql.values]
+  }
+  const first = reading((sql) => `${sql.where(choosing)}${limit === undefined ? '' : cutSql(sql, query, limit)}`)
+
+  return async function read(isOver, hold): Promise<SnapshotRow[]> {
+    const rows: SnapshotRow[] = []
+    const late: LateRow[] = []
+    const take = (found: (SnapshotRow | LateRow)[]) => {
+      for (const row of found) {
+        if (isLate(row)) late.push(row)
+        else rows.push(row)
+      }
+      hold(found.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
+    }
+    const found = await readTogether<SnapshotRow | LateRow>(database, ...first)
+    take(found)
+    while (late.length && !isOver()) {
+      const some = late.splice(0, mostAtOnce)
+      take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
+    }
+    // In a list that is cut, another may belong where one has changed.
+    return limit === undefined || rows.length === found.length || isOver() ? rows : read(isOver, hold)
   }
 }
 
-/**
- * A long list is read in parts, between which everybody else has his turn on the embedded database. So each document is
- * as it was at its own moment; whoever follows them hears what has changed since the first.
- */
-function wholeReader({ collection, selector, fields }: Query, database: Database): SnapshotReader {
-  const sql = new SqlText()
-  const where = sql.where(selector)
-  const picked = `(${pickSql(sql, fields)})::text`
-  const first = `SELECT id, version, part, CASE WHEN part = 0 THEN ${picked} END AS text
-    FROM ${firstUnpacked(collection, where)}`
-  const chosen = `id IN (SELECT jsonb_array_elements_text($${sql.values.length + 1}::jsonb))`
-  // It may have ceased to match in the meantime. Only these are unpacked to see that.
-  const later = `SELECT id, version, ${picked} AS text FROM ${unpacked(collection, chosen)} WHERE ${where}`
-
-  return async (isOver, hold) => {
-    const found = await readTogether<SnapshotRow & { part: number }>(database, first, sql.values)
-    const rows: SnapshotRow[] = found.filter(({ part }) => !part)
-    hold(lengthOf(rows))
-    const parts: string[][] = []
-    for (const { id, part } of found) if (part) (parts[part] ??= []).push(id)
-    for (const ids of parts.filter(Boolean)) {
-      if (isOver()) break
-      const more = await database.query<SnapshotRow>(later, [...sql.values, JSON.stringify(ids)])
-      hold(lengthOf(more))
-      rows.push(...more)
-    }
-    return rows
-  }
+function cutSql(sql: SqlText, { selector, order = '_id' }: Query, limit: number): string {
+  // In a list that is cut by name the nearest names come first.
+  const sought = order === 'name' ? soughtName(selector) : undefined
+  return ` ORDER BY ${sought ? sql.nearestFirst(sought) : orderSql(order)} LIMIT ${sql.value(limit)}::int`
 }

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { z } from 'zod'
@@ -180,8 +179,10 @@ describe('publications', () => {
     expect(clients().get(_id)).toEqual({ _id, evolution: { height: '170' }, consents: {} })
   })
 
-  /** What the database cannot shorten: a few such documents are read one by one. */
-  const long = () => ({ consents: { text: randomBytes(2 ** 18).toString('base64') } }) as unknown as Partial<Client>
+  /** It takes some milliseconds to read. */
+  const long = () => ({ consents: { text: 'long '.repeat(200_000) } }) as unknown as Partial<Client>
+  /** One such document has to be enough for a part. */
+  const inShortParts = (sql: string) => sql.replaceAll('20 ms', '1 ms')
 
   it.each([['at once', () => ({})], ['in parts', long]])('miss nothing that changes while read %s', async (_, more) => {
     const { db, database } = server.services
@@ -189,8 +190,8 @@ describe('publications', () => {
     const add = () => db.clients.insert(client(professionalId, more()))
     const [changed, moved, removed] = await Promise.all([add(), add(), add()])
     const read = database.query
-    vi.spyOn(database, 'query').mockImplementationOnce(async (...question) => {
-      const documents = await read(...question)
+    vi.spyOn(database, 'query').mockImplementationOnce(async (sql, values) => {
+      const documents = await read(inShortParts(sql), values)
       await db.clients.update(changed._id, (stored) => (stored.tags = ['new']))
       await db.clients.update(moved._id, ({ subscriptionData }) => (subscriptionData.professionalId = unique('team')))
       await db.clients.remove(removed._id)
@@ -207,6 +208,8 @@ describe('publications', () => {
     const { db, database, changes } = server.services
     const professionalId = unique('team')
     for (let count = 0; count < 20; count++) await db.clients.insert(client(professionalId, long()))
+    const read = database.query
+    vi.spyOn(database, 'query').mockImplementation((sql, values) => read(inShortParts(sql), values))
     const list = query('clients', { 'subscriptionData.professionalId': professionalId }, ['tags'])
     const live = new LiveQuery(list, database, changes, { send() {}, drop() {}, settling() {} })
     const state = { isOpen: false, turns: 0 }
@@ -215,6 +218,7 @@ describe('publications', () => {
       await db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
     }
     live.close()
+    vi.restoreAllMocks()
     expect([(await opening).length, state.turns > 10]).toEqual([20, true])
   })
 

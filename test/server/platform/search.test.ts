@@ -13,6 +13,7 @@ import {
 } from '@/both/platform/selector'
 import type { Food } from '@/collections/nutrition'
 import type { Exercise } from '@/collections/workouts'
+import { readTogether } from '@/server/platform/database/together'
 import { method, publication } from '@/server/platform/declare'
 import { LiveQuery, query } from '@/server/platform/live/liveQuery'
 import { startTestServer, testPage, unique } from '../support'
@@ -153,6 +154,17 @@ it('like searches of one moment are one statement, each with its own answer, eve
   const failing = search(teams[0]!, 's', -1).catch(String)
   expect(await searches()).toEqual(found)
   expect(await failing).toContain('LIMIT must not be negative')
+})
+
+it('questions of one moment that take long do not hold up others together', async () => {
+  const { database } = server.services
+  const statements = vi.spyOn(database, 'query')
+  const count = (most: string) =>
+    readTogether(database, 'SELECT count(*)::int AS found FROM generate_series(1, $1::int)', [most])
+  expect(await Promise.all(['300001', '300002', '300003'].map(count)))
+    .toMatchObject([[{ found: 300_001 }], [{ found: 300_002 }], [{ found: 300_003 }]])
+  expect(statements.mock.calls.length).toBeGreaterThan(1)
+  statements.mockRestore()
 })
 
 it('a read gives the fields that it names, and no others', async () => {
