@@ -100,12 +100,6 @@ it('Back from a payment are all answers but the password, and no pixel; without 
   await page.getByLabel('Crea tu contraseña').fill('otra clave')
   await page.getByLabel('Acepto los').check()
   await press(page, 'Continuar')
-  for (const step of [2, 3, 4, 5, 6, 7, 8]) {
-    await page.getByText(`${step} de 9`).waitFor()
-    if (step === 2) await page.getByRole('button', { name: 'Mujer' }).click()
-    else if (step === 3) await page.getByRole('button', { name: 'Ganar músculo' }).click()
-    else await press(page, 'Continuar')
-  }
   await page.getByText('9 de 9').waitFor()
   await press(page, 'Finalizar')
   await heading.waitFor()
@@ -140,7 +134,7 @@ it('Whoever has confirmed in his bank\'s app comes back to a new page, and hears
   expect([charges(), (await planOf(email))?.status]).toEqual([[4990], 'active'])
 }, 60_000)
 
-it('An unfinished payment is found again in its tab and by signing in, and is finished or given up there', async () => {
+it('An unfinished payment is found again in its tab and by signing in, and is finished there', async () => {
   const { page, email, subdomain, plan, charges } = await askedByBank()
   await page.goto(`/checkout-form/${subdomain}/?product=${plan.id}`)
   await page.getByText('Tu banco espera que lo confirmes').waitFor()
@@ -164,14 +158,16 @@ it('An unfinished payment is found again in its tab and by signing in, and is fi
   await page.getByText(`Usuario: ${email}`).waitFor()
   await third.waitForURL('**/dashboard-cliente')
   expect(charges()).toEqual([4990])
+}, 90_000)
 
-  const second = await askedByBank()
-  await second.page.reload()
-  await press(second.page, 'No pagar y empezar de nuevo')
-  await second.page.getByText('Este no se ha cobrado').waitFor()
-  await press(second.page, 'OK')
-  await second.page.getByText('1 de 9').waitFor()
-  expect([second.charges(), await db.accounts.count({ emailKey: second.email })]).toEqual([[], 0])
+it('An unfinished payment is given up in its tab, and nothing is charged', async () => {
+  const { page, email, charges } = await askedByBank()
+  await page.reload()
+  await press(page, 'No pagar y empezar de nuevo')
+  await page.getByText('Este no se ha cobrado').waitFor()
+  await press(page, 'OK')
+  await page.getByText('1 de 9').waitFor()
+  expect([charges(), await db.accounts.count({ emailKey: email })]).toEqual([[], 0])
 
   const early = await askedByBank('Confirmar la tarjeta')
   await early.page.reload()
