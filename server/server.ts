@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { createServer } from 'node:http'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { WebSocketServer } from 'ws'
@@ -28,10 +28,11 @@ import { type Routes, serveRoutes } from './platform/routes'
 import { openSecretKey } from './platform/secretKey'
 import type { Services } from './platform/services'
 import { blame, type Settings } from './platform/settings'
-import { recallStandstills } from './platform/standstill'
+import { hasStoodStill, recallStandstills } from './platform/standstill'
 import { storageJobs } from './platform/storage'
 import { transaction } from './platform/transaction'
 import { update } from './platform/updates'
+import { goOn } from './platform/work'
 import { updates } from './updates'
 
 export interface Server {
@@ -97,16 +98,27 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const api = serveRoutes(services, options.declarations?.routes ?? routes)
   const files = openFiles(services)
   const page = options.page && servePage(options.page, services, previews)
-  http.on('request', (request, response) => void started.then(() => {
+  function answer(request: IncomingMessage, response: ServerResponse): void {
     if (settings.ROOT_URL.startsWith('https:')) response.setHeader('Strict-Transport-Security', 'max-age=31536000')
     if (request.url?.startsWith('/files/')) files.answer(request, response)
     else if (request.url?.startsWith('/api/')) void api(request, response)
     else if (page) page(request, response)
     else response.writeHead(404).end()
+  }
+  const crowd = new Crowd(given.LIMIT_FACTOR)
+  http.on('request', (request, response) => void started.then(async () => {
+    const address = addressOf(request, settings.TRUST_PROXY)
+    const [, place = ''] = /^\/(files|api)\//.exec(request.url ?? '') ?? []
+    const name = `${request.method}:/${place}`
+    // The page would send what has stopped the server again.
+    if (hasStoodStill(limits, [address], name)) return void response.writeHead(503).end()
+    const payer = crowd.payerAt(address)
+    await payer.patience(() => !response.destroyed && !closing.signal.aborted)
+    await goOn({ name, payer })
+    answer(request, response)
   }))
 
   const connections = new Set<Connection>()
-  const crowd = new Crowd(given.LIMIT_FACTOR)
   const allAreIn = watchDoor(http)
   const noticeProxy = proxyNotice(settings.TRUST_PROXY)
   const sockets = new WebSocketServer({

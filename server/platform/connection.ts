@@ -47,8 +47,6 @@ const mostWaitingCalls = 1000
 /** More would stand in the database's queue before everybody else. */
 const mostUnorderedAtOnce = 4
 const mostWaitingBytes = { visitor: 16 * longestOfVisitor, signedIn: 2 * longestMessage }
-/** Milliseconds, after which a page that waits is looked at again: it may have gone. */
-const longestPause = 500
 /** Letters of a message that takes others along. */
 const longestOfMany = 256 * 1024
 /** Visitors see a trainer's brand and offers. */
@@ -181,11 +179,11 @@ export class Connection {
     return answered
   }
 
-  /** Until it has a share of the thread's time again. */
-  private async patience(): Promise<void> {
-    while (this.payer.wait > 0 && !this.isFinishing && this.socket.readyState === this.socket.OPEN) {
-      await pause(Math.min(this.payer.wait, longestPause))
-    }
+  /** Waits for a share of the thread's time. Gives whether the page is still there. */
+  private async hasTurn(): Promise<boolean> {
+    const isThere = () => this.socket.readyState === this.socket.OPEN
+    await this.payer.patience(() => isThere() && !this.isFinishing)
+    return isThere()
   }
 
   private semaphoreOf({ unordered: kind }: Method): Semaphore {
@@ -195,9 +193,8 @@ export class Connection {
   }
 
   private async answer(id: number, name: string, method: Method | undefined, text: string): Promise<void> {
-    await this.patience()
     // Calls that have not begun end with their socket.
-    if (this.socket.readyState !== this.socket.OPEN) return
+    if (!(await this.hasTurn())) return
     await goOn({ name, payer: this.payer })
     const refused = this.refusal(name, text.length)
     if (refused) return this.post(messageOf(id, refused))
@@ -274,8 +271,7 @@ export class Connection {
     })
     this.subscriptions.set(id, subscription)
     const refresh = async () => {
-      await this.patience()
-      await this.openingNearby.run(() => subscription.refresh())
+      if (await this.hasTurn()) await this.openingNearby.run(() => subscription.refresh())
     }
     // Calls sent before it, a sign-in above all, decide what it gives.
     this.turn = this.turn.then(() => this.settling(this.opening.run(refresh)))

@@ -4,6 +4,7 @@ import { Refusal } from '@/both/platform/caller'
 import { report } from './report'
 import type { Services } from './services'
 import { transaction, type TransactionContext } from './transaction'
+import { carriedOn } from './work'
 
 interface RouteRequest {
   url: URL
@@ -33,7 +34,7 @@ export function serveRoutes(services: Services, routes: Routes) {
     const url = new URL(request.url ?? '', services.settings.ROOT_URL)
     const route = byName.get(`${request.method} ${url.pathname}`)
     if (!route) return { status: 404 }
-    const body = await bodyOf(request)
+    const body = await carriedOn(() => bodyOf(request))
     if (!body) return { status: 413, headers: { Connection: 'close' } }
     return transaction(services, (context) => route(context, { url, headers: request.headers, body }))
   }

@@ -7,6 +7,7 @@ import { patiently } from './patiently'
 import { report } from './report'
 import type { Services } from './services'
 import type { Usage } from './usage'
+import { atWork, takes } from './work'
 
 type Step = () => unknown
 
@@ -56,6 +57,8 @@ const nothing = (): Awaiting => ({ pushes: [], followUps: [], background: [] })
 
 export class UnitOfWork {
   private readonly session: Session
+  /** To which it comes back after a hash, a mail or an outside service. */
+  private readonly work = atWork()
   private readonly context: TransactionContext
   private uncommitted = nothing()
   private readonly due = nothing()
@@ -78,8 +81,8 @@ export class UnitOfWork {
     }
     const own: Omit<TransactionContext, keyof Services> & Pick<Services, 'db' | 'database' | 'mail' | 'push'> = {
       unit: this,
-      db: storeWithin(db, () => (this.isOver ? undefined : session)),
-      database: { ...database, query: (sql, values) => (this.isOver ? database : session).query(sql, values) },
+      db: storeWithin(db, () => this.resumed()),
+      database: { ...database, query: (sql, values) => (this.resumed() ?? database).query(sql, values) },
       mail: {
         isServerThere: mail.isServerThere,
         send: async (letter) => {
@@ -164,8 +167,15 @@ export class UnitOfWork {
     }
   }
 
+  /** The session, until the work is over. */
+  private resumed(): Session | undefined {
+    takes(this.work)
+    return this.isOver ? undefined : this.session
+  }
+
   private async commit(): Promise<void> {
     const { session } = this
+    takes(this.work)
     // Also where the writes changed nothing: sent again after later calls, they would undo those.
     if (session.isOpen) {
       await this.commitHook?.(session)

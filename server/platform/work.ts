@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { limit, type Limits } from './limits'
 
 /**
@@ -13,6 +14,8 @@ const timeOfPerson = limit('time of a person', { most: 10_000, per: 'minute', re
 const timeOfAddress = limit('time of an address', { most: 30_000, per: 'minute', reason })
 /** So much at least is booked at once. */
 const worthBooking = 10
+/** Whoever waits is looked at again: he may have gone. */
+const longestPause = 500
 
 /** Who pays with his share of the thread's time: an account, and the address that it is used from. */
 export class Payer {
@@ -41,8 +44,12 @@ export class Payer {
     this.unbooked = 0
   }
 
-  /** Whoever has used up his share waits so many milliseconds until some of it has come back: nothing is refused. */
-  get wait(): number {
+  /** Whoever has used up his share waits until some of it has come back: nothing is refused. */
+  async patience(isWaiting: () => boolean): Promise<void> {
+    for (let wait = this.wait; wait > 0 && isWaiting(); wait = this.wait) await pause(Math.min(wait, longestPause))
+  }
+
+  private get wait(): number {
     return this.time.waitFor(...this.uses)
   }
 }
@@ -75,7 +82,8 @@ export const atWork = (): Work => present ?? own
 export const goOn = (work: Work): Promise<void> | undefined =>
   (takes(work) ? undefined : new Promise<void>((begin) => next.push(begin)).then(() => goOn(work)))
 
-function takes(work: Work): boolean {
+/** As `goOn`, where the thread is free, as it is for whoever has waited for something that is not ours. */
+export function takes(work: Work): boolean {
   if (present) return present === work
   begin(work)
   // The next tick comes when all promises that can go on have done so.

@@ -9,7 +9,7 @@ import { statementNames } from './statements'
 
 const { Pool, Client } = pg
 
-/** Milliseconds, for what is asked outside a transaction, as pages do: there are few lines, and many wait for them. */
+/** Milliseconds, for what pages ask: there are few lines, and many wait for them. Jobs have as long as they need. */
 const longestQuestion = 30_000
 
 /** A PostgreSQL server of its own. */
@@ -93,9 +93,9 @@ export async function openServer(connectionString: string, processName: string):
     shared: true,
     query: <T extends Row>(sql: string, values?: unknown[]) =>
       // What is prepared is quick.
-      carriedOn(() => (nameOf(sql)
+      carriedOn(({ payer }) => (nameOf(sql)
         ? onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed)
-        : queryOn(pool)<T>(sql, values))),
+        : queryOn(payer ? pool : writers)<T>(sql, values))),
     run: async (script) => void (await writers.query(script).catch(failed)),
     hold: () => carriedOn(hold),
     write: (planned) => carriedOn(() => write(planned)),

@@ -10,13 +10,25 @@ import type { ServerStore, ServerStored } from '../database/store'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
 import { transaction } from '../transaction'
+import { carriedOn } from '../work'
 import { withoutLocation } from './location'
 
 /** The bytes of the uploaded files, each under the id of its record, and of those that are still arriving. */
 export async function openFileFolder({ DATA_DIR }: Settings, db: ServerStore): Promise<FileStore> {
   const directory = join(DATA_DIR, 'files')
   await mkdir(directory, { recursive: true })
-  return new FileStore({ directory, configstore: knownUploads(db) })
+  return new Folder({ directory, configstore: knownUploads(db) })
+}
+
+/** Bytes may take minutes to arrive. */
+class Folder extends FileStore {
+  override write(...given: Parameters<FileStore['write']>): Promise<number> {
+    return carriedOn(() => super.write(...given))
+  }
+
+  override getUpload(id: string): Promise<Upload> {
+    return carriedOn(() => super.getUpload(id))
+  }
 }
 
 /** Uploads are documents like everything else; whoever starts one has stored it already. */
@@ -53,7 +65,7 @@ export async function publicPathOf(services: Pick<Services, 'files'>, { _id, typ
   const path = pathOf(services, publicCopy(_id))
   if (existsSync(path)) return path
   const draft = `${path}.${randomUUID()}`
-  await writeFile(draft, clean(await readFile(pathOf(services, _id))))
+  await writeFile(draft, clean(await carriedOn(() => readFile(pathOf(services, _id)))))
   await rename(draft, path)
   return path
 }

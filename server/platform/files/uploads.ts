@@ -9,6 +9,7 @@ import { newId, type ServerStored, Taken } from '../database/store'
 import type { Context } from '../declare'
 import { limit } from '../limits'
 import type { Services } from '../services'
+import { carriedOn } from '../work'
 import type { FileCallers } from './callers'
 import { pathOf, removeFile, reserve } from './folder'
 import { pictureProblem } from './pixels'
@@ -93,8 +94,8 @@ class Refused extends Error {
 async function finish<K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> {
   const { _id, collection, file } = upload
   const path = pathOf(services, _id)
-  const type = typeOf(await startOf(path), file.type)
-  const problem = collection === 'Images' && pictureProblem(type, await readFile(path))
+  const type = typeOf(await carriedOn(() => startOf(path)), file.type)
+  const problem = collection === 'Images' && pictureProblem(type, await carriedOn(() => readFile(path)))
   if (problem) {
     await forgetUpload(services, _id)
     throw new Refused(415, problem)

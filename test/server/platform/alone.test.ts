@@ -1,9 +1,13 @@
 import { once } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
 import { method } from '@/server/platform/declare'
+import { Limits } from '@/server/platform/limits'
+import type { Routes } from '@/server/platform/routes'
+import { goOn, Payer } from '@/server/platform/work'
 import { startTestServer, testPage } from '../support'
 
 /** What one person uses up is missing for nobody else. */
@@ -19,14 +23,25 @@ const clock = performance.now.bind(performance)
 performance.now = () => clock() + passed
 
 const parsed = vi.fn<() => undefined>()
+/** Takes so many milliseconds, by a clock that is put forward. */
+const work = (milliseconds: number) => void (passed += milliseconds)
 const own = {
-  /** Takes so many milliseconds, by a clock that is put forward. */
-  work: method('anyone', [z.number()], (_, milliseconds) => void (passed += milliseconds)),
+  work: method('anyone', [z.number()], (_, milliseconds) => work(milliseconds)),
+  workAfterWaiting: method('anyone', [z.number()], async ({ db }, milliseconds) => {
+    await pause(1)
+    await db.leads.count({})
+    work(milliseconds)
+  }),
   take: method('anyone', [z.custom((value) => parsed() || value === 'good')], () => 'taken'),
 }
-const server = await startTestServer(
-  { declarations: { methods: { ...methods, ...own }, publications } }, { LIMIT_FACTOR: '1', TRUST_PROXY: '1' },
-)
+const routes: Routes = {
+  'POST /api/work': (_, { body }) => {
+    work(Number(body))
+    return { status: 200 }
+  },
+}
+const declarations = { methods: { ...methods, ...own }, publications, routes }
+const server = await startTestServer({ declarations }, { LIMIT_FACTOR: '1', TRUST_PROXY: '1' })
 afterAll(() => server.close())
 
 function pageFrom(ip: string) {
@@ -34,10 +49,20 @@ function pageFrom(ip: string) {
   return { call: (name: string, ...args: unknown[]) => connection.call(name, args), close }
 }
 
-it('Whoever has used up his share of the time waits, and others do not', async () => {
-  const [greedy, other] = [pageFrom('203.0.113.1'), pageFrom('203.0.113.2')]
+type Page = ReturnType<typeof pageFrom>
+
+const request = (ip: string, milliseconds: number) => fetch(`${server.address}/api/work`, {
+  method: 'POST', headers: { 'X-Forwarded-For': ip }, body: String(milliseconds),
+})
+
+it.each([
+  ['in a call', '203.0.113.11', (page: Page) => page.call('work', 10_500)],
+  ['after what a call has waited for', '203.0.113.12', (page: Page) => page.call('workAfterWaiting', 10_500)],
+  ['in a request', '203.0.113.13', (_: Page, ip: string) => request(ip, 10_500)],
+])('Whoever has used up his share of the time %s waits, and others do not', async (_, ip, use) => {
+  const [greedy, other] = [pageFrom(ip), pageFrom('203.0.113.2')]
   await other.call('work', 0)
-  await greedy.call('work', 10_500)
+  await use(greedy, ip)
   const order: string[] = []
   const late = greedy.call('work', 0).then(() => order.push('greedy'))
   await other.call('work', 0).then(() => order.push('other'))
@@ -78,9 +103,10 @@ it('Of all that is followed, the heaviest page of the heaviest address has to co
 
 it.runIf(process.env.TEST_DATABASE_URL)('No question of a page keeps the database server for ever', async () => {
   const { database } = server.services
-  const longest = 'SHOW statement_timeout'
-  const held = await database.hold()
-  const answers = [await database.query(longest), await held.query(longest)]
-  held.release()
-  expect(answers).toEqual([[{ statement_timeout: '30s' }], [{ statement_timeout: '0' }]])
+  const longest = async () => (await database.query('SHOW statement_timeout'))[0]?.statement_timeout
+  const limits = new Limits(1)
+  expect(await longest()).toBe('0')
+  await goOn({ name: 'page', payer: new Payer(limits, '203.0.113.1') })
+  expect(await longest()).toBe('30s')
+  limits.close()
 })
