@@ -92,6 +92,8 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   const dialog = page.locator('#viewRecipeModal')
   await page.getByRole('button', { name: 'Añadir receta' }).click()
   await dialog.locator('#name').fill('Tortitas (dulces)')
+  // A name alone is no recipe yet.
+  await dialog.locator('#name').press('Enter')
   await dialog.getByLabel('Subir imagen').check()
   const upright = readFileSync('server/demo/pictures/progress/javier-1-front.jpg')
   const photo = { name: 'foto.jpg', mimeType: 'image/jpeg', buffer: upright }
