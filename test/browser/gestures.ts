@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
+import { expect } from 'vitest'
 
 /** What people do and see on any screen, by the words that stand on it. */
 
@@ -43,6 +44,29 @@ export const tapQuickly = (target: Locator, times = 2) =>
 export const follow = (page: Page, name: string) => page.getByRole('link', { name, exact: true }).click()
 
 export const sees = (page: Page, text: string) => page.getByText(text).first().waitFor()
+
+const waits = 'está a salvo en este dispositivo'
+
+/**
+ * What the page says of a change that went well. A busy machine may take more than two seconds for it: then the page
+ * says that it waits.
+ */
+export const newsOf = (page: Page, success: string): Locator =>
+  page.getByText(success).or(page.getByText(waits)).first()
+
+/** The page has said so, and the server has the change. The news is taken away, so that the next is seen. */
+export async function told(page: Page, success: string): Promise<void> {
+  const news = newsOf(page, success)
+  await news.waitFor()
+  await expect.poll(() => onDevice(page, 'calls')).toEqual([])
+  await page.evaluate((texts) => {
+    dispatchEvent(new Event('pointerdown'))
+    for (const toast of document.querySelectorAll('.toast')) {
+      if (texts.some((text) => toast.textContent.includes(text))) toast.querySelector('button')?.click()
+    }
+  }, [success, waits])
+  await news.waitFor({ state: 'hidden' })
+}
 
 export const path = (page: Page) => new URL(page.url()).pathname
 

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import { memberPassword, unique } from '../../server/support'
 import { longAgo } from '../../server/team'
+import { told } from '../gestures'
 import { browserTeam, signIn } from '../support'
 
 const voucher = (name: string, consumedSessions: number, expirationDate: string) =>
@@ -67,8 +68,7 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await button('Actualizar perfil').click()
   await page.getByText('«OTRA»').waitFor()
   await button('Guardar los míos').click()
-  // On a busy machine the save takes longer than people are kept waiting for.
-  await page.getByText(/Perfil actualizado con éxito|está a salvo/).first().waitFor()
+  await told(page, 'Perfil actualizado con éxito')
   const photo = async () => (await db.Images.findOne({ 'meta.clientId': client.id }))?._id
   await expect.poll(async () => (await db.clients.get(client.id))?.imgId === (await photo() ?? 'none')).toBe(true)
   expect(await db.clients.get(client.id))
@@ -90,4 +90,4 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await page.waitForURL('**/login-clientes')
   await signIn(page, email, memberPassword)
   await page.waitForURL('**/dashboard-cliente')
-}, 60_000)
+})

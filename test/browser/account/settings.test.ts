@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { marketingStandIn } from '../../server/account/marketing'
 import { memberPassword } from '../../server/support'
-import { press, withFailingLine } from '../gestures'
+import { press, told, withFailingLine } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -17,12 +17,6 @@ const { db, owner, client, newCollaborator, open } =
 const stored = async () => (await db.professionals.get(owner.id))!
 const brandOf = (page: Page) =>
   page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--brand').toUpperCase())
-
-async function told(page: Page, text: string): Promise<void> {
-  await page.getByText(text).waitFor()
-  await page.keyboard.press('Escape')
-  await page.getByRole('alertdialog').waitFor({ state: 'hidden' })
-}
 
 it('An owner makes the app his own, and his client sees it at once', async () => {
   const page = await open(owner, '/editar-perfil-profesional', { width: 1280, expected: /ActiveCampaign/ })
@@ -120,7 +114,8 @@ it('An owner invites a collaborator and removes another, whose page is then sign
     await page.getByRole('menuitem', { name: 'Eliminar' }).click()
   }
   await remove('Diego Gil')
-  await told(page, 'Este colaborador tiene clientes asignados')
+  await page.getByText('Este colaborador tiene clientes asignados').waitFor()
+  await press(page, 'OK')
   await remove('Carlos Gil')
   await page.getByRole('button', { name: 'Si, eliminar' }).click()
   await told(page, 'El colaborador se ha eliminado correctamente')
@@ -170,5 +165,5 @@ it('A photo that arrives after its trainer has signed out is not for the next on
   await page.getByLabel('teléfono').fill('600')
   await page.getByLabel('Altura').fill('170')
   await page.getByRole('button', { name: 'Actualizar perfil' }).click()
-  await page.getByText('Perfil actualizado con éxito').waitFor()
+  await told(page, 'Perfil actualizado con éxito')
 })

@@ -71,7 +71,7 @@ it('A client loses a last place, books another session, cancels, books again, lo
   expect(await join.getAttribute('href')).toBe('https://example.com/sala')
   expect(await page.getByLabel('Minutos').inputValue()).toBe('45')
   expect(await page.getByRole('radio', { name: '7' }).isChecked()).toBe(true)
-}, 60_000)
+})
 
 it('A place that is booked offline is nobody\'s yet, and who comes too late is told', async () => {
   const spinning = await offer('Spinning', 4, 1)

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { press, withFailingLine } from '../gestures'
+import { press, told, withFailingLine } from '../gestures'
 import { openAs } from '../support'
 
 type Member = Awaited<ReturnType<typeof testMember>>
@@ -169,12 +169,11 @@ it('A client is given a document, and loses it again', async () => {
   expect(await given()).toEqual([plan._id])
   await askToRemove()
   await press(page, 'Si, quitar acceso')
-  await page.getByText('Acceso al documento eliminado').waitFor()
+  await told(page, 'Acceso al documento eliminado')
   await expect.poll(names, inTime).toEqual(['Calentamiento'])
   expect(await given()).toEqual([])
 
   // What everybody may read cannot be taken from one.
-  await page.getByText('Acceso al documento eliminado').waitFor({ state: 'hidden' })
   await press(page, 'Acciones: Calentamiento')
   expect(await page.getByRole('menuitem').allInnerTexts()).toEqual(['Ver'])
 })

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { not } from '@/both/platform/selector'
-import { withFailingLine } from '../gestures'
+import { told, withFailingLine } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -11,10 +11,6 @@ const { db, owner, collaborator, client, absentClient, insert, newOwner, open } 
 const today = dayjs().startOf('day')
 const inDays = (days: number) => today.add(days, 'day')
 const buttonOf = (page: Page) => (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-async function told(page: Page, text: string): Promise<void> {
-  await page.getByText(text).waitFor()
-  await page.getByText(text).waitFor({ state: 'hidden' })
-}
 
 it('On a phone a trainer notes a repeated event, edits one, notes another, and deletes it', async () => {
   const page = await open(owner, '/home-profesional/next-task')

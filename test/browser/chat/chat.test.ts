@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { memberPassword } from '../../server/support'
-import { mayReload } from '../gestures'
+import { mayReload, told } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -51,7 +51,7 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await write(trainer, 'Errata')
   await trainer.locator('.message', { hasText: 'Errata' }).getByRole('button', { name: 'Eliminar mensaje' }).click()
   await trainer.getByRole('button', { name: 'Eliminar', exact: true }).click()
-  await trainer.getByText('Mensaje eliminado').waitFor()
+  await told(trainer, 'Mensaje eliminado')
 
   const phone = await open(client, '/chat')
   await expect.poll(async () => (await texts(phone)()).at(-1)).toBe(markup)
@@ -291,6 +291,6 @@ it('sends one message to the clients with the chosen tags', async () => {
   }
   await page.getByText('Llegará a 1 cliente').waitFor()
   await send()
-  await page.getByText('Mensaje enviado a 1 cliente').waitFor()
+  await told(page, 'Mensaje enviado a 1 cliente')
   expect(await db.messages.find({ content: 'Mañana cerramos' })).toMatchObject([{ to: { _id: both.id } }])
 })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { button, press, withFailingLine } from '../gestures'
+import { button, press, sees, told, withFailingLine } from '../gestures'
 import { openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -57,8 +57,6 @@ const stored = async (id: string) => (await server.services.db.clients.get(id))!
 
 const openFile = (trainer: Member, clientId: string, expected?: RegExp): Promise<Page> =>
   openAs(trainer, { address: server.address, path: `/clientes/${clientId}/informacion`, expected })
-
-const told = (page: Page, text: string) => page.getByText(text).waitFor()
 
 it('An owner reads who trains a client, also one who has joined the team since the last visit', async () => {
   const id = await newClient('Ana')
@@ -126,11 +124,11 @@ describe('The profile editor', () => {
     await expect.poll(() => page.getByLabel('Apellido').inputValue()).toBe('PAZ')
     expect(await page.locator('#editClientProfileModal .badge').allInnerTexts()).toEqual([...tooMany, 'Nueva'])
     await press(page, 'Actualizar perfil')
-    await told(page, 'Los datos enviados no son válidos')
+    await sees(page, 'Los datos enviados no son válidos')
     expect(await page.getByLabel('Notas').inputValue()).toBe('Entrena de noche')
 
     await owner.call('deassignPt', mate.id, id)
-    await told(page, 'No encontramos a este cliente')
+    await sees(page, 'No encontramos a este cliente')
     await page.getByRole('dialog').waitFor({ state: 'hidden' })
 
     // Straight from one client's file to another's, as the browser's history can lead.
@@ -188,7 +186,7 @@ it('A voucher that two trainers make active again loses one session', async () =
   await press(page, 'Historial')
   await press(page, 'Eliminar última sesión y reactivar')
   await mate.call('redeemSessionVoucherToClient', id, (await voucher()).id, 3)
-  await told(page, 'Quedan 1 sesiones')
+  await sees(page, 'Quedan 1 sesiones')
   await press(page, 'Si, eliminar sesión y reactivar')
   await told(page, 'Bono reactivado con éxito')
   expect(await voucher()).toHaveProperty('consumedSessions', 2)

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeEach, expect, it } from 'vitest'
 import { mailsTo } from '../../mails'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
-import { button, press } from '../gestures'
+import { button, press, told } from '../gestures'
 import { openAs, openPage, signIn } from '../support'
 
 const server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
@@ -84,8 +84,7 @@ it('An owner filters, tags, assigns, archives and brings back clients, and each 
   await press(page, 'Añadir etiquetas 2')
   await page.getByRole('dialog').getByRole('combobox').fill('Verano')
   await press(page, 'Asignar etiquetas')
-  await page.getByText('Etiquetas asignadas con éxito').waitFor()
-  await page.getByText('Etiquetas asignadas con éxito').waitFor({ state: 'hidden' })
+  await told(page, 'Etiquetas asignadas con éxito')
   await filter.fill('ver')
   await page.getByRole('option', { name: 'Verano' }).click()
   await lists(page, 'Ana', 'Rosa')
@@ -100,7 +99,7 @@ it('An owner filters, tags, assigns, archives and brings back clients, and each 
   await press(page, 'Asignar clientes')
   await page.getByRole('radio', { name: 'Diego' }).check()
   await press(page, 'Asignar')
-  await page.getByText('¡Asignación realizada con éxito!').waitFor()
+  await told(page, '¡Asignación realizada con éxito!')
   await lists(page, 'Inés')
   await lists(phone, 'Luis', 'Rosa', 'Hugo', 'Leo')
 

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { bodyWeightId } from '@/both/evolution/metrics'
 import { entryDate, measured } from '@/server/demo/evolution/checks'
+import { told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -106,7 +107,7 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await press(page, 'Cerrar')
   await press(page, 'Eliminar las fotos del 05 Marzo 2021')
   await press(page, 'Si, eliminar')
-  await page.getByText('¡Eliminadas!').waitFor()
+  await told(page, '¡Eliminadas!')
   const [set, ...others] = (await evolutionOf(client)).photos!
   expect([Object.keys(set!).sort(), others]).toEqual([['date', 'id', 'side'], []])
   expect(await db.calEvents.get(photos)).toMatchObject({ completed: true, photo: set })
@@ -194,9 +195,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
   const page = await open(collaborator, `/clientes/${client.id}/evolucion`, { width: 1280 })
   async function save(success: string): Promise<void> {
     await press(page, 'Guardar')
-    await page.getByText(success).waitFor()
-    await page.keyboard.press('Escape')
-    await page.getByText(success).waitFor({ state: 'detached' })
+    await told(page, success)
   }
 
   await press(page, 'Añadir nueva métrica')

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -35,7 +36,7 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   await button('Ver/Editar Viejo').click()
   await page.locator('#deleteForm').click()
   await button('Si, eliminar').click()
-  await page.getByText('Formulario eliminado con éxito').waitFor()
+  await told(page, 'Formulario eliminado con éxito')
   const questions = ['Dos líneas', 'Uno', 'Última'].map((question) => ({ question }))
   expect(await stored()).toEqual([{ id: expect.any(String), name: 'Nuevo', automatic: true, questions }])
 

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
 import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { memberPassword } from '../../server/support'
+import { told } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -51,7 +52,7 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   // Typed and not added: it is saved all the same.
   await dialog.locator('#newfoodOptionName').fill('Pasta')
   await dialog.locator('#saveFoodBtn').click()
-  await page.getByText('Alimento añadido con éxito').waitFor()
+  await told(page, 'Alimento añadido con éxito')
   const { _id, options, ...stored } = (await db.food.findOne({ owner: owner.id }))!
   expect(stored).toMatchObject({ type: 'generic', energy: '120', protein: '3.5', carbs: '20', fat: '2', fiber: '0' })
   expect(options?.map((each) => each.optionName + each.optionValue)).toEqual(['Arroz40', 'Arroz50', 'Pasta'])
@@ -62,7 +63,7 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   await db.food.update(_id, (food) => Object.assign(food, { energy: 1, protein: '4.5' }))
   await page.locator(`[data-row-id="${_id}"]`).getByText('1 kcal').waitFor()
   await dialog.locator('#saveFoodBtn').click()
-  await page.getByText('Alimento actualizado con éxito').waitFor()
+  await told(page, 'Alimento actualizado con éxito')
   expect(await db.food.get(_id)).toMatchObject({ energy: '130', protein: '4.5', options })
 
   await page.getByLabel('Acciones: Cereal', { exact: true }).click()
@@ -100,7 +101,7 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   await dialog.locator('#inputTags').fill('Desayuno')
   for (const slot of [1, 3]) await dialog.locator(`#filestylePhotoRecipe${slot}`).setInputFiles(photo)
   await dialog.locator('#saveBtnModal').click()
-  await page.getByText('Receta creada con éxito').waitFor()
+  await told(page, 'Receta creada con éxito')
 
   const phone = await open(client, '/nutricion')
   const cards = phone.locator('.found h2')
@@ -199,7 +200,7 @@ it('A client reads the plan that he chooses, looks up a food and has it mailed, 
 
   await page.locator('#printNutriPlan').click()
   await page.getByRole('button', { name: 'Continuar' }).click()
-  await page.getByText('El plan de nutrición se ha enviado').waitFor()
+  await told(page, 'El plan de nutrición se ha enviado')
   expect(mails.mock.lastCall?.[0])
     .toMatchObject({ to: client.email, subject: 'Semana', text: expect.stringContaining('Plátano - 150g') })
 

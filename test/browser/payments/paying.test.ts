@@ -82,7 +82,7 @@ it('A visitor pays a plan once: after refused cards, with a double press, and on
   await page.getByText('1 de 9').waitFor()
   expect(await page.getByLabel('Crea tu contraseña').inputValue()).toBe('')
   expect(charges()).toEqual([4990])
-}, 60_000)
+})
 
 it('Back from a payment are all answers but the password, and no pixel; without a place nobody pays', async () => {
   const { owner, subdomain, plan, charges } = await newShop()
@@ -109,7 +109,7 @@ it('Back from a payment are all answers but the password, and no pixel; without 
   await page.getByText('SIN PLAZAS DISPONIBLES').waitFor()
   expect(await db.leads.find({ professionalId: owner.id })).toMatchObject([{ email, plan: { id: plan.id } }])
   expect(charges()).toEqual([])
-}, 60_000)
+})
 
 /** A visitor whose bank asks him about his card, and then about the payment. */
 async function askedByBank(question: 'Confirmar la tarjeta' | 'Confirmar el pago' = 'Confirmar el pago') {
@@ -132,7 +132,7 @@ it('Whoever has confirmed in his bank\'s app comes back to a new page, and hears
   await page.getByText(`Usuario: ${email}`).waitFor()
   await page.getByText('Plan: Online').waitFor()
   expect([charges(), (await planOf(email))?.status]).toEqual([[4990], 'active'])
-}, 60_000)
+})
 
 it('An unfinished payment is found again in its tab and by signing in, and is finished there', async () => {
   const { page, email, subdomain, plan, charges } = await askedByBank()
@@ -172,7 +172,7 @@ it('An unfinished payment is given up in its tab, and nothing is charged', async
   const early = await askedByBank('Confirmar la tarjeta')
   await early.page.reload()
   await early.page.getByText('El pago no llegó a hacerse').waitFor()
-}, 90_000)
+})
 
 it('A client who had left signs in from his trainer\'s page, and buys a plan once there is a place', async () => {
   const { owner, subdomain, plan, charges } = await newShop()
@@ -191,7 +191,7 @@ it('A client who had left signs in from his trainer\'s page, and buys a plan onc
   await payWith(page, testCards.pays)
   await page.getByText('Pago realizado con éxito').waitFor()
   expect([charges(), (await planOf(client.email))?.status]).toEqual([[4990], 'active'])
-}, 60_000)
+})
 
 it('Whoever never hears how his payment went is not asked to pay again, and no purchase is reported', async () => {
   const { subdomain, plan, charges } = await newShop()
@@ -208,7 +208,7 @@ it('Whoever never hears how his payment went is not asked to pay again, and no p
   await page.getByText('Parece que algo no ha ido bien en el pago, entra en la app').waitFor({ timeout: 40_000 })
   await page.getByText('Entrar desde el navegador').waitFor()
   expect([charges(), await reportedPurchases(page)]).toEqual([[4990], 0])
-}, 90_000)
+})
 
 it('A client buys a product with a code, once his bank has his word', async () => {
   const { owner, charges } = await newShop()

@@ -4,7 +4,7 @@ import { notSetUp } from '@/both/payments/texts'
 import { newSignUp, openShop } from '../../server/payments/shop'
 import { testStripe } from '../../server/payments/stripe'
 import { testPage } from '../../server/support'
-import { follow, press, sees } from '../gestures'
+import { follow, press, sees, told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -22,16 +22,9 @@ async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [label, text] of Object.entries(fields)) await editor.getByLabel(label).first().fill(text)
 }
 
-/** Confirms the editor, and waves its alert away. */
 async function confirmEditor(page: Page, success: string): Promise<void> {
   await press(page, 'Confirmar')
-  await dismiss(page, success)
-}
-
-async function dismiss(page: Page, alert: string): Promise<void> {
-  await sees(page, alert)
-  await page.mouse.click(5, 5)
-  await page.getByText(alert).waitFor({ state: 'detached' })
+  await told(page, success)
 }
 
 async function choose(page: Page, row: string, entry: string): Promise<void> {
@@ -61,10 +54,10 @@ it('an owner connects his account, makes a plan, a product and a coupon, and rea
   await press(page, 'Modificar límite de plazas')
   await page.locator('#maxActiveClients').fill('0')
   await press(page, 'Guardar')
-  await dismiss(page, 'Límite de plazas disponibles actualizado')
+  await told(page, 'Límite de plazas disponibles actualizado')
   await page.locator('.alert-danger', { hasText: 'Plazas disponibles: 0' }).waitFor()
   await press(page, 'No limitar plazas')
-  await dismiss(page, 'Límite de plazas disponibles actualizado')
+  await told(page, 'Límite de plazas disponibles actualizado')
 
   await follow(page, 'Planes de suscripción')
   await press(page, 'Crear plan')
@@ -83,7 +76,8 @@ it('an owner connects his account, makes a plan, a product and a coupon, and rea
   const { paymentsData } = (await db.professionals.get(owner.id))!
   const plan = paymentsData!.products![0]!
   await choose(page, 'Trimestral', 'Mostrar link')
-  await dismiss(page, `${server.address}/checkout-form/vendo?product=${plan.id}`)
+  await sees(page, `${server.address}/checkout-form/vendo?product=${plan.id}`)
+  await press(page, 'OK')
 
   await follow(page, 'Productos de pago puntual')
   await press(page, 'Crear producto')
@@ -124,7 +118,7 @@ it('an owner connects his account, makes a plan, a product and a coupon, and rea
   await sees(page, 'El cupón se ha eliminado correctamente')
   await expectRows(page).toEqual([])
   expect((await owner.call('stripeCouponList')).data).toEqual([])
-}, 60_000)
+})
 
 it('a slow or failing service holds up only what asked it, and a chat mark asks it nothing', async () => {
   const seller = await newOwner('Irene')
@@ -176,7 +170,7 @@ it('a slow or failing service holds up only what asked it, and a chat mark asks 
   // These pages know less of a client than the list shows.
   await follow(page, 'Clientes')
   await page.getByRole('tab', { name: 'Activos 16' }).waitFor()
-}, 60_000)
+})
 
 it('the payment service\'s dashboard takes the place of the page in a browser that opens no tab for it', async () => {
   const seller = await newOwner('Olga')

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { openShop } from '../../server/payments/shop'
 import { testCards, testStripe } from '../../server/payments/stripe'
 import { unique } from '../../server/support'
-import { press } from '../gestures'
+import { press, told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 import { applyCode, payWith } from './cardPage'
@@ -52,9 +52,7 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   for (const plan of ['Personal -- 150€ cada 3 meses', 'Online -- 49.9€ al mes']) {
     await trainer.getByLabel('Plan de pago').selectOption(plan)
     await press(trainer, 'Enviar plan de pago')
-    await trainer.getByText('Plan de pago enviado con éxito').waitFor()
-    await trainer.keyboard.press('Escape')
-    await trainer.getByRole('alertdialog').waitFor({ state: 'hidden' })
+    await told(trainer, 'Plan de pago enviado con éxito')
   }
   const phone = await open(client, '/planes-cliente')
   await phone.getByText('150€ cada 3 meses').waitFor()
@@ -98,4 +96,4 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   await press(trainer, 'Si, cambiar')
   await phone.getByText('Plan: Cliente invitado').waitFor()
   expect(await phone.getByText('Enviar plan de pago').count()).toBe(0)
-}, 90_000)
+})

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { simple } from '@/server/demo/training/items'
 import { longAgo } from '../../server/team'
-import { button, press, tapQuickly } from '../gestures'
+import { button, press, tapQuickly, told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -126,7 +126,7 @@ test('dragged days are deleted only by the buttons of both questions, and no day
   await ask()
   expect(await entries(page)).toHaveLength(5)
   await press(page, 'No, mantener completados')
-  await page.getByText('¡Eliminados!').waitFor()
+  await told(page, '¡Eliminados!')
   await expect.poll(() => entries(page)).toEqual(['Día 9', 'Hecho', 'Día 13'])
 
   await dragAndAsk()
@@ -161,7 +161,7 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(15) })
   await press(page, 'Guardar')
   await press(page, 'Si, cambiar fecha')
-  await page.getByText('Sesión en directo editada con éxito').waitFor()
+  await told(page, 'Sesión en directo editada con éxito')
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(17), date: at(17, 18, 30), duration: 90 })
 
   await list.getByText('Correr').tap()

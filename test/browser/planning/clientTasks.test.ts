@@ -1,6 +1,7 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
 import { memberPassword } from '../../server/support'
+import { told } from '../gestures'
 import { browserTeam, lineFaults, signIn } from '../support'
 
 const { db, owner, newClient, open } = await browserTeam()
@@ -31,7 +32,7 @@ it('A client logs a cardio task, and finds his result there to correct', async (
   await page.getByText('Escribe un número').waitFor()
   await distance.fill('5,2')
   await save.click()
-  await page.getByText('Cardio guardado con éxito').waitFor()
+  await told(page, 'Cardio guardado con éxito')
 
   await page.getByRole('button', { name: 'Cardio' }).click()
   expect(await distance.inputValue()).toBe('5,2')

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { simple } from '@/server/demo/training/items'
 import { longAgo } from '../../server/team'
+import { newsOf, told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -31,12 +32,6 @@ async function repeat(page: Page, weeks: string, ...weekdays: string[]): Promise
   await page.locator('label:has(#repeatRadioYes)').click()
   for (const weekday of weekdays) await page.getByRole('checkbox', { name: weekday }).click()
   await page.locator('#forWeeksSelect').fill(weeks)
-}
-
-async function told(page: Page, text: string): Promise<void> {
-  await page.getByText(text).waitFor()
-  await page.keyboard.press('Escape')
-  await page.getByText(text).waitFor({ state: 'hidden' })
 }
 
 it('a thumb plans a repeated workout, a varied one, cardio and checks', async () => {
@@ -77,7 +72,7 @@ it('a thumb plans a repeated workout, a varied one, cardio and checks', async ()
   await page.getByRole('button', { name: 'Descartar' }).click()
   await begin(page, '2027-05-02', 'Registrar evolución')
   await page.locator('#addBodyStatsBtn').click()
-  await page.getByText('Tarea programada con éxito').waitFor()
+  await newsOf(page, 'Tarea programada con éxito').waitFor()
 
   // The message is not in the way of the next task.
   await page.locator('#newEventClient:visible').click({ force: true })

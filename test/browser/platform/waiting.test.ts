@@ -7,7 +7,7 @@ import { now } from '@/collections/types'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
-import { crash, onDevice } from '../gestures'
+import { crash, newsOf, onDevice } from '../gestures'
 import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert, open } = await browserTeam()
@@ -206,7 +206,7 @@ test('a new profile photo is safe once it is saved, and others see the old one u
     const file = { name: 'yo.jpg', mimeType: 'image/jpeg', buffer }
     await page.getByLabel('Seleccionar foto de perfil').setInputFiles(file)
     await press(page, 'Actualizar perfil')
-    await page.getByText(/actualizado con éxito|está a salvo/).waitFor()
+    await newsOf(page, 'actualizado con éxito').waitFor()
   }
   await own.click()
   await page.getByLabel('teléfono').fill('600')

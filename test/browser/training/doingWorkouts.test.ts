@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
 import { midnight } from '@/server/demo/days'
 import { block, rest, simple, superset } from '@/server/demo/training/items'
-import { onDevice } from '../gestures'
+import { onDevice, told } from '../gestures'
 import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -265,7 +265,7 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   expect(await flawsOf(page)).toEqual([])
   await page.getByLabel('Minutos').fill('5')
   await save.click()
-  await page.getByText('¡Enhorabuena!').waitFor()
+  await told(page, '¡Enhorabuena!')
   expect(await db.calEvents.get(eventId)).toMatchObject({ workout: { resultGeneral: { ...general, rpe: '8' } } })
   await page.getByRole('button', { name: 'Torso' }).waitFor()
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
@@ -308,7 +308,7 @@ test('what was logged here and ended on another device is put together, also fro
   await laptop.getByLabel('Minutos').fill('55')
   await comments(laptop).fill('Gran día')
   await save(laptop)
-  await laptop.getByText('¡Enhorabuena!').waitFor()
+  await told(laptop, '¡Enhorabuena!')
 
   // Whoever answers nothing loses nothing.
   await phone.getByText('0h 55m').waitFor()
@@ -322,7 +322,7 @@ test('what was logged here and ended on another device is put together, also fro
   await phone.click('#save')
   await expect.poll(() => comments(phone).inputValue()).toBe('Gran día\nMe costó')
   await save(phone)
-  await phone.getByText('¡Enhorabuena!').waitFor()
+  await told(phone, '¡Enhorabuena!')
   expect(await db.calEvents.get(eventId)).toMatchObject({
     workout: {
       resultGeneral: { comments: 'Gran día\nMe costó', rpe: '8', time: { minutes: '55' } },
@@ -402,7 +402,7 @@ test('a workout that the trainer changes, moves and deletes while it is being do
   await press(page, 'Entrenar ya')
   await press(page, 'Terminar entrenamiento')
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
-  await page.getByText('¡Enhorabuena!').waitFor()
+  await told(page, '¡Enhorabuena!')
   const result = { sets: [{ reps: '3', weight: '20' }, {}] }
   expect(await db.calEvents.get(eventId))
     .toMatchObject({

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { completeCatalogue } from '@/server/training/catalogue'
 import { longAgo } from '../../server/team'
+import { told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -44,11 +45,12 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   await dialog.locator('#filestylePhotoExercise2').setInputFiles(photo('descartada.jpg'))
   await expect.poll(() => held.length).toBe(2)
   await dialog.locator('#filestylePhotoExercise2').setInputFiles(photo('elegida.jpg'))
-  await expect.poll(() => dialog.getByRole('progressbar').count()).toBe(1)
+  // A field waits for its photo for two seconds at most.
+  await expect.poll(() => dialog.getByRole('progressbar').count()).toBeLessThan(2)
   await dialog.locator('#inputTags').fill('Exterior')
   await dialog.locator('#saveBtnModal').click()
   await Promise.all(held.map((release) => release()))
-  await page.getByText('Ejercicio creado con éxito').waitFor()
+  await told(page, 'Ejercicio creado con éxito')
   const { _id, images, ...created } = await stored('Zancada')
   expect(created).toMatchObject({ url: false, tags: ['exterior'] })
   const files = await Promise.all((images || []).map((id) => db.Images.get(id)))
@@ -64,13 +66,13 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   expect(await dialog.locator('#ytplayerSide').getAttribute('src')).toContain('/embed/aqz-KE_bpKQ?autoplay=0')
   await dialog.locator('#saveBtnModal').click()
   await page.getByRole('button', { name: 'Guardar los míos' }).click()
-  await page.getByText('Ejercicio actualizado con éxito').waitFor()
+  await told(page, 'Ejercicio actualizado con éxito')
   expect(await stored('Zancada lateral')).toMatchObject({ _id, images: false })
 
   await cards.click()
   await dialog.locator('#deleteBtnModal').click()
   await page.getByRole('button', { name: 'Si, eliminar' }).click()
-  await page.getByText('El video se ha eliminado correctamente').waitFor()
+  await told(page, 'El video se ha eliminado correctamente')
   expect([await cards.count(), await dialog.isVisible()]).toEqual([0, false])
 })
 
@@ -87,7 +89,7 @@ it('What is written of an exercise stays when a new one pushes it out of the lis
   await add(10)
   await page.locator('.exercisesCard').getByText('Salto 10').waitFor()
   await page.locator('#saveBtnModal').click()
-  await page.getByText('Ejercicio actualizado con éxito').waitFor()
+  await told(page, 'Ejercicio actualizado con éxito')
   expect(await stored('Salto 34')).toMatchObject({ description: 'Cae suave' })
 })
 

@@ -4,6 +4,7 @@ import type { WorkoutItem } from '@/collections/workouts'
 import { midnight } from '@/server/demo/days'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
+import { told } from '../gestures'
 import { browserTeam, lineFaults, openAs } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
@@ -57,7 +58,7 @@ test('a correction shows at once to who has begun, and what was logged stays wit
   const general = { comments: 'Dura', time: { hours: '9', minutes: '', seconds: '' } }
   await client.call('setWorkoutResults', eventId, [{ ...plank, status: 'missed' }], general, [])
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
-  await page.getByText('¡Enhorabuena!').waitFor()
+  await told(page, '¡Enhorabuena!')
   expect(await db.calEvents.get(eventId)).toMatchObject({
     completed: true,
     workout: {

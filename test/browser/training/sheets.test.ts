@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
 import { now } from '@/collections/types'
 import { pathOf } from '@/server/platform/files/folder'
+import { told } from '../gestures'
 import { browserTeam } from '../support'
 
 const { server, db, owner, client, insert, open } = await browserTeam()
@@ -62,7 +63,7 @@ it('A sheet is printed alone, as often as it is asked for, and mailed with its p
   const mails = vi.spyOn(server.services.mail, 'send')
   await choose('Enviar')
   await page.getByRole('button', { name: 'Continuar' }).click()
-  await page.getByText('El workout se ha enviado').waitFor()
+  await told(page, 'El workout se ha enviado')
   const { to, subject, text, attachments } = mails.mock.calls[0]![0]
   expect([to, subject]).toEqual([client.email, 'Pierna'])
   expect(attachments?.map(({ filename }) => filename)).toEqual(['laura.jpg', 'marta.jpg'])

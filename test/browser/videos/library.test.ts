@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { longAgo } from '../../server/team'
+import { told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -32,7 +33,7 @@ it('A collaborator adds a class for some clients to a full page, changes it and 
   await dialog.locator('#inputTags').fill('Baile')
   expect(await flawsOf(page)).toEqual([])
   await press('Guardar')
-  await page.getByText('Sesión en video creada con éxito').waitFor()
+  await told(page, 'Sesión en video creada con éxito')
   expect(await db.videoSessions.findOne({ owner: collaborator.id }))
     .toMatchObject({ name: 'Zumba', tags: ['Baile'], visibility: ['Running'] })
   expect([await cards.count(), await cards.first().innerText()]).toEqual([12, expect.stringContaining('Zumba')])
@@ -45,7 +46,7 @@ it('A collaborator adds a class for some clients to a full page, changes it and 
   await dialog.locator('#name').fill('Salsa')
   await dialog.getByLabel('Visible para todos').check()
   await press('Guardar')
-  await page.getByText('Sesión en video actualizada con éxito').waitFor()
+  await told(page, 'Sesión en video actualizada con éxito')
   await page.locator('#search').fill('sal')
   await cards.getByText('Visible para todos').waitFor()
   await press('Salsa')
