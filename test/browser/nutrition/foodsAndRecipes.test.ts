@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { memberPassword } from '../../server/support'
 import { told } from '../gestures'
-import { browserTeam, signIn } from '../support'
+import { browserTeam, lineFaults, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const fruit = catalogueFood('Fruta')
@@ -166,6 +166,26 @@ it('Whoever deletes the recipe in his editor is asked nothing more; of one delet
   await owner.call('removeRecipe', (await db.recipes.findOne({ name: 'Leída' }))!._id)
   await page.getByText('Se ha eliminado esta receta en otro dispositivo.', { exact: true }).waitFor()
   await dialog.waitFor({ state: 'hidden' })
+})
+
+it('What was saved offline of a recipe that is deleted meanwhile waits where a new one is written', async () => {
+  const written = { name: 'Salmorejo', description: '', tags: [], url: false as const, images: false as const }
+  const id = await owner.call('addRecipePrivate', written)
+  const page = await open(owner, '/libreria/recetas', { expected: lineFaults })
+  const dialog = page.locator('#viewRecipeModal')
+  await page.getByRole('button', { name: 'Salmorejo' }).click()
+  await dialog.locator('#description').fill('Muy espeso')
+  await page.context().setOffline(true)
+  await dialog.locator('#saveBtnModal').click()
+  await dialog.waitFor({ state: 'hidden' })
+  await owner.call('removeRecipe', id)
+  await page.context().setOffline(false)
+  await page.getByText('te espera al crear otro elemento').waitFor()
+  await page.getByRole('button', { name: 'Añadir receta' }).click()
+  await dialog.getByText('No se guardó').waitFor()
+  await dialog.locator('#saveBtnModal').click()
+  await expect.poll(() => db.recipes.findOne({ name: 'Salmorejo', removed: false }))
+    .toMatchObject({ description: 'Muy espeso' })
 })
 
 it('Whoever signs in next on the same page does not find the plan of the client before him', async () => {
