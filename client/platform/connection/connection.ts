@@ -131,6 +131,7 @@ export class Connection {
   private count = 0
   private readonly calls = new Map<number, Call>()
   private readonly opened = new Map<number, Opened>()
+  private readonly signWaiters: (() => void)[] = []
 
   constructor(private readonly options: Options) {
     this.connect()
@@ -203,6 +204,11 @@ export class Connection {
       this.options.cache.replace(id, [])
     }
     this.connect()
+  }
+
+  /** Settles with the next sign of life: a line may have been dead for a while before anybody notices. */
+  sign(): Promise<void> {
+    return new Promise((resolve) => this.signWaiters.push(resolve))
   }
 
   stop(): void {
@@ -316,6 +322,7 @@ export class Connection {
 
   private listen(): void {
     this.lastSign = Date.now()
+    for (const tell of this.signWaiters.splice(0)) tell()
     this.unheard = 0
     this.isAsked = false
     this.rest()

@@ -1,7 +1,6 @@
 import { computed, getCurrentScope, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import type { Publications } from '@/server/declarations'
 import type { Publication } from '@/server/platform/declare'
-import { until } from '../until'
 import { onDevice } from './feeds'
 import { online } from './online'
 import { applyAgain } from './optimistic'
@@ -31,7 +30,8 @@ interface Shared extends Answers {
  * nothing else could bring what a screen has shown.
  */
 const shared = new Map<string, Shared>()
-const linger = 3000
+/** Who soon turns back waits for nothing. No screen may count on that: in a browser that is driven it shows. */
+const linger = navigator.webdriver ? 0 : 3000
 
 interface Used extends Answers {
   release(): void
@@ -62,7 +62,7 @@ function use(name: string, args: readonly unknown[]): Used {
     const held = shared.get(key)
     if (!held) return
     held.users--
-    setTimeout(() => void until(() => online.value).then(() => {
+    setTimeout(() => void connection.sign().then(() => {
       if (held.users || shared.get(key) !== held) return
       shared.delete(key)
       held.close()

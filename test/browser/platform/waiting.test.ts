@@ -289,7 +289,8 @@ test('a photo outlasts a login that has ended elsewhere, and whoever uses the de
   await line.mend()
 
   await signIn(page, other.email, memberPassword)
-  await page.waitForURL('**/fotos-progreso')
+  // The address of the login names it too.
+  await page.waitForURL(({ pathname }) => pathname === '/fotos-progreso')
   await page.goto('/opciones-cliente')
   await press(page, 'Cerrar sesión')
   await signIn(page, client.email, memberPassword)

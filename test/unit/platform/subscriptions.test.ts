@@ -3,8 +3,12 @@ import { effectScope, nextTick, ref } from 'vue'
 import { online } from '@/client/platform/connection/online'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 
+vi.hoisted(() => vi.stubGlobal('navigator', {}))
+
 /** What the page has open at its server, each with the word that it is ready. */
 const opened = vi.hoisted(() => new Map<string, () => void>())
+/** The line may be dead for a while before the page notices. */
+const line = vi.hoisted(() => ({ isDead: false }))
 
 vi.mock('@/client/platform/device/database', () => ({ kept: async () => new Map(), keep: async () => true }))
 vi.mock('@/client/platform/connection/page', () => ({
@@ -13,12 +17,16 @@ vi.mock('@/client/platform/connection/page', () => ({
       opened.set(id, ready)
       return () => opened.delete(id)
     },
+    async sign() {
+      while (line.isDead) await new Promise((resolve) => setTimeout(resolve, 100))
+    },
   },
 }))
 
 beforeEach(() => {
   vi.useFakeTimers()
   online.value = true
+  line.isDead = false
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -57,12 +65,13 @@ test('a subscription whose arguments change keeps its documents until the next a
 test('without a connection the next screen still finds what the last one has shown, if not as present', async () => {
   const list = subscribe('clientProfileByID', ['ana'])
   opened.get('ana')!()
-  online.value = false
+  line.isDead = true
   list.stop()
   expect(await later()).toEqual(['ana'])
+  online.value = false
   const again = subscribe('clientProfileByID', ['ana'])
   expect([again.ready.value, again.isCurrent.value]).toEqual([true, false])
   again.stop()
-  online.value = true
+  line.isDead = false
   expect(await later()).toEqual([])
 })
