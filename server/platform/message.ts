@@ -36,7 +36,10 @@ export function contentOf(message: string): Content | undefined {
 
 const isSeed = (value: unknown): value is string => typeof value === 'string' && /^\w{10,30}$/.test(value)
 
-const [quote, backslash, comma] = [...'"\\,'].map((sign) => sign.charCodeAt(0))
+/** The database writes out every zero of 1e-300, by which a record would outgrow its bound many times over. */
+const farthestExponent = 29
+
+const [quote, backslash, comma, power, capitalPower] = [...'"\\,eE'].map((sign) => sign.charCodeAt(0))
 const [list, listEnd, map, mapEnd] = [...'[]{}'].map((sign) => sign.charCodeAt(0))
 
 /** Counts before anything is made of it. */
@@ -53,6 +56,17 @@ function isReadable(message: string): boolean {
       values++
       if (++depth > deepest) return false
     } else if (sign === listEnd || sign === mapEnd) depth--
+    else if (sign === power || sign === capitalPower) {
+      if (exponentFrom(message, place + 1) > farthestExponent) return false
+    }
   }
   return values <= mostValues
+}
+
+const digits = /[+-]?\d+/y
+
+/** Without its sign; 0 where that letter belongs to "true" or "false". */
+function exponentFrom(message: string, place: number): number {
+  digits.lastIndex = place
+  return Math.abs(Number(digits.exec(message)?.[0] ?? 0))
 }

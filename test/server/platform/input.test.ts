@@ -28,6 +28,10 @@ const cases: [sent: string, told: string | undefined][] = [
   ['["call",1,"login",[]]', '["refused",1,"Los datos enviados no son válidos."]'],
   // A page of the next version, which tells more.
   ['["call",1,"logout",["more"]]', '["answer",1]'],
+  // Numbers that the database would write out with hundreds of zeros, and what is left of 0.3 - 0.1 - 0.2.
+  ...['5e-324', '1E+308', '1e00300'].map((number): [string, string] =>
+    [`["call",1,"logout",[true,${number}]]`, '["refused",1,"Los datos enviados no son válidos."]']),
+  ['["call",1,"logout",[false,-2.7755575615628914e-17,"1e999"]]', '["answer",1]'],
   ['["call",1,"login",[{"$ne":""},{"$ne":""}]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"login",["a\\u0000@b.es","secreto"]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"resume",["\' OR true --","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],
