@@ -14,7 +14,7 @@ import { insertSql, type PlannedWrite } from './planned'
 import { type Indexes, prepareSchema, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
-import { orderSql, pickSql, SqlText, unpacked } from './sql'
+import { orderSql, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
@@ -204,12 +204,15 @@ class Collection<T extends Document> implements Stored<T> {
   async updateEach(ids: readonly string[], change: (document: T) => void): Promise<readonly T[]> {
     if (ids.length === 1) return [await this.update(ids[0]!, change)].filter((changed) => changed !== undefined)
     const reworked = new Map<string, Reworked<T>>()
-    const rework = async (database: Pick<Database, 'query'>, some: readonly string[]) => {
-      const sql = `SELECT version, doc FROM ${this.table} WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`
+    const named = unpackedInTime(this.name, 'id IN (SELECT jsonb_array_elements_text($1::jsonb))')
+    const rework = async (database: Pick<Database, 'query'>, some: readonly string[]): Promise<void> => {
       // Between two groups, all others have their turn.
       for (const group of inGroups(some, 20)) {
-        const rows = await database.query<StoredRow<T>>(sql, [JSON.stringify(group)])
-        for (const row of rows) reworked.set(row.doc._id, this.rework(row, change))
+        const reading = `SELECT id, version, doc FROM ${named}`
+        const rows = await database.query<StoredRow<T | null> & { id: string }>(reading, [JSON.stringify(group)])
+        for (const { id, version, doc } of rows) if (doc) reworked.set(id, this.rework({ version, doc }, change))
+        // Large ones fill a statement by themselves, and leave the others of their group for the next.
+        await rework(database, rows.flatMap(({ id, doc }) => (doc ? [] : id)))
       }
     }
     await rework(this.database, ids)

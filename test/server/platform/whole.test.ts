@@ -243,6 +243,19 @@ it('Changes to many documents undo nothing that somebody else has written in the
   await expect.poll(() => heard.at(-1)).toBe('1!')
 })
 
+it('Large documents that change together are read one by one, and others have their turn in between', async () => {
+  const team = unique('team')
+  const ids: string[] = []
+  // Each takes some milliseconds to read.
+  while (ids.length < 15) ids.push((await db.leads.insert({ ...lead(team), surname: 'long '.repeat(200_000) }))._id)
+  const { query: ask } = database
+  const statements = vi.spyOn(database, 'query')
+    .mockImplementation((sql, values) => ask(sql.replaceAll('20 ms', '1 ms'), values))
+  const changed = await db.leads.updateEach(ids, (stored) => void (stored.name = 'Eva'))
+  expect(changed.map(({ name }) => name)).toEqual(ids.map(() => 'Eva'))
+  expect(statements.mock.calls.length).toBeGreaterThan(10)
+})
+
 it('Changes are told in the order of their versions, however late a commit is answered', async () => {
   const id = await counter()
   const heard = told(id)
