@@ -120,11 +120,9 @@ async function loginAt(address: string, email: string, secret: string): Promise<
   }
 }
 
-export const demoLogin = (email: string) => loginAt(demo, email, password)
-
 /** Opens a page as a member whom the test has made on its own server, or without an address as one of the demo. */
 export async function openAs({ email }: { email: string }, look: Look = {}): Promise<Page> {
-  const login = await (look.address ? loginAt(look.address, email, memberPassword) : demoLogin(email))
+  const login = await (look.address ? loginAt(look.address, email, memberPassword) : loginAt(demo, email, password))
   return openPage({ ...look, login })
 }
 

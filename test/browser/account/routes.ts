@@ -10,8 +10,8 @@ export default {
       return { id: idOf(line.cache.collection('guests').findOne(({ enrolledAt }) => !enrolledAt)) }
     },
   },
-  // Opened directly: from another screen nothing leads there.
+  // Both are opened directly: from another screen nothing leads there.
   notFound: { params: { address: 'no/existe' }, state: {} },
-  resetPwd: { params: { token: 'any' }, query: { email: 'marta@cliente.example' } },
+  resetPwd: { params: { token: 'any' }, query: { email: 'marta@cliente.example' }, state: {} },
   confirmEmail: { params: { proof: 'any' }, query: { email: 'marta@cliente.example' } },
 } satisfies Ways

@@ -1,11 +1,11 @@
 import { afterAll, expect, it } from 'vitest'
-import { demoLogin } from '../support'
+import type { Login } from '@/client/platform/connection/connection'
 import { flawsOfLayout } from '../walk/flaws'
-import { addressOf, closeLines, travel, valueOf, type Visit, visits } from '../walk/visits'
-import { openWalker, type Walker } from '../walk/walker'
-import { people, type Person } from '../walk/ways'
+import { addressOf, closeLines, loginOf, travel, valueOf, type Visit, visits } from '../walk/visits'
+import { goTo, openWalker, type Walker } from '../walk/walker'
+import type { Person } from '../walk/ways'
 import type { Screen } from './screen'
-import { type LastingScreen, startWebKit } from './webkit'
+import { type LastingScreen, patience, startWebKit } from './webkit'
 
 declare global {
   interface Window {
@@ -20,31 +20,28 @@ interface Pair {
 }
 
 /** Declares the tests of these people's routes: what Chromium shows is seen in Safari's engine too. */
-export function compareAs(looking: Person[], widths: number[], address: string): void {
-  const pairs = new Map<string, Pair>()
+export function compareAs(looking: Person[], width: number, address: string): void {
+  const pairs = new Map<Person, Pair>()
 
-  async function drop(key: string): Promise<void> {
-    const pair = pairs.get(key)
-    pairs.delete(key)
+  async function drop(person: Person): Promise<void> {
+    const pair = pairs.get(person)
+    pairs.delete(person)
     await pair?.walker.page.context().close()
     await pair?.screen.end()
   }
 
-  for (const width of widths) {
-    for (const visit of visits.filter(({ as }) => looking.includes(as))) {
-      it(`route ${visit.name} as ${visit.as} at ${width} px`, async (test) => {
-        const key = `${visit.as} ${width}`
-        const pair = pairs.get(key) ?? await openPair(people[visit.as], width, address)
-        pairs.set(key, pair)
-        // What was handed to this screen must not reach the next one.
-        if (visit.state || visit.from) test.onTestFinished(() => drop(key))
-        test.onTestFailed(() => drop(key))
+  for (const visit of visits.filter(({ as }) => looking.includes(as))) {
+    it(`route ${visit.name} as ${visit.as} at ${width} px`, async (test) => {
+      const pair = pairs.get(visit.as) ?? await openPair(await loginOf(visit.as), width, address)
+      pairs.set(visit.as, pair)
+      // What was handed to this screen must not reach the next one.
+      if (visit.state || visit.from) test.onTestFinished(() => drop(visit.as))
+      test.onTestFailed(() => drop(visit.as))
 
-        await travel(pair.walker, visit)
-        await follow(pair, visit)
-        await expect.poll(() => differences(pair), { timeout: 20_000, interval: 200 }).toEqual([])
-      })
-    }
+      await travel(pair.walker, visit)
+      await follow(pair, visit)
+      await expect.poll(() => differences(pair), { timeout: patience, interval: 200 }).toEqual([])
+    })
   }
   afterAll(async () => {
     await Promise.all([...pairs.keys()].map(drop))
@@ -52,12 +49,13 @@ export function compareAs(looking: Person[], widths: number[], address: string):
   })
 }
 
-async function openPair(email: string | undefined, width: number, address: string): Promise<Pair> {
-  const [walker, screen] = await Promise.all([openWalker(email, width), startWebKit(address, width)])
+async function openPair(login: Login | undefined, width: number, address: string): Promise<Pair> {
+  const [walker, screen] = await Promise.all([openWalker(login, width), startWebKit(address, width)])
   await walker.page.addInitScript(notePresses)
-  if (email) {
-    await screen.open('/robots.txt')
-    await store(screen, 'korvana-login', await demoLogin(email))
+  if (login) {
+    // Not the app, which would take it for a login that has ended.
+    await screen.open('/favicon.png')
+    await store(screen, 'korvana-login', login)
   }
   return { walker, screen }
 }
@@ -67,7 +65,7 @@ const store = (screen: Screen, key: string, value: unknown) =>
 
 /** Runs in Chromium's page: what each press has met, as an XPath that finds it by its words. */
 function notePresses(): void {
-  const wordsOf = ({ textContent }: Element) => textContent.replace(/\s+/g, ' ').trim()
+  const wordsOf = (element: Element) => document.evaluate('normalize-space()', element).stringValue
   window.presses = []
   addEventListener('pointerdown', ({ target }) => {
     const pressed = (target as Element).closest('a, button') ?? (target as Element)
@@ -83,7 +81,10 @@ async function follow({ walker, screen }: Pair, visit: Visit): Promise<void> {
   for (const [key, value] of Object.entries(await valueOf(visit.state, visit))) {
     await store(screen, `state.${key}`, value)
   }
-  await screen.open(await addressOf(visit.from?.[0] ?? visit.name, visit))
+  const address = await addressOf(visit.from?.[0] ?? visit.name, visit)
+  // Without loading anew, as Chromium: then both remember the same of the screens before.
+  const goesOn = !visit.state && await screen.run('return !!document.querySelector("[data-v-app]")')
+  await (goesOn ? screen.run(`(${String(goTo)})(${JSON.stringify(address)})`) : screen.open(address))
   for (const press of presses) await screen.click(press)
 }
 

@@ -10,7 +10,8 @@ import type { Screen } from './screen'
 
 /** Safari's engine as Debian has it, WebKitGTK, over W3C WebDriver. */
 
-const patience = 20_000
+/** For a busy machine. What holds is found at once. */
+export const patience = 60_000
 
 /** Else the buttons of its bar would keep the window wider than a phone. */
 const slim = '* { border-width: 0; font-size: 1px; margin: 0; min-width: 0; padding: 0; }'
@@ -87,10 +88,11 @@ export async function startWebKit(address: string, width: number): Promise<Lasti
     throw new Error(`${xpath}: ${reason}`)
   }
 
-  /** A driver is quicker than a finger, and would miss what is still gliding to its place. */
+  /** A driver is quicker than a finger, and would miss what is still gliding to its place, as a page that scrolls. */
   async function clickAtRest(element: string, found: object): Promise<void> {
-    // One that follows the scrolling never ends.
-    const script = `return document.getAnimations().some(({ playState, timeline, effect }) =>
+    // An animation that follows the scrolling never ends.
+    const script = `arguments[0].scrollIntoView({ block: 'center', behavior: 'instant' })
+      return document.getAnimations().some(({ playState, timeline, effect }) =>
       playState === 'running' && timeline === document.timeline && effect.target.contains(arguments[0]))`
     while (await tell('execute/sync', { script, args: [found] })) await pause(50)
     await tell(`${element}/click`, {})

@@ -1,4 +1,5 @@
 import { inject } from 'vitest'
+import type { Login } from '@/client/platform/connection/connection'
 import { paths, type RouteGroup, type RouteName, routeTable } from '@/imports/startup/client/routes'
 import { type TestPage, testPage } from '../../server/support'
 import { password } from '../support'
@@ -71,16 +72,22 @@ export async function valueOf<Value>(
   return typeof given === 'function' ? given(await lineOf(people[as] ?? people.laura)) : given
 }
 
-const lines = new Map<string, Promise<TestPage>>()
+const lines = new Map<string, Promise<TestPage & { login: Login }>>()
+
+/** One for all screens of a file: an account keeps only its newest logins. */
+export async function loginOf(person: Person): Promise<Login | undefined> {
+  const email = people[person]
+  return email ? (await lineOf(email)).login : undefined
+}
 
 export async function closeLines(): Promise<void> {
   for (const line of lines.values()) (await line).close()
 }
 
-function lineOf(email: string): Promise<TestPage> {
+function lineOf(email: string): Promise<TestPage & { login: Login }> {
   if (!lines.has(email)) {
     const line = testPage({ address: inject('address') })
-    lines.set(email, line.signIn(email, password).then(() => line))
+    lines.set(email, line.signIn(email, password).then((login) => ({ ...line, login })))
   }
   return lines.get(email)!
 }

@@ -1,9 +1,9 @@
 import { afterAll, expect, it } from 'vitest'
 import { flawsOf } from './flaws'
 import { missingOnPhones } from './reach'
-import { closeLines, travel, visits } from './visits'
+import { closeLines, loginOf, travel, visits } from './visits'
 import { openWalker, type Walker } from './walker'
-import { people, type Person } from './ways'
+import type { Person } from './ways'
 
 /** Declares the tests of these people's routes; `-t 'route clients '` runs those of one route. */
 export function walkAs(walking: Person[], widths: number[]): void {
@@ -11,7 +11,7 @@ export function walkAs(walking: Person[], widths: number[]): void {
     for (const visit of visits.filter(({ as }) => walking.includes(as))) {
       it(`route ${visit.name} as ${visit.as} at ${width} px`, async (test) => {
         const key = `${visit.as} ${width}`
-        const walker = walkers.get(key) ?? await openWalker(people[visit.as], width)
+        const walker = walkers.get(key) ?? await openWalker(await loginOf(visit.as), width)
         walkers.set(key, walker)
         // What went wrong here, or was handed to this screen, must not reach the next one.
         const drop = () => walker.page.context().close().then(() => void walkers.delete(key))

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { App } from 'vue'
+import type { Login } from '@/client/platform/connection/connection'
 import { unpacker } from '@/client/platform/connection/unpacker'
-import { demoLogin, openPage } from '../support'
+import { openPage } from '../support'
 
 declare global {
   interface Element {
@@ -16,18 +17,14 @@ export type Walker = Awaited<ReturnType<typeof openWalker>>
 const patiently = { timeout: 10_000, interval: 20 }
 
 /** A page of the demonstration that serves many tests, and goes from screen to screen without loading anew. */
-export async function openWalker(email: string | undefined, width: number) {
-  const login = email ? await demoLogin(email) : undefined
+export async function openWalker(login: Login | undefined, width: number) {
   const page = await openPage({ width, login, path: 'about:blank', lasting: true })
   await page.emulateMedia({ reducedMotion: 'reduce' })
   const unanswered = followQuestions(page)
 
   async function go(path: string): Promise<void> {
-    if (page.url() === 'about:blank') return void await page.goto(path)
-    await page.evaluate((to) => {
-      // Not awaited: a way to a page with other outside services loads the document anew.
-      void document.querySelector('[data-v-app]')?.__vue_app__?.config.globalProperties.$router.push(to)
-    }, path)
+    if (page.url() === 'about:blank') await page.goto(path)
+    else await page.evaluate(goTo, path)
   }
 
   const routeName = () => page.evaluate(() =>
@@ -52,6 +49,11 @@ export async function openWalker(email: string | undefined, width: number) {
   }
 
   return { page, go, routeName, arriveAt, finishLoading }
+}
+
+/** Runs in the page. Not awaited: a way to a page with other outside services loads the document anew. */
+export function goTo(path: string): void {
+  void document.querySelector('[data-v-app]')?.__vue_app__?.config.globalProperties.$router.push(path)
 }
 
 /** The page's subscriptions, calls and requests for its own files that have no answer yet. */

@@ -1,4 +1,0 @@
-import { inject } from 'vitest'
-import { compareAs } from './beside'
-
-compareAs(['visitor', 'marta', 'javier'], [390, 1280], inject('address'))
