@@ -10,6 +10,14 @@ const stripe = await testStripe()
 export const team = await browserTeam({}, stripe.environment)
 const { db, owner, client, insert } = team
 
+/** What others do with the stored record that an editor changes, meanwhile. */
+export interface Shared {
+  /** From the screen to the record of this text, unless the editor opens on the only one that there is. */
+  open?(page: Page, text: string): Promise<unknown>
+  /** Deletes it on another device. What belongs to a person goes only with the person. */
+  remove?(id: string): Promise<unknown>
+}
+
 export interface Editor {
   /** That of the `useDraft`. */
   file: string
@@ -26,14 +34,22 @@ export interface Editor {
   keeps?: boolean
   /** Of a larger screen: it has no way out of its own. */
   isPart?: boolean
-  /** It opens on a stored record, into which others write too: what they have written is not replaced unasked. */
-  isShared?: boolean
+  /** Others write into the record that it changes too, or the reason why they do not. */
+  shared: Shared | string
+  /** From the screen: deletes what it has made. The page shows that at once, so that it can go before it was sent. */
+  remove?(page: Page, text: string): Promise<unknown>
   /** What the form asks for besides the fields that it marks. */
   complete?(page: Page): Promise<unknown>
   /** Sends it, where a press on the form's button is not enough. What only fills another editor is not sent. */
   send?: ((page: Page) => Promise<unknown>) | false
   /** Its screen can do nothing without the answer. */
   waits?: boolean
+  /** The button of what it tells once it has saved. */
+  answer?: string
+  /** Once it is sent there is nothing left to open it on. */
+  isOnce?: boolean
+  /** It begins with what was entered last, on purpose. */
+  remembers?: boolean
 }
 
 const by = (...names: (string | RegExp)[]) => async (page: Page) => {
@@ -55,6 +71,31 @@ async function editPage(page: Page): Promise<void> {
 
 const openSettings = (page: Page) => page.getByRole('tab', { name: 'Configuración y ajustes' }).click()
 
+/** What stands on the screen under its text, and the buttons that then come. */
+const named = (...names: string[]) => async (page: Page, text: string) => {
+  await page.getByText(text, { exact: true }).first().click()
+  await by(...names)(page)
+}
+
+/** By its menu in a list. */
+const choose = (entry: string, ...names: string[]) => async (page: Page, text: string) => {
+  await button(page, `Acciones: ${text}`).first().click()
+  await page.getByRole('menuitem', { name: entry }).click()
+  await by(...names)(page)
+}
+
+type Removal = 'removeExercise' | 'removeWorkout' | 'removeProgram' | 'removeRecipe' | 'removeNutritionPlan'
+  | 'removeDoc' | 'removeVideoSession' | 'removeFood' | 'daleteAddonProduct' | 'updateRemovedPlanField'
+  | 'deleteCalEventProf'
+const listed = (removal: Removal, open = named()): Shared => ({ open, remove: (id) => owner.call(removal, id) })
+
+/** There is one for each person. */
+const ofPerson: Shared = {}
+const onlyNew = 'It only makes new ones.'
+const inAnother = 'What it fills is saved by another editor.'
+const oneChoice = 'It replaces a choice, in which nobody has written anything.'
+const answeredOnce = 'Whoever answers first has answered.'
+
 const calendar = `/clientes/${client.id}/planificacion`
 const file = `/clientes/${client.id}/informacion`
 const evolution = `/clientes/${client.id}/evolucion`
@@ -74,11 +115,18 @@ export const editors: Editor[] = [
   {
     file: 'ExerciseForm.vue', path: '/libreria/ejercicios', open: by('Añadir ejercicio'),
     field: '#viewExerciseModal #name',
+    shared: listed('removeExercise'),
   },
-  { file: 'workoutDraft.ts', path: '/libreria/workouts', open: by('Añadir workout'), field: '#nameWorkout' },
+  {
+    file: 'workoutDraft.ts', path: '/libreria/workouts', open: by('Añadir workout'), field: '#nameWorkout',
+    shared: listed('removeWorkout'),
+    remove: choose('Eliminar', 'Si, eliminar'),
+  },
   {
     file: 'ProgramForm.vue', path: '/libreria/programas', open: by('Añadir programa'), field: '#programName',
     leave: 'Cancelar',
+    shared: listed('removeProgram'),
+    remove: choose('Eliminar', 'Si, eliminar'),
   },
   {
     file: 'ProgramTaskForm.vue', path: '/libreria/programas/new', field: '#cardioTextInput',
@@ -87,6 +135,7 @@ export const editors: Editor[] = [
       await unfold(page, 'Cardio')
     },
     send: false,
+    shared: inAnother,
   },
   {
     file: 'NewTaskForm.vue', path: calendar, field: '#cardioTextInput',
@@ -94,6 +143,8 @@ export const editors: Editor[] = [
       await page.locator('#newEventClient').click()
       await unfold(page, 'Cardio')
     },
+    remembers: true,
+    shared: onlyNew,
   },
   {
     file: 'EventDateForm.vue', path: calendar, field: '#datetimepickercalEvent', text: '2031-05-06',
@@ -101,52 +152,66 @@ export const editors: Editor[] = [
       await page.locator('.calendar-entry', { hasText: 'Correr' }).first().click()
       await press(page, 'Editar Fecha')
     },
+    isOnce: true,
+    shared: oneChoice,
   },
   {
     file: 'SessionForm.vue', path: '/sesiones-directo', open: by('Añadir nueva sesión'), field: '#sessionTittleInput',
+    shared: { open: named('Editar') },
   },
   {
     file: 'EventForm.vue', path: '/home-profesional/next-task', open: by('Añadir nueva tarea', /^Crear Evento/),
     field: '#profCustomEventTittleInput',
+    shared: listed('deleteCalEventProf', named('Editar')),
+    remove: named('Eliminar', 'Si, eliminar'),
   },
   {
     file: 'RecipeForm.vue', path: '/libreria/recetas', open: by('Añadir receta'), field: '#formRecipe #name',
+    shared: listed('removeRecipe'),
   },
   {
     file: 'PlanEditor.vue', path: '/libreria/nutricion', open: by('+ Crear nuevo'), field: '#nameNutritionPlan',
     leave: 'Cancelar',
+    shared: listed('removeNutritionPlan'),
   },
   {
     file: 'newCustomEventClient.vue', by: client, path: '/dashboard-cliente', field: '#title', leave: 'Volver',
     open: (page) => page.getByLabel('Registrar actividad física').click(),
+    shared: onlyNew,
   },
   {
     file: 'CardioResultForm.vue', by: client, path: '/dashboard-cliente', open: by('Cardio'), field: '#comments',
     leave: 'Volver',
+    shared: 'What two devices log is put together.',
   },
   {
     file: 'CheckForm.vue', by: client, path: '/metricas', field: '#dateNewStats', text: '2021-03-05', leave: 'Volver',
     open: (page) => follow(page, 'Añadir medidas'),
     complete: (page) => page.getByLabel('Peso').first().fill('60'),
+    shared: onlyNew,
+    remove: by(/^Eliminar la revisión/, 'Si, eliminar'),
   },
   {
     file: 'PhotoForm.vue', by: client, path: '/fotos-progreso', field: '#dateNewPhotos', text: '2021-03-05',
     leave: 'Volver', open: (page) => page.locator('[href="/agregar-fotos"]').first().click(),
     async complete(page) {
-      const sent = page.waitForResponse(/\/files\/uploads/)
       await page.setInputFiles('#fileInputFront', 'public/img/tansformation5_2.jpg')
-      await sent
+      await page.getByRole('progressbar', { name: 'Subiendo' }).waitFor({ state: 'detached' })
     },
+    shared: onlyNew,
+    remove: by(/^Eliminar las fotos/, 'Si, eliminar'),
   },
   {
     file: 'ProfileForm.vue', by: client, path: '/opciones-cliente', field: '#updateAccount #notes', leave: 'Volver',
-    isShared: true,
     open: (page) => page.locator('[href="/editar-perfil"]').first().click(),
+    shared: ofPerson,
   },
   {
     file: 'Questionnaire.vue', by: client, path: '/dashboard-cliente', open: by('Completar'),
     field: '#questionnaire textarea', leave: 'Volver',
     send: by('Guardar', 'Si, enviar'),
+    isOnce: true,
+    shared: answeredOnce,
   },
   {
     file: 'VoucherForm.vue', path: file, field: '#newVoucherName',
@@ -154,6 +219,8 @@ export const editors: Editor[] = [
       await page.getByRole('tab', { name: 'Plan y productos' }).click()
       await press(page, '+ Añadir bono')
     },
+    shared: 'Tried in clients/clientInformation.test.ts.',
+    remove: (page, text) => by(`Eliminar ${text}`, 'Si, eliminar')(page),
   },
   {
     file: 'RedeemVoucherForm.vue', path: file, field: '#textAreaComment',
@@ -161,6 +228,8 @@ export const editors: Editor[] = [
       await page.getByRole('tab', { name: 'Plan y productos' }).click()
       await page.locator('.sumSessionVoucher').first().click()
     },
+    shared: onlyNew,
+    remove: by('Deshacer la última sesión'),
   },
   {
     file: 'FormToFillIn.vue', path: file, field: '#viewFormsModal textarea',
@@ -169,101 +238,134 @@ export const editors: Editor[] = [
       if (!await page.locator('#viewFormsModal textarea').isVisible()) await press(page, 'Rellenar')
     },
     send: by('Guardar', 'Si, enviar'),
+    isOnce: true,
+    shared: answeredOnce,
   },
   {
-    file: 'ClientProfileForm.vue', path: file, open: by('Editar'), field: '#updateAccount #notes', isShared: true,
+    file: 'ClientProfileForm.vue', path: file, open: by('Editar'), field: '#updateAccount #notes',
+    shared: ofPerson,
   },
   {
     file: 'newClientModal.vue', path: '/clientes', open: by(/Añadir nuevo cliente/), field: '#insertClient #name',
     keeps: true, waits: true,
+    answer: 'OK',
+    shared: onlyNew,
   },
   {
     file: 'newMetricModal.vue', path: evolution, open: by('Añadir nueva métrica'), field: '#formNewMetric #name',
     keeps: true,
+    shared: onlyNew,
   },
   {
-    file: 'NotesForm.vue', path: evolution, field: '#goalText', isPart: true, isShared: true,
+    file: 'NotesForm.vue', path: evolution, field: '#goalText', isPart: true,
     async open(page) {
       if (!await page.locator('#clientNotes').isVisible()) await by(/notas de cliente/i)(page)
       await press(page.locator('#clientNotes'), 'Editar')
     },
+    shared: ofPerson,
   },
   {
-    file: 'GoalForm.vue', path: evolution, field: '#metricGoal', text: '70', isPart: true, isShared: true,
+    file: 'GoalForm.vue', path: evolution, field: '#metricGoal', text: '70', isPart: true,
     open: (page) => press(page.locator('.metric-panel'), 'Editar'),
+    shared: ofPerson,
   },
   {
     file: 'FormTemplateEditor.vue', path: '/libreria/formulario-inicial', open: by('Añadir formulario'),
     field: '#formName',
+    shared: {
+      open: (page, text) => press(page, `Ver/Editar ${text}`),
+      remove: (id) => owner.call('deleteForm', 0, '', id),
+    },
   },
   {
     file: 'DocumentForm.vue', path: '/libreria/documentos', open: by('Añadir documento'), field: '#name',
     leave: 'Cancelar', waits: true,
+    shared: listed('removeDoc'),
   },
   {
     file: 'VideoForm.vue', path: '/libreria/sesiones-en-video', open: by('Añadir sesión'),
     field: '#formVideoSession #name',
+    shared: listed('removeVideoSession'),
+    remove: named('Eliminar', 'Si, eliminar'),
   },
   {
     file: 'FoodForm.vue', path: '/libreria/alimentos', open: by('Añadir alimento'), field: '#foodName',
+    shared: listed('removeFood'),
   },
   {
     file: 'messageToAllClientsModal.vue', path: '/chat', field: '#contentMssgToAll', keeps: true,
     open: by('Enviar mensaje a todos los clientes'),
+    shared: onlyNew,
   },
   {
     file: 'newCollaboratorModal.vue', path: '/equipo', open: by('Añadir miembro'), field: '#insertCollaborator #name',
     keeps: true,
+    shared: onlyNew,
   },
   {
-    file: 'newPlanModal.vue', path: '/planes', open: by('Crear plan'), field: '#newPlanModal textarea',
+    file: 'newPlanModal.vue', path: '/planes', open: by('Crear plan'), field: '#newPlanModal input >> nth=0',
     keeps: true, waits: true,
+    shared: listed('updateRemovedPlanField', choose('Editar')),
   },
   {
-    file: 'newAddonModal.vue', path: '/productos', open: by('Crear producto'), field: '#newAddonModal textarea',
+    file: 'newAddonModal.vue', path: '/productos', open: by('Crear producto'), field: '#newAddonModal input >> nth=0',
     keeps: true,
+    shared: listed('daleteAddonProduct', choose('Editar')),
+    remove: choose('Eliminar', 'Si, eliminar'),
   },
   {
     file: 'newCouponModal.vue', path: '/cupones', open: by('Crear cupón'), field: '#newCouponModal input >> nth=0',
     text: 'MITAD', keeps: true, waits: true,
+    shared: onlyNew,
   },
   {
     file: 'PlacesForm.vue', path: '/pagos', field: '#maxActiveClients', text: '25', isPart: true,
     open: by('Modificar límite de plazas'),
+    shared: oneChoice,
   },
   {
     file: 'PublicProfileForm.vue', path: '/editar-perfil-profesional', field: '#description', isPart: true,
-    isShared: true,
+    shared: ofPerson,
   },
   {
     file: 'ThemeForm.vue', path: '/editar-perfil-profesional', field: '#colorText', text: '#112233', isPart: true,
     open: (page) => page.getByText('Crea tu propio tema').click(),
+    shared: oneChoice,
   },
   {
     file: 'PixelSettings.vue', path: '/editar-perfil-profesional', field: '#inputPixelAds', text: '123456',
     isPart: true,
     open: (page) => page.getByRole('tab', { name: 'Mis plataformas' }).click(),
+    shared: oneChoice,
+    isOnce: true,
   },
   {
     file: 'PreferenceSettings.vue', path: '/editar-perfil-profesional', field: '#welcomeMsginput', isPart: true,
-    isShared: true,
     open: openSettings,
+    shared: ofPerson,
   },
   {
     file: 'NewMetricForm.vue', path: '/editar-perfil-profesional', field: '#metricName', isPart: true,
     open: openSettings,
+    shared: onlyNew,
+    remove: (page, text) => by(`Eliminar ${text}`, 'Si, eliminar')(page),
   },
   {
     file: 'WholeProfileForm.vue', path: '/editar-perfil-profesional-old', field: '#description', isPart: true,
-    isShared: true,
+    shared: ofPerson,
   },
-  { file: 'LandingEditor.vue', path: '/landing-personalizacion', field: '#h1', isPart: true, open: editPage },
+  {
+    file: 'LandingEditor.vue', path: '/landing-personalizacion', field: '#h1', isPart: true, open: editPage,
+    shared: ofPerson,
+  },
   {
     file: 'NewColumn.vue', path: '/landing-personalizacion', field: '#planName', isPart: true,
     open: editPage, send: false,
+    shared: inAnother,
   },
   {
     file: 'completeProfileProfessionals.vue', path: '/completar-perfil-profesional', field: '#name',
     leave: false, send: false,
+    shared: 'Its trainer has just begun, and has no other device.',
   },
 ]

@@ -1,0 +1,138 @@
+import type { Locator, Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { not } from '@/both/platform/selector'
+import { randomId } from '@/client/platform/randomId'
+import { memberPassword } from '../../../server/support'
+import { onDevice, press } from '../../gestures'
+import { calls, fillIn, line, openEditor, readRefusal, salvaged, send } from './sending'
+import { type Editor, editors, type Shared, team } from './table'
+
+/** What an editor does the second time: on a record that others change and delete, without a line, and anew. */
+
+const { db, owner } = team
+
+beforeEach(async () => {
+  calls.refusing = undefined
+  calls.done = []
+  await line.mend()
+})
+
+const repeated = editors.filter(({ send, isOnce, remembers }) => send !== false && !isOnce && !remembers)
+test.each(repeated)('$file', async (editor) => {
+  const { open: begin = async () => {}, text = 'A medias', shared, remove } = editor
+  const page = await openEditor(editor)
+  await begin(page)
+  const id = await save(page, editor, text)
+  if (typeof shared === 'object') await meetOthers(page, editor, shared, id)
+  if (remove) await removeUnsent(page, editor, remove)
+  const { again, fresh } = await openAnew(page, editor)
+  expect(again).toEqual(fresh)
+})
+
+/** Another text of the same kind. */
+const next = (text: string, by: number) =>
+  (/\d$/.test(text) ? text.slice(0, -1) + (Number(text.at(-1)) + by) % 10 : text + by)
+
+/** Gives the id of what that has made. */
+async function save(page: Page, editor: Editor, text: string): Promise<string> {
+  await fillIn(page, editor, text)
+  await send(page, editor)
+  return saved(page, editor, text)
+}
+
+async function saved(page: Page, { answer }: Editor, text: string): Promise<string> {
+  // Some names are sent in capitals.
+  const written = () => calls.done.findLast(({ args }) => args.toLowerCase().includes(text.toLowerCase()))
+  await expect.poll(written).toBeDefined()
+  if (answer) await press(page, answer)
+  await page.locator('form[aria-busy=true]').waitFor({ state: 'detached' })
+  return written()!.id
+}
+
+/** Somebody else saves the same field while it is being written, or deletes the record: the editor says so. */
+async function meetOthers(page: Page, editor: Editor, { open, remove }: Shared, id: string): Promise<void> {
+  const { by = owner, open: begin = async () => {}, field, text = 'A medias' } = editor
+  const [own, theirs] = [next(text, 1), next(text, 2)]
+  const typed = page.locator(field)
+  if (open) await open(page, text)
+  else if (!await typed.isVisible()) await begin(page)
+  await typed.fill(own)
+  calls.refusing = JSON.stringify(own)
+  await send(page, editor)
+  await readRefusal(page)
+  if (!await typed.isVisible()) await begin(page)
+  const { name, args } = calls.refused.at(-1)!
+  const others: unknown[] = JSON.parse(args.replaceAll(calls.refusing, JSON.stringify(theirs)))
+  calls.refusing = undefined
+  calls.done = []
+  // Of so many devices the first has been signed out long since.
+  await by.signIn(by.email, memberPassword)
+  await by.connection.call(name, others, randomId())
+
+  await send(page, editor)
+  await page.getByText(`«${theirs}»`).waitFor()
+  await press(page, 'Seguir editando')
+  expect(await typed.inputValue()).toBe(own)
+  expect(calls.done.filter((done) => done.name === name)).toHaveLength(1)
+  if (!remove) {
+    await send(page, editor)
+    await press(page, 'Guardar los míos')
+    await saved(page, editor, own)
+    return
+  }
+
+  await remove(id)
+  await page.getByText(/Se ha eliminado .* en otro dispositivo/).first().waitFor()
+  await press(page, 'Seguir editando')
+  expect(await typed.inputValue()).toBe(own)
+  await save(page, editor, own)
+}
+
+/** When something was touched, and by which call; and what the server counts by itself. */
+const marks = new Set([
+  'updatedAt', 'updateAt', 'version', 'lastActivity', 'lastCalEventCompleted', 'numberOfClients',
+])
+
+/** All that there is of what editors make. */
+async function records(): Promise<unknown> {
+  const { calEvents, calEventsProf, workouts, programs, videoSessions, addons, clients, professionals } = db
+  const isThere = { removed: not(true) }
+  const all = await Promise.all([
+    calEvents.find(isThere), calEventsProf.find(isThere), workouts.find(isThere), programs.find(isThere),
+    videoSessions.find(isThere), addons.find(isThere), clients.find({}), professionals.find({}),
+  ])
+  return JSON.parse(JSON.stringify(all, (name, value: unknown) => (marks.has(name) ? undefined : value)))
+}
+
+/** What is made and deleted without a line neither comes back nor takes anything else along. */
+async function removeUnsent(page: Page, editor: Editor, remove: NonNullable<Editor['remove']>): Promise<void> {
+  const { open: begin = async () => {}, text = 'A medias' } = editor
+  const unsent = next(text, 3)
+  const before = await records()
+  await line.cut()
+  await begin(page)
+  await fillIn(page, editor, unsent)
+  await send(page, editor)
+  await page.getByText(salvaged).waitFor()
+  await remove(page, unsent)
+  await line.mend()
+  await expect.poll(() => onDevice(page, 'calls'), { timeout: 20_000 }).toEqual([])
+  expect(await records()).toEqual(before)
+}
+
+/** Everything that the field's form holds but the time of day. */
+const valuesIn = (field: Locator) => field.evaluate((control: HTMLInputElement) =>
+  [...control.form!.elements].flatMap((each) => {
+    if (!('value' in each) || each instanceof HTMLButtonElement || each.getAttribute('type') === 'time') return []
+    return ['checked' in each && each.checked ? `${each.value} ✓` : each.value]
+  }))
+
+/** Who opens it after saving finds what a fresh page would show there, and nothing of the last time. */
+async function openAnew(page: Page, { path, open: begin = async () => {}, field }: Editor) {
+  const typed = page.locator(field)
+  if (!await typed.isVisible()) await begin(page)
+  const again = await valuesIn(typed)
+  await page.goto(path)
+  await begin(page)
+  return { again, fresh: await valuesIn(typed) }
+}
