@@ -66,11 +66,7 @@ const deliver = owed(messagesToMany, async (context, { trainerId, text, clientId
 })
 
 async function write({ db }: TransactionContext, text: string, trainer: Professional, ids: string[]): Promise<void> {
-  const clients: Client[] = []
-  await db.clients.updateAll({ _id: oneOf(ids) }, (client) => {
-    markChat(client)
-    clients.push(client)
-  })
+  const clients = await db.clients.updateEach(ids, markChat)
   const begun = await db.conversations.find({ clientId: oneOf(ids), professionalId: trainer._id })
 
   const summaries = new Map<string, Conversation>()

@@ -160,6 +160,22 @@ it('writes to many clients, each once and in his own conversation, or to none', 
   await expect(send(absent)).rejects.toMatchObject(refused('No puedes escribir'))
 })
 
+it('writes to many full records without reading them in one go, for which everybody would wait', async () => {
+  const trainer = await newOwner('Sara')
+  // Each takes some milliseconds to read.
+  const full = { evolution: { height: '170', metrics: [], goalText: 'long '.repeat(200_000) } }
+  const clients = await Promise.all(Array.from({ length: 20 }, () => absentClient('Bea', [], full, trainer)))
+  const { database } = server.services
+  const { query: ask } = database
+  const statements = vi.spyOn(database, 'query')
+    .mockImplementation((sql, values) => ask(sql.replaceAll('20 ms', '1 ms'), values))
+  await trainer.call('addMessageToMultipleClients', 'Cerramos', 'clients', clients.map((_id) => ({ _id })))
+  const count = statements.mock.calls.length
+  statements.mockRestore()
+  expect(count).toBeGreaterThan(15)
+  expect(await db.messages.count({ 'from._id': trainer.id })).toBe(20)
+})
+
 it('finishes a message to many that broke off in the middle, and gives it to nobody twice', async () => {
   const trainer = await newOwner('Sara')
   const clients = await Promise.all(Array.from({ length: 50 }, () => absentClient('Bea', [], {}, trainer)))
