@@ -1,14 +1,18 @@
+import { valuesFor } from '@/both/nutrition/planFigures'
 import { fixture, type MethodSamples, type PublicationSamples } from '../rights/sample'
-import { writtenPlan } from './writtenPlan'
+import { oats, writtenPlan } from './writtenPlan'
 
 const plan = fixture(({ insert, authored }) => insert('nutritionPlans', { ...authored, description: '', meals: [] }))
 
+/** With the figures that its page has worked out, and shows. */
+const written = () => writtenPlan({}, [{ ...oats('50'), valuesQuantity: valuesFor(oats('50'), '50') }])
+
 export const planMethods: MethodSamples = {
-  addNutritionPlanPrivate: { by: 'trainer', args: () => [writtenPlan()] },
-  updateNutritionPlan: { by: 'trainer', args: async (own) => [writtenPlan(), await plan(own)] },
+  addNutritionPlanPrivate: { by: 'trainer', args: () => [written()] },
+  updateNutritionPlan: { by: 'trainer', args: async (own) => [written(), await plan(own)] },
   removeNutritionPlan: { by: 'trainer', args: async (own) => [await plan(own)] },
   duplicateNutritionPlan: { by: 'trainer', args: async ({ team }) => [await plan(team)] },
-  addNutritionPlanToClient: { by: 'trainer', args: ({ client }) => [writtenPlan(), client.id] },
+  addNutritionPlanToClient: { by: 'trainer', args: ({ client }) => [written(), client.id] },
   removeNutritionPlanToClient: { by: 'trainer', args: ({ client }) => [client.id, 'plan1'] },
 }
 

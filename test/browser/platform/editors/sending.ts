@@ -68,10 +68,11 @@ export async function fillIn(page: Page, editor: Editor, text: string): Promise<
   for (let index = 0; index < await fields.count(); index++) {
     const field = fields.nth(index)
     const kind = await field.evaluate((control) => control.getAttribute('type') ?? control.tagName)
-    if (kind === 'SELECT') await field.selectOption({ index: 1 })
-    else if (kind === 'DIV') await field.getByRole('radio').first().check()
+    if (kind === 'DIV') await field.getByRole('radio').first().check()
     else if (kind === 'file') await field.setInputFiles(picture)
-    else if (!await field.inputValue()) await field.fill(samples[kind]?.() ?? '12')
+    else if (await field.inputValue()) continue
+    else if (kind === 'SELECT') await field.selectOption({ index: 1 })
+    else await field.fill(samples[kind]?.() ?? '12')
   }
   await editor.complete?.(page)
 }

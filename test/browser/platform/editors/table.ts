@@ -157,7 +157,7 @@ export const editors: Editor[] = [
   },
   {
     file: 'SessionForm.vue', path: '/sesiones-directo', open: by('Añadir nueva sesión'), field: '#sessionTittleInput',
-    shared: { open: named('Editar') },
+    shared: listed('deleteMeeting', named('Editar')),
   },
   {
     file: 'EventForm.vue', path: '/home-profesional/next-task', open: by('Añadir nueva tarea', /^Crear Evento/),
