@@ -95,13 +95,19 @@ const endOf = (transaction: IDBTransaction) => new Promise<void>((resolve, rejec
   transaction.addEventListener('abort', () => reject(transaction.error))
 })
 
-/** Committed at once: a page that ends in this moment would take it back. */
-const write = (place: Place, act: (store: IDBObjectStore) => IDBRequest) =>
-  transact(place, 'readwrite', (store) => {
-    const writing = act(store)
+/**
+ * Committed at once. A page that ends in this moment would take a writing back; and one that Safari freezes, whose
+ * aborting never gets through, would keep all others from writing where it reads.
+ */
+const atOnce = (place: Place, mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBRequest[]) =>
+  transact(place, mode, (store) => {
+    const requests = act(store)
     store.transaction.commit()
-    return [writing]
+    return requests
   })
+
+const write = (place: Place, act: (store: IDBObjectStore) => IDBRequest) =>
+  atOnce(place, 'readwrite', (store) => [act(store)])
 
 /**
  * Phones take the database from a page that has slept, some of them until it is loaded anew. What somebody has entered
@@ -154,7 +160,7 @@ export async function kept<Value>(place: Place): Promise<Map<string, Value>> {
     Object.entries<string>(storage).filter(([name]) => name.startsWith(spare(place, '')))
       .map(([name, text]) => [name.slice(spare(place, '').length), JSON.parse(text) as Value] as const)) ?? []
   try {
-    const answers = await transact(place, 'readonly', (store) => [store.getAllKeys(), store.getAll()])
+    const answers = await atOnce(place, 'readonly', (store) => [store.getAllKeys(), store.getAll()])
     const [keys, values] = answers as [string[], Value[]]
     return new Map([...keys.map((key, index) => [key, values[index]!] as const), ...spares])
   } catch (error) {
@@ -165,7 +171,7 @@ export async function kept<Value>(place: Place): Promise<Map<string, Value>> {
 
 /** One of the documents, which are never among the texts. */
 export const keptFeed = <Value>(key: string): Promise<Value | undefined> =>
-  transact('feeds', 'readonly', (store) => [store.get(key)]).then(([value]) => value as Value, () => undefined)
+  atOnce('feeds', 'readonly', (store) => [store.get(key)]).then(([value]) => value as Value, () => undefined)
 
 export const forget = (place: Place): Promise<unknown> =>
   write(place, (store) => store.clear()).catch(console.warn)
