@@ -44,6 +44,9 @@ export interface Upload<K extends FileCollectionName = FileCollectionName> exten
   createdAt: Instant
 }
 
+/** The id of a file that is gone. Its address stands in letters, so it is nobody else's to take. */
+type FormerFile = Document
+
 /** A part of long work that is still to be done, with what that needs (`owed.ts`). */
 interface Delivery extends Document {
   work?: string
@@ -61,6 +64,7 @@ interface WaitingMail extends Document {
 export interface ServerDocuments extends Documents {
   accounts: Account
   deliveries: Delivery
+  formerFiles: FormerFile
   mails: WaitingMail
   orders: Order
   secrets: Secrets

@@ -79,6 +79,7 @@ export const removeFiles = (services: Services, collection: FileCollectionName, 
     const files: Pick<ServerStored<StoredFile>, 'removeAll'> = db[collection]
     await files.removeAll({ _id: oneOf(ids) })
     await db.uploads.removeAll({ _id: oneOf(ids) })
+    await db.formerFiles.insertMissing(ids.map((_id) => ({ _id })))
     afterCommit(async () => {
       // A new upload may have taken the id.
       const taken = new Set((await db.uploads.find({ _id: oneOf(ids) }, [])).map(({ _id }) => _id))

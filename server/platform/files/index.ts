@@ -10,6 +10,7 @@ export const files = {
     Documents: { fields: ['meta.team'] },
     VoiceNotes: { fields: ['meta.to'], paired: [['meta.from', 'meta.to']] },
     uploads: {},
+    formerFiles: {},
   },
   methods: fileMethods,
   publications: filePublications,

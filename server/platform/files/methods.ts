@@ -17,7 +17,7 @@ import { keepSmall, removeFile } from './folder'
 import { pictureProblem } from './pixels'
 import { profilePhotos, reachesClient } from './rights'
 import { typeOf } from './types'
-import { expectFile } from './uploads'
+import { alreadySent, expectFile } from './uploads'
 
 /**
  * A page first says what it is about to send, and receives the id of the new file; the bytes then go to
@@ -100,7 +100,9 @@ export const fileMethods = {
     // Everybody gets to see these, and trainers name such a file after the client who is in it.
     const name = type === 'landingPhoto' ? 'transformacion' : file.name
     const photo = { ...checked('Images', file), name, meta }
-    return withSmall(context, await expectFile(context, caller, 'Images', photo, context.newId()), small)
+    const id = context.newId()
+    if (await db.formerFiles.count({ _id: id })) throw alreadySent()
+    return withSmall(context, await expectFile(context, caller, 'Images', photo, id), small)
   }),
 
   /** The photo of somebody who is just accepting an invitation to a team. A new one takes the place of the last. */

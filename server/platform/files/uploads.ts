@@ -36,6 +36,8 @@ async function expectRoom({ files }: Pick<Services, 'files'>, size: number): Pro
   throw new Refusal('Ahora mismo no se pueden subir archivos. Vuelve a intentarlo más tarde.')
 }
 
+export const alreadySent = () => new Refusal('Este archivo ya se ha subido.')
+
 /** Makes ready for a file whose size and owner have been checked; gives the id that it will have. */
 export async function expectFile<K extends FileCollectionName>(
   services: Services & Pick<Context, 'connection'>,
@@ -46,7 +48,7 @@ export async function expectFile<K extends FileCollectionName>(
 ): Promise<string> {
   // The page has a say in it, and the bytes of all collections lie together.
   for (const name of fileCollectionNames) {
-    if (await services.db[name].count({ _id: id })) throw new Refusal('Este archivo ya se ha subido.')
+    if (await services.db[name].count({ _id: id })) throw alreadySent()
   }
   await expectRoom(services, file.size)
   // Neither more accounts nor more addresses make more room.
@@ -113,6 +115,7 @@ async function finish<K extends FileCollectionName>(services: Services, upload: 
 async function forgetUpload(services: Services, id: string): Promise<void> {
   await rm(pathOf(services, id), { force: true })
   await services.db.uploads.remove(id)
+  await services.db.formerFiles.insertMissing([{ _id: id }])
 }
 
 async function startOf(path: string): Promise<Buffer> {

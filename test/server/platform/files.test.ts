@@ -229,6 +229,17 @@ it('gives no file the id of another, whatever the page wants', async () => {
   expect(Buffer.from(await (await fetchFile('client', `VoiceNotes/${note}`)).arrayBuffer()).equals(wav)).toBe(true)
 })
 
+it('gives nobody the address of a file that is gone: it stands in the letters of whoever had it', async () => {
+  const former = await sendImage('owner', { type: 'logo' })
+  await removeFile(server.services, 'Images', former)
+  const broken = await uploadImage('owner', { type: 'logo' }, markup)
+  await expect(send('owner', broken, markup)).rejects.toThrow('La foto debe ser una imagen')
+  for (const id of [former, broken]) {
+    await expect(pages.stranger.connection.call('uploadImage', [told(png), { type: 'logo' }], id))
+      .rejects.toMatchObject({ reason: 'Este archivo ya se ha subido.' })
+  }
+})
+
 it('goes on with an upload where the connection broke off', async () => {
   const bytes = Buffer.concat([png, Buffer.from(Array.from({ length: 3_000_000 }, (_, index) => index % 251))])
   const id = await uploadImage('owner', { type: 'logo' }, bytes)
