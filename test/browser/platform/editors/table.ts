@@ -86,7 +86,7 @@ const choose = (entry: string, ...names: string[]) => async (page: Page, text: s
 
 type Removal = 'removeExercise' | 'removeWorkout' | 'removeProgram' | 'removeRecipe' | 'removeNutritionPlan'
   | 'removeDoc' | 'removeVideoSession' | 'removeFood' | 'daleteAddonProduct' | 'updateRemovedPlanField'
-  | 'deleteCalEventProf'
+  | 'deleteCalEventProf' | 'deleteMeeting'
 const listed = (removal: Removal, open = named()): Shared => ({ open, remove: (id) => owner.call(removal, id) })
 
 /** There is one for each person. */
