@@ -1,5 +1,5 @@
 import { leaveLogin } from '../connection/leftLogins'
-import { waitingCalls, waitingText } from '../connection/outbox'
+import { loseFiles, waitingCalls, waitingText } from '../connection/outbox'
 import { connection, currentLogin, keepLogin } from '../connection/page'
 import { confirm } from '../dialogs/alerts'
 import { forgetDrafts, mayForgetDrafts } from '../drafts/unsaved'
@@ -15,13 +15,11 @@ export async function signOut(confirmed?: () => void): Promise<boolean> {
   const accountId = userId.value
   if (accountId && !(await mayForgetDrafts(accountId) && await mayGoOut(accountId))) return false
   confirmed?.()
+  if (accountId) await loseFiles(accountId, await dropFilesOf(accountId))
   const login = currentLogin()
   keepLogin(undefined)
   if (login) leaveLogin(login)
-  if (accountId) {
-    forgetDrafts(accountId)
-    void dropFilesOf(accountId)
-  }
+  if (accountId) forgetDrafts(accountId)
   connection.leave()
   hasLoginEnded.value = false
   return true

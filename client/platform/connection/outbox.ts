@@ -100,6 +100,15 @@ export const outbox: Outbox = {
   },
 }
 
+/** What waits to go out names these pictures no more: whoever is shown it would miss them for ever. */
+export async function loseFiles(accountId: string, ids: readonly string[]): Promise<void> {
+  const lost = new Set<unknown>(ids)
+  const withoutLost = (_: string, value: unknown) => (lost.has(value) ? null : value)
+  for (const call of lost.size ? await leftCalls(accountId) : []) {
+    await keepCall({ ...call, args: JSON.parse(JSON.stringify(call.args), withoutLost) as unknown[] })
+  }
+}
+
 /** What an earlier page of this account has left behind, and what another tab is sending right now: it does no harm. */
 export async function leftCalls(accountId: string): Promise<KeptCall[]> {
   const calls = [...(await kept<KeptCall>('calls')).values()]

@@ -86,9 +86,11 @@ const filesOf = async (accountId: string): Promise<string[]> =>
 
 export const hasFilesOf = async (accountId: string): Promise<boolean> => (await filesOf(accountId)).length > 0
 
-/** Its owner has signed out. */
-export async function dropFilesOf(accountId: string): Promise<void> {
-  for (const id of await filesOf(accountId)) void keep('files', id, undefined)
+/** Its owner signs out. Gives the ids of those that will never arrive. */
+export async function dropFilesOf(accountId: string): Promise<string[]> {
+  const lost = await filesOf(accountId)
+  for (const id of lost) void keep('files', id, undefined)
+  return lost
 }
 
 /** The page is somebody else's, or nobody's. On the device they wait for their owner, who may be back on this page. */

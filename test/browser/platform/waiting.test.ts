@@ -276,6 +276,32 @@ test('photos that have not arrived are gone with their owner, who is asked befor
   expect(await page.getByText('por enviar').count()).toBe(0)
 })
 
+test('a set whose photos were lost with a sign-out never reaches the trainer', async () => {
+  const { client, line, page } = await onLine('Iris', '/opciones-cliente')
+  await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
+  // The login page is fetched ahead.
+  await page.waitForTimeout(4000)
+  await page.getByRole('link', { name: 'Métricas' }).click()
+  await page.locator('a[href="/fotos-progreso"]').click()
+  await page.getByRole('link', { name: 'Añadir fotos' }).click()
+  await page.locator('#savePhotos').waitFor()
+  const logins = async () => (await db.accounts.get(client.accountId))!.logins.length
+  const before = await logins()
+  await line.cut()
+  await choose(page, 'Front', photo)
+  await press(page, 'Guardar')
+  await page.getByText('2 cambios por enviar').waitFor()
+  await press(page, 'Volver')
+  await page.getByRole('link', { name: 'Más' }).click()
+  await press(page, 'Cerrar sesión')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cerrar sesión' }).click()
+  await page.getByLabel('Contraseña', { exact: true }).waitFor()
+  await line.mend()
+  // What was left behind goes out before the login ends.
+  await expect.poll(logins, { timeout: 20_000 }).toBe(before - 1)
+  expect(await photosOf(client)).toEqual([])
+})
+
 test('a photo outlasts a login that has ended elsewhere, and whoever uses the device meanwhile', async () => {
   const { client, line, page } = await onLine('Gala', '/fotos-progreso')
   const other = await newClient('Pau', [owner])
