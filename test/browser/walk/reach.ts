@@ -1,13 +1,20 @@
 import type { Page } from 'playwright-core'
 
 /** What can be pressed on this screen, and not on a phone: menus and folds are opened on both. */
-export async function missingOnPhones(page: Page): Promise<string[]> {
+export async function missingOnPhones(page: Page, onlyAtDesks?: RegExp): Promise<string[]> {
   const desk = page.viewportSize()!
   const atDesk = await page.evaluate(pressable, 'main')
   await page.setViewportSize({ width: 390, height: 844 })
-  const onPhone = await page.evaluate(pressable, 'body')
+  const missing = async () => {
+    const onPhone = await page.evaluate(pressable, 'body')
+    return atDesk.filter((name) => name && !onPhone.includes(name) && !onlyAtDesks?.test(name))
+  }
+  // A phone's layout may still have to fetch what it shows.
+  const found = await missing()
+  if (found.length) await page.waitForTimeout(3000)
+  const lasting = found.length ? await missing() : found
   await page.setViewportSize(desk)
-  return atDesk.filter((name) => name && !onPhone.includes(name))
+  return lasting
 }
 
 /** Runs in the page: the names of its buttons, links and fields. A column's heading sorts; on phones a menu does. */
