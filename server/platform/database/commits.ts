@@ -30,7 +30,7 @@ export function sharedCommits(hold: Hold): Database['write'] {
       const { together, writes } = taken()
       const isDone = writes.length > 1 ? commitTogether(hold, together) : Promise.resolve(false)
       const written = writes.map(async ({ planned }) => {
-        if (!(await isDone)) await commitAlone(hold, planned, true)
+        if (!(await isDone)) await commitAlone(hold, planned)
       })
       writes.forEach(({ settle }, place) => settle(written[place]!))
       await Promise.allSettled([isDone])
@@ -48,7 +48,7 @@ export function sharedCommits(hold: Hold): Database['write'] {
   }
 
   return (planned) => {
-    if (planned.length > longestShared) return commitAlone(hold, planned, true)
+    if (planned.length > longestShared) return commitAlone(hold, planned)
     return new Promise((settle) => {
       waiting.push({ planned, settle })
       if (!isCommitting) void commitAll()
@@ -73,9 +73,9 @@ async function commitTogether(hold: Hold, together: Planned): Promise<boolean> {
   return !errors.length
 }
 
-export async function commitAlone(hold: Hold, planned: Planned, shared: boolean): Promise<void> {
+async function commitAlone(hold: Hold, planned: Planned): Promise<void> {
   const connection = await hold()
-  const { sql, values } = planned.statement(shared)
+  const { sql, values } = planned.statement(true)
   try {
     await connection.query(sql, values)
   } finally {
