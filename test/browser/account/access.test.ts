@@ -314,6 +314,9 @@ it.each([
   await page.route(/^https:\/\/\w+\.example/, (route) => route.fulfill({ body: 'The store' }))
   await page.addInitScript((text) => Object.defineProperty(navigator, 'userAgent', { value: text }), userAgent)
   await page.goto(`${server.address}/app-store?subdomain=${personalData.subdomain}`)
-  await page.waitForLoadState('networkidle')
-  await expect.poll(() => page.url().replace(server.address, '').replace(/\?.*/, '')).toBe(goal)
+  const place = () => page.url().replace(server.address, '').replace(/\?.*/, '')
+  await expect.poll(place).toBe(goal)
+  // For good: a phone without a store is there from the start.
+  await page.waitForTimeout(1000)
+  expect(place()).toBe(goal)
 })

@@ -5,16 +5,11 @@ export async function missingOnPhones(page: Page, onlyAtDesks?: RegExp): Promise
   const desk = page.viewportSize()!
   const atDesk = await page.evaluate(pressable, 'main')
   await page.setViewportSize({ width: 390, height: 844 })
-  const missing = async () => {
-    const onPhone = await page.evaluate(pressable, 'body')
-    return atDesk.filter((name) => name && !onPhone.includes(name) && !onlyAtDesks?.test(name))
-  }
-  // A phone's layout may still have to fetch what it shows.
-  const found = await missing()
-  if (found.length) await page.waitForTimeout(3000)
-  const lasting = found.length ? await missing() : found
+  const onPhone = await page.evaluate(pressable, 'body')
   await page.setViewportSize(desk)
-  return lasting
+  // A page notices its width with the next frame. One that goes on before that opens the next screen as a phone does.
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+  return atDesk.filter((name) => name && !onPhone.includes(name) && !onlyAtDesks?.test(name))
 }
 
 /** Runs in the page: the names of its buttons, links and fields. A column's heading sorts; on phones a menu does. */

@@ -86,8 +86,9 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
     } catch (refusal) {
       if (kindOf(refusal) === 'outcomeUnknown') return 'pending'
       forgetPayment()
-      // Now, not at the next press: by its age the server tells a second tab from a second wish.
-      await busy(openSetup()).catch(console.warn)
+      // Now, not at the next press: by its age the server tells a second tab from a second wish. A page that has been
+      // left needs none, and would block the next one for it.
+      if (field) await busy(openSetup()).catch(console.warn)
       throw refusal
     }
   }
