@@ -5,7 +5,9 @@ import { isUpTo, mostGrams, mostPer100g } from './bounds'
 
 export const foodTypes = ['specific', 'generic', 'supplement'] as const
 
+/** Equivalences come with each food of a list. */
 export const mostOptions = 100
+export const longestOption = 100
 
 export const hasTwoDecimals = (value: string): boolean => /^-?\d+(\.\d{1,2})?$/.test(value)
 

@@ -1,13 +1,14 @@
 import { z } from 'zod'
 import { library, usable } from '@/both/library'
-import { foodProblem, foodTypes, mostOptions } from '@/both/nutrition/foodRules'
+import { foodProblem, foodTypes } from '@/both/nutrition/foodRules'
 import { Refusal } from '@/both/platform/caller'
 import { searching } from '@/both/platform/selector'
-import type { Food, FoodOption } from '@/collections/nutrition'
-import { count, flag, id, itemName, lastSeen, optional, shapeOf, text } from '@/server/platform/arguments'
+import type { Food } from '@/collections/nutrition'
+import { count, flag, id, itemName, lastSeen, optional, text } from '@/server/platform/arguments'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { runMutation } from '@/server/platform/mutations'
+import { equivalences } from './planShape'
 
 /** The foods of a team's library, and those of the shared catalogue beside them. */
 
@@ -15,7 +16,6 @@ const foods = library<Food>((db) => db.food)
 
 const amount = text(30)
 const foodType = z.enum(foodTypes)
-const equivalences = z.array(shapeOf<FoodOption>()({ optionName: itemName, optionValue: amount })).max(mostOptions)
 const written = [itemName, amount, amount, amount, amount, amount, foodType, equivalences] as const
 
 type Written = z.output<z.ZodTuple<typeof written, null>>

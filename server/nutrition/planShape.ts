@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Content } from '@/both/library'
 import { isUpTo, mostFoodsInMeal, mostGrams, mostMeals, mostPer100g, mostTarget } from '@/both/nutrition/bounds'
-import { foodTypes, mostOptions } from '@/both/nutrition/foodRules'
+import { foodTypes, longestOption, mostOptions } from '@/both/nutrition/foodRules'
 import { noTotals, portionOf, valuesFor } from '@/both/nutrition/planFigures'
 import { Refusal } from '@/both/platform/caller'
 import type { Food, FoodOption, Meal, MealFood, NutritionPlan, ValuesTarget } from '@/collections/nutrition'
@@ -11,13 +11,15 @@ import { description, id, itemName, optional, readFrom, shapeOf, text } from '@/
 
 const figure = z.union([z.number(), text(30)])
 
-const option = shapeOf<FoodOption>()({ optionName: itemName, optionValue: text(30) })
+const equivalence = shapeOf<FoodOption>()({ optionName: text(longestOption), optionValue: text(30) })
+export const equivalences = z.array(equivalence).max(mostOptions)
+
 const entry = shapeOf<Content<Food>>()({
   name: itemName,
   type: z.enum(foodTypes),
   energy: figure, fat: figure, carbs: figure, protein: figure, fiber: optional(figure),
   otherNames: optional(text(500)),
-  options: optional(z.array(option).max(mostOptions)),
+  options: optional(equivalences),
 }).extend({
   _id: id,
   valuesQuantity: readFrom<MealFood['valuesQuantity']>()(z.object({ quantity: figure })),
