@@ -4,7 +4,7 @@ import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 
 /** So many are changed in one transaction; between two, everybody else has his turn. */
-const changedAtOnce = 10
+const changedAtOnce = 100
 
 interface Part<Given> {
   clientIds: string[]

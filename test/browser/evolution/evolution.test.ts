@@ -1,6 +1,9 @@
+import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { bodyWeightId } from '@/both/evolution/metrics'
 import { entryDate, measured } from '@/server/demo/evolution/checks'
 import { told } from '../gestures'
@@ -14,7 +17,7 @@ const trainee = (name: string) => newClient(name, [collaborator], { evolution: {
 const evolutionOf = async ({ id }: { id: string }) => (await db.clients.get(id))!.evolution
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
 
-/** As a phone stores a photo that was taken upright: on its side, with a note to turn it, and with a grain. */
+/** Its path. As a phone stores a photo taken upright: on its side, with a note to turn it, and with a grain. */
 async function uprightPhoto(page: Page, size = 1) {
   const address = await page.evaluate(async (size) => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 4 * size, height: 3 * size })
@@ -30,8 +33,11 @@ async function uprightPhoto(page: Page, size = 1) {
   }, size)
   const jpeg = Buffer.from(address.split(',')[1]!, 'base64')
   const turn = Buffer.from('ffe100224578696600004d4d002a00000008000101120003000000010006000000000000', 'hex')
-  const buffer = Buffer.concat([jpeg.subarray(0, 2), turn, jpeg.subarray(2)])
-  return { name: 'yo.jpg', mimeType: 'image/jpeg', buffer }
+  const folder = mkdtempSync(join(tmpdir(), 'photo-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const path = join(folder, 'yo.jpg')
+  writeFileSync(path, Buffer.concat([jpeg.subarray(0, 2), turn, jpeg.subarray(2)]))
+  return path
 }
 
 it('A client completes his tasks, and what he adds by himself afterwards leaves them as they are', async () => {
@@ -84,7 +90,8 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await page.locator('#fileInputFront').waitFor({ state: 'attached' })
   await page.reload()
   const photo = await uprightPhoto(page)
-  await page.locator('#fileInputFront').setInputFiles({ ...photo, buffer: Buffer.from('no es una foto') })
+  const none = { name: 'yo.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('no es una foto') }
+  await page.locator('#fileInputFront').setInputFiles(none)
   await page.getByText('Error durante la subida: La foto debe ser una imagen').waitFor()
   await press(page, 'OK')
   // The save waits for an upload that is still under way.
@@ -163,7 +170,7 @@ it("A phone's photos arrive at the size that is needed, and ten sets of them wei
   const client = await trainee('Sol')
   const page = await open(client, '/fotos-progreso')
   const photo = await uprightPhoto(page, 1000)
-  expect(photo.buffer.length).toBeGreaterThan(6e6)
+  expect(statSync(photo).size).toBeGreaterThan(6e6)
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
   for (const view of ['Front', 'Side', 'Back']) await page.locator(`#fileInput${view}`).setInputFiles(photo)
   await press(page, 'Guardar')
