@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { isWhole as isWholeTrainer, type TrainerRow } from '@/both/account/rows'
-import { type ClientRow, isWhole } from '@/both/clients/rows'
+import { isWhole } from '@/both/clients/rows'
 import { Images } from '@/client/modules/Images'
 import type { Client } from '@/collections/clients'
 import { Clients, Professionals } from '../collections'
@@ -14,12 +14,10 @@ export const ownTrainer = computed(() => {
   return own && isWholeTrainer(own) ? own : undefined
 })
 export const ownClient = computed(() =>
-  userId.value ? whole(Clients.findOne((client) => isWhole(client) && client.userId === userId.value)) : undefined)
-
-const whole = (client: ClientRow | undefined): Client | undefined => (client && isWhole(client) ? client : undefined)
+  wholeClient(Clients.findOne((client) => isWhole(client) && client.userId === userId.value)?._id))
 
 /** Lists leave out most of a client. This gives the whole record, once it has come. */
-export const wholeClient = (id: string | undefined): Client | undefined => whole(Clients.get(id))
+export const wholeClient = (id: string | undefined): Client | undefined => Clients.whole(id, isWhole)
 
 /** The address of a person's photo, by its `Images` id; whoever has none gets the same picture. */
 export const photo = (imageId: string | undefined): string => Images.small(imageId) ?? '/img/user-profile.png'

@@ -36,6 +36,12 @@ export class Cached<T extends Document> {
     return id === undefined ? undefined : this.documents.get(id)
   }
 
+  /** Lists leave out what is long. This gives a document with all of it, once that has come. */
+  whole<Whole extends T>(id: string | undefined, isWhole: (document: T) => document is Whole): Whole | undefined {
+    const document = this.get(id)
+    return document && isWhole(document) ? document : undefined
+  }
+
   find(test?: Test<T>): T[] {
     const all = [...this.documents.values()]
     return test ? all.filter(test) : all

@@ -1,8 +1,9 @@
 import { versionOf } from '@/both/platform/versions'
+import { isWhole } from '@/both/training/rows'
+import { Workouts } from '@/client/platform/collections'
 import { type Purpose, type RecordDraft, useDraft } from '@/client/platform/drafts/useDraft'
 import type { WorkoutEvent } from '@/collections/calEvents'
 import type { Workout, WorkoutCopy } from '@/collections/workouts'
-import { storedWorkout } from '../shared/wholeWorkout'
 import { draftOf, type WorkoutDraft, workoutOf } from './items'
 
 /** Where a workout is stored: in the library, or in a client's event. */
@@ -29,7 +30,7 @@ export function useWorkoutDraft({ of, source, record = () => undefined, isReadOn
 }
 
 /** One of the library, or a new one: the same draft in the dialog and on its own page. */
-export const ofLibrary = (id?: string) => ({ of: ['workout', id] as const, record: () => storedWorkout(id) })
+export const ofLibrary = (id?: string) => ({ of: ['workout', id] as const, record: () => Workouts.whole(id, isWhole) })
 
 /** What the editor gives to be stored. */
 export interface Written {

@@ -5,15 +5,9 @@ import { subscribe } from '@/client/platform/connection/subscriptions'
 import { toast } from '@/client/platform/dialogs/toasts'
 import type { Workout } from '@/collections/workouts'
 
-/** Lists leave out the items of their workouts. This gives one with them, once they have come. */
-export function storedWorkout(id?: string): Workout | undefined {
-  const workout = Workouts.get(id)
-  return workout && isWhole(workout) ? workout : undefined
-}
-
 /** Fetches a workout with its items, or tells the trainer that it is gone. */
 export async function wholeWorkout(id: string): Promise<Workout | undefined> {
-  const workout = await readOnce(() => subscribe('workoutById', [id]), () => storedWorkout(id))
+  const workout = await readOnce(() => subscribe('workoutById', [id]), () => Workouts.whole(id, isWhole))
   if (workout) return workout
   toast('Este workout ya no está en tu librería.', { kind: 'error', position: 'bottom-left' })
   return undefined
