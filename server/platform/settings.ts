@@ -24,7 +24,8 @@ const publicSettings = {
   APP_VERSION: text.regex(/^\d+(\.\d+)*$/, 'números separados por puntos').default('1.0.0'),
   SUBDOMAIN: text.regex(/^[a-z0-9-]+$/, 'letras minúsculas, cifras y guiones').default('app'),
   WEB_DOMAIN: text.regex(/^[a-z0-9-]+(\.[a-z0-9-]+)+$/, 'un dominio, como korvana.example').default(''),
-  STRIPE_KEY: text.default(''),
+  // The secret key in its place would be shown to everybody.
+  STRIPE_KEY: text.regex(/^pk_(test|live)_\w+$/, 'la clave publicable, pk_…').default(''),
   STRIPE_CLIENT_ID: text.default(''),
   /** Where a stand-in answers in place of the payment service. */
   STRIPE_ADDRESS: text.regex(/^http:\/\/127\.0\.0\.1:\d+$/, 'una dirección http://127.0.0.1:puerto').default(''),
@@ -101,9 +102,11 @@ export function readSettings(environment: Record<string, string | undefined>): S
     const lines = error.issues.map(({ path, message }) => `${String(path[0])}: se espera ${message}`)
     throw new SettingsError([...new Set(lines)].join('\n'))
   }
-  // Without its events, renewals and ends would never reach the records.
-  if (data.STRIPE_SECRET_KEY && !data.STRIPE_WEBHOOK_SECRET) {
-    throw new SettingsError('STRIPE_WEBHOOK_SECRET: se espera junto con STRIPE_SECRET_KEY')
+  // Half of them would show a shop that cannot sell, or sell what the records never hear of.
+  const ofCards = ['STRIPE_KEY', 'STRIPE_SECRET_KEY', 'STRIPE_WEBHOOK_SECRET'] as const
+  const missing = ofCards.filter((name) => !data[name])
+  if (missing.length && missing.length < ofCards.length) {
+    throw new SettingsError(`${missing.join(', ')}: los pagos con tarjeta necesitan ${ofCards.join(', ')}`)
   }
   return { ...data, DATA_DIR: resolve(data.DATA_DIR), ROOT_URL: data.ROOT_URL.replace(/\/$/, '') }
 }

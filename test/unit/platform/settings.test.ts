@@ -13,6 +13,8 @@ it.each([
   [{ DATABSE_URL: 'postgres://db/k' }, 'DATABSE_URL: no es un ajuste de Korvana. ¿Querías decir DATABASE_URL?'],
   [{ MAIL_FORM: 'hola@korvana.example' }, '¿Querías decir MAIL_FROM?'],
   [{ data_dir: '/var/lib/korvana' }, '¿Querías decir DATA_DIR?'],
+  [{ STRIPE_KEY: 'sk_live_1' }, 'STRIPE_KEY: se espera la clave publicable'],
+  [{ STRIPE_SECRET_KEY: 'sk_live_1' }, 'STRIPE_KEY, STRIPE_WEBHOOK_SECRET: los pagos con tarjeta necesitan'],
 ])('%o is told', (environment, told) => {
   expect(() => readSettings(environment)).toThrow(told)
 })

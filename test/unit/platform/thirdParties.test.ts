@@ -3,8 +3,9 @@ import { servicesOn } from '@/both/thirdParties'
 import { publicPart, readSettings } from '@/server/platform/settings'
 
 const nothingSet = publicPart(readSettings({}))
+const cards = { STRIPE_KEY: 'pk_test_1', STRIPE_SECRET_KEY: 'sk_test_1', STRIPE_WEBHOOK_SECRET: 'whsec_1' }
 const everythingSet = publicPart(
-  readSettings({ STRIPE_KEY: 'pk', INTERCOM: 'abc', FACEBOOK_PIXEL: '1', GOOGLE_ANALYTICS: 'G-1' }),
+  readSettings({ ...cards, INTERCOM: 'abc', FACEBOOK_PIXEL: '1', GOOGLE_ANALYTICS: 'G-1' }),
 )
 const sales = ['trainersPixel', 'trainersAds']
 
