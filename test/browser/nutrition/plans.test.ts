@@ -101,9 +101,9 @@ it('A trainer writes a plan against its targets, orders it, and copies and remov
   await press(page, 'Seguir editando')
   await press(page, 'Guardar')
   await shows(page.locator('#plan-grid'), '765.75 kcal')
-  const { meals = [] } = await db.nutritionPlans.findOne({ owner: owner.id }) ?? {}
-  expect(meals.map((meal) => [meal.mealName, ...meal.foodInTheMeal.map((food) => food.valuesQuantity.quantity)]))
-    .toEqual([['Cena'], ['Comida 1', '50', 100, '70']])
+  const storedMeals = async () => (await db.nutritionPlans.findOne({ owner: owner.id }))?.meals
+    .map((meal) => [meal.mealName, ...meal.foodInTheMeal.map((food) => food.valuesQuantity.quantity)])
+  await expect.poll(storedMeals).toEqual([['Cena'], ['Comida 1', '50', 100, '70']])
 
   await press(page, 'Acciones: Volumen')
   await page.getByRole('menuitem', { name: 'Duplicar' }).click()

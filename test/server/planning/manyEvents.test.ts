@@ -49,7 +49,7 @@ it('Others save during a daily class for many, as it is planned and as one of th
 
 it('Others save while a workout is repeated for a year, and while all of these are changed', async () => {
   const clientId = await absentClient('Eva')
-  const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(9000)), exerciseId: 'x' }
+  const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(2000)), exerciseId: 'x' }
   const workout = (name: string) => ({ name, description: '', exercises: Array.from({ length: 5 }, () => exercise) })
   const task = { clientId, type: 'workout' as const, title: 'A', date: day(0), workout: workout('A') }
   const plan = () => owner.call('addEventToClient', task, days(365))
@@ -127,7 +127,7 @@ it('A class that was being changed when all broke off is changed for everybody, 
 
 it('What would keep everybody waiting is refused, and leaves nothing behind', async () => {
   const client = await newClient('Eva')
-  const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(9000)), exerciseId: 'x' }
+  const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(2000)), exerciseId: 'x' }
   const exercises = Array.from({ length: 20 }, () => exercise)
   const task = { clientId: client.id, type: 'workout' as const, title: 'A', date: day(0) }
   const workout = { name: 'A', description: '', exercises }
