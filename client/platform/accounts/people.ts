@@ -14,7 +14,7 @@ export const ownTrainer = computed(() => {
   return own && isWholeTrainer(own) ? own : undefined
 })
 export const ownClient = computed(() =>
-  wholeClient(Clients.findOne((client) => isWhole(client) && client.userId === userId.value)?._id))
+  wholeClient(userId.value && Clients.findOne((client) => isWhole(client) && client.userId === userId.value)?._id))
 
 /** Lists leave out most of a client. This gives the whole record, once it has come. */
 export const wholeClient = (id: string | undefined): Client | undefined => Clients.whole(id, isWhole)
