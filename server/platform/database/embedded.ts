@@ -69,9 +69,10 @@ function embeddedDatabase(thread: DatabaseThread): Database {
   const upkeep = new Upkeep({ query, run })
   thread.worked = (time) => upkeep.worked(time)
 
-  // Only the first of each queue stands in line with the readers, however many are behind it.
+  // Of each person one transaction stands in the queue, and of each queue the first in line with the readers.
   async function hold(queue: Queue = 'transactions') {
-    const ends = await carriedOn(async () => [await lock.acquire([queue]), await lock.acquire([''])])
+    const ends = await carriedOn(async ({ payer }) =>
+      [await lock.acquire([`${queue} of ${payer?.name}`]), await lock.acquire([queue]), await lock.acquire([''])])
     return {
       query: <T extends Row>(sql: string, values?: unknown[]) =>
         carriedOn((work) => thread.query<T>(work, sql, values)),

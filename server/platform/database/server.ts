@@ -1,4 +1,5 @@
 import pg from 'pg'
+import { KeyedLock } from '../keyedLock'
 import { blame } from '../settings'
 import { carriedOn } from '../work'
 import { sharedCommits } from './commits'
@@ -77,17 +78,24 @@ export async function openServer(connectionString: string, processName: string):
     (await line.query<T>({ name: nameOf(sql), text: sql, values }).catch(failed)).rows
   const onCommonLine = commonLine(pool)
 
-  const hold = async () => {
+  const turns = new KeyedLock()
+  /** Whoever begins many transactions at once has one connection: there are few. */
+  const hold = async (who?: string) => {
+    const end = who === undefined ? () => {} : await turns.acquire([who])
     const client = await writers.connect().catch((error: Error) => {
+      end()
       throw new NoConnection(server.noted(error).message)
     })
     const query = queryOn(client)
     return {
       query: <T extends Row>(sql: string, values?: unknown[]) => carriedOn(() => query<T>(sql, values)),
-      release: (isBroken?: boolean) => client.release(isBroken),
+      release(isBroken?: boolean) {
+        client.release(isBroken)
+        end()
+      },
     }
   }
-  const write = sharedCommits(hold)
+  const write = sharedCommits(() => hold())
 
   return {
     shared: true,
@@ -97,7 +105,7 @@ export async function openServer(connectionString: string, processName: string):
         ? onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed)
         : queryOn(payer ? pool : writers)<T>(sql, values))),
     run: async (script) => void (await writers.query(script).catch(failed)),
-    hold: () => carriedOn(hold),
+    hold: () => carriedOn(({ payer }) => hold(payer?.name)),
     write: (planned) => carriedOn(() => write(planned)),
     listen,
     tell: async (channel, notices) => {

@@ -4,6 +4,7 @@ import { afterAll, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
+import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
 import { Limits } from '@/server/platform/limits'
 import type { Routes } from '@/server/platform/routes'
@@ -31,6 +32,10 @@ const own = {
     await pause(1)
     await db.leads.count({})
     work(milliseconds)
+  }),
+  hold: method('anyone', [], async ({ lock }) => {
+    await lock(newId())
+    await pause(5)
   }),
   take: method('anyone', [z.custom((value) => parsed() || value === 'good')], () => 'taken'),
 }
@@ -69,6 +74,18 @@ it.each([
   await late
   expect(order).toEqual(['other', 'greedy'])
   for (const page of [greedy, other]) page.close()
+})
+
+it('Whoever begins many transactions at once does not stand before others with them', async () => {
+  const [greedy, other] = [Array.from({ length: 40 }, () => pageFrom('203.0.113.7')), pageFrom('203.0.113.8')]
+  for (const page of [...greedy, other]) await page.call('work', 0)
+  let count = 0
+  const all = greedy.map((page) => page.call('hold').then(() => count++))
+  await Promise.race(all)
+  await other.call('hold')
+  expect(count).toBeLessThan(20)
+  await Promise.all(all)
+  for (const page of [...greedy, other]) page.close()
 })
 
 it('Whoever sends much that is invalid is refused before it is looked at, and others are not', async () => {
