@@ -10,7 +10,6 @@ import { day, id, lastSeen, optional, readFrom, text } from '@/server/platform/a
 import { type Context, expectOwn, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
 import { replacePicture } from '@/server/platform/files/standIns'
-import { limit } from '@/server/platform/limits'
 import { signLibraries } from './libraries'
 
 /** What trainers tell about themselves, and the look of them and of their brand. */
@@ -40,9 +39,6 @@ const sent = <T extends object>(fields: T): Partial<T> =>
 /** The `Images` id of the picture for each place; none leaves the present one. */
 type Pictures = NonNullable<Professional['personalData']['images']>
 const places = [['profileId', 'profilePhoto'], ['logoId', 'logo']] as const
-
-/** Each is written on all that the trainer has made, which may be thousands of workouts. */
-const newNames = limit('new names', { most: 20, per: 'day', reason: 'Has cambiado tu nombre demasiadas veces.' })
 
 /** Changes the caller's own record in one step, together with his pictures. */
 async function changeOwn(
@@ -74,9 +70,7 @@ async function changeOwn(
   }
   const ownerName = fullName(trainer)
   await updateConversations(context, trainerId, { Name: ownerName, Image: trainer.personalData.images?.profileId })
-  if (ownerName === formerName) return
-  context.limits.count(newNames(trainerId))
-  await signLibraries(context, teamId, trainerId)
+  if (ownerName !== formerName) await signLibraries(context, teamId, trainerId)
 }
 
 export const profileMethods = {

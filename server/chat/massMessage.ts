@@ -11,7 +11,6 @@ import { id } from '@/server/platform/arguments'
 import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
-import { limit } from '@/server/platform/limits'
 import { messagesToMany, owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { expectRoom, fullTeam } from '@/server/platform/usage'
@@ -19,10 +18,6 @@ import { typed } from './messages'
 
 /** So many clients are written to in one transaction; between two, everybody else has his turn. */
 const atOnce = 40
-
-const massMessages = limit('messages to many clients', {
-  most: 60, per: 'hour', reason: 'Has escrito demasiadas veces a muchos clientes.',
-})
 
 export const massMethods = {
   /** One text for many clients, each in his own conversation. It rings no phones. */
@@ -41,7 +36,6 @@ export const massMethods = {
       }
 
       expectRoom(context.limits, fullTeam(caller.teamId))
-      context.limits.count(massMessages(caller.accountId))
       await deliver(context, inGroups(ids, atOnce).map((clientIds) => ({ trainerId: trainer._id, text, clientIds })))
     },
     { long: true },
