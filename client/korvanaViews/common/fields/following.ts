@@ -6,16 +6,24 @@ import { isRecord } from '@/both/platform/selector'
  * somebody else has changed meanwhile. A field that is itself a record does so part by part. Gives what the form now
  * goes by: of a field that was changed here and there, still what it was before both.
  */
-export function followUntouched<Fields extends object>(copy: Fields, before: Fields, now: Fields): Fields {
+export function followUntouched<Fields extends object>(
+  copy: Fields, before: Fields, now: Fields, lists: Lists<Fields> = {},
+): Fields {
   const known = { ...now }
   for (const field in now) {
     const [typed, was, is] = [copy[field], before[field], now[field]]
-    if (isRecord(typed) && isRecord(was) && isRecord(is)) known[field] = followUntouched(typed, was, is)
+    const merged = lists[field]?.(typed, was, is)
+    if (merged) copy[field] = merged
+    else if (isRecord(typed) && isRecord(was) && isRecord(is)) known[field] = followUntouched(typed, was, is)
     else if (isSame(typed, was)) copy[field] = is
     else if (!isSame(typed, is)) known[field] = was
   }
   return known
 }
+
+/** For lists that may be changed here and elsewhere: `followEach`, or `followRows`. */
+type Rule<List> = (copy: List, before: List, now: List) => List
+type Lists<Fields> = { [Field in keyof Fields]?: Rule<Fields[Field]> }
 
 interface Row {
   key: string
