@@ -1,3 +1,4 @@
+import { endSilence, inTime } from './patience'
 import { withStorage } from './storage'
 
 /**
@@ -32,24 +33,6 @@ function open(): Promise<IDBDatabase> {
 }
 
 /**
- * What takes longer never ends. The page then works on without, and above all it opens: after a silence it waits little
- * for the next answer.
- */
-const usualPatience = 5000
-let patience = usualPatience
-
-async function inTime<Result>(work: Promise<Result>): Promise<Result> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const tooLate = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => {
-      patience = 1000
-      reject(new Error('It does not answer'))
-    }, patience)
-  })
-  return Promise.race([work, tooLate]).finally(() => clearTimeout(timer))
-}
-
-/**
  * Safari freezes a page that is left, for the way back, and with it what runs here: all later pages of the tab would
  * wait for that. So it ends with the page, and begins anew should she return.
  */
@@ -78,7 +61,7 @@ async function transact(place: Place, mode: IDBTransactionMode, act: (store: IDB
       running.add(transaction)
       const requests = act(transaction.objectStore(place))
       await inTime(endOf(transaction))
-      patience = usualPatience
+      endSilence()
       return requests.map(({ result }) => result)
     } catch (error) {
       opening = undefined
