@@ -7,7 +7,7 @@ export interface Texts {
   [key: string]: string | Texts
 }
 
-export interface Catalogue {
+interface Catalogue {
   name: string
   nativeName: string
   texts: Texts

@@ -27,7 +27,7 @@ export const isBookable = (session: Pick<LiveSession, 'public' | 'tags'>): boole
 export const hasScarcePlaces = (session: Pick<LiveSession, 'public' | 'tags' | 'limit'>): boolean =>
   isBookable(session) && isLimited(session)
 
-export type Horizon = NonNullable<Professional['bookingPreferences']>['bookSince']
+type Horizon = NonNullable<Professional['bookingPreferences']>['bookSince']
 
 export const meantFor = ({ tags = [] }: Pick<Client, 'tags'>): Selector<LiveSession> =>
   ({ anyOf: [{ public: true }, { tags: containingAny(tags) }] })

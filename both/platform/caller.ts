@@ -3,7 +3,7 @@ import type { Role } from '@/collections/people'
 /** Who is calling, as the login says; never taken from an argument. */
 export type Caller = Visitor | Newcomer | Trainer | Trainee
 
-export interface Visitor {
+interface Visitor {
   kind: 'visitor'
 }
 

@@ -34,7 +34,7 @@ export const admits = (who: Who, caller: Caller): boolean =>
   kinds[who].includes(caller.kind) && (who !== 'owner' || (caller.kind === 'trainer' && caller.role === 'professional'))
 
 /** The page that calls, and who is signed in there. */
-export interface CallingPage {
+interface CallingPage {
   readonly address: string
   readonly identity: Identity
   /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */

@@ -11,7 +11,7 @@ import type { Services } from './services'
 import { publicPart, type Settings } from './settings'
 
 /** What messengers and search engines show of a link. */
-export interface Preview {
+interface Preview {
   title: string
   description: string
   /** Its address. */

@@ -13,7 +13,7 @@ interface RouteRequest {
   body: Buffer
 }
 
-export interface RouteAnswer {
+interface RouteAnswer {
   status: number
   headers?: Record<string, string | string[]>
   json?: unknown

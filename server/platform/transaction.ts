@@ -43,7 +43,7 @@ export function transaction<R>(
 }
 
 /** Takes part in each commit of a transaction; `result` is there at the last one. */
-export type CommitHook<R> = (session: Session, result?: { value: R }) => Promise<void>
+type CommitHook<R> = (session: Session, result?: { value: R }) => Promise<void>
 
 const mostTries = 6
 

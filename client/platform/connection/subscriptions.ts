@@ -6,7 +6,7 @@ import { online } from './online'
 import { applyAgain } from './optimistic'
 import { connection } from './page'
 
-export type PublicationName = keyof Publications
+type PublicationName = keyof Publications
 type Input<N extends PublicationName> = Publications[N] extends Publication<infer I> ? I : never
 
 interface Answers {

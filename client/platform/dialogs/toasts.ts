@@ -5,7 +5,7 @@ import { reasonOf } from '../reason'
 export type ToastKind = 'success' | 'info' | 'warning' | 'error'
 export type ToastPosition = 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right'
 
-export interface Toast {
+interface Toast {
   id: number
   text: string
   kind: ToastKind

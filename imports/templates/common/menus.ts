@@ -165,7 +165,7 @@ export const trainerTabs: Entry[] = [
 ]
 
 /** A client's tab may carry news, and one of them is the trainer's choice. */
-export interface ClientTab extends Entry {
+interface ClientTab extends Entry {
   news?: 'chat' | 'task'
   footer?: 'sessions' | 'nutrition'
 }

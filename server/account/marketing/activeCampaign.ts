@@ -5,7 +5,7 @@ import type { Settings } from '@/server/platform/settings'
 
 /** The e-mail-marketing service, as far as Korvana speaks to it. */
 
-export interface MarketingAccount {
+interface MarketingAccount {
   /** Scheme and host. */
   address: string
   key: string

@@ -111,8 +111,8 @@ const idleFields = ['imgId', 'personalData.name', 'personalData.surname', 'subsc
 export async function withoutTasks(
   { database }: Pick<Services, 'database'>,
   clients: Selector<Client>,
-  yesterday = new Date(Date.now() - 25 * 3_600_000).toISOString(),
 ): Promise<Client[]> {
+  const yesterday = new Date(Date.now() - 25 * 3_600_000).toISOString()
   const sql = new SqlText()
   const upcoming: Selector<CalEvent> = { date: from(yesterday), removed: not(true), type: not('registerActivity') }
   const idle = `${sql.where(clients)} AND NOT EXISTS (

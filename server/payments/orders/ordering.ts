@@ -29,7 +29,7 @@ export interface Wish {
 }
 
 /** Not known yet; or the buyer's bank wants to ask him, after which the page makes the same call again. */
-export type Unfinished = 'pending' | { confirm: string }
+type Unfinished = 'pending' | { confirm: string }
 
 const newOrders = limit('orders', {
   most: 100, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',

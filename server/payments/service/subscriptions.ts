@@ -142,7 +142,7 @@ export async function putOffFurther(seller: Seller, id: string): Promise<void> {
   if (status === 'trialing') await update(seller, id, trialUntil(periodEnd, paid, endsWithPeriod))
 }
 
-export interface PriceChange {
+interface PriceChange {
   price: string
   /** The cents that the unused time is worth. The service works them out itself, but takes a trial for unpaid. */
   unused: number

@@ -7,7 +7,7 @@ import type { Services } from '../services'
 import { goOn, type Work } from '../work'
 import { type Audience, LiveQuery, type Query } from './liveQuery'
 
-export interface Subscriber {
+interface Subscriber {
   /** Sends one message, given as JSON. */
   post(message: string): void
   settling(work: Promise<void>): void

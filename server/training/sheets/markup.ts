@@ -49,7 +49,7 @@ const mostSigns = 40_000
 const deepest = 50
 const tooIntricate = () => new Refusal('Esta hoja es demasiado compleja para enviarla.')
 
-export interface CleanSheet {
+interface CleanSheet {
   markup: string
   /** The addresses of its pictures. In the markup stands the place in this list. */
   pictures: string[]

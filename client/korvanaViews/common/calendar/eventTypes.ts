@@ -1,6 +1,6 @@
 import type { CalEvent } from '@/collections/calEvents'
 
-export interface EventType {
+interface EventType {
   name: string
   /** The name of an icon, such as "dumbbell". */
   icon: string

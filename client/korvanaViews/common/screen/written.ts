@@ -1,4 +1,4 @@
-export type Passage =
+type Passage =
   | { type: 'heading' | 'text'; text: string }
   | { type: 'list'; isNumbered: boolean; items: ListItem[] }
 

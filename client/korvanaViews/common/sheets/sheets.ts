@@ -20,7 +20,7 @@ export interface Sheet {
   ready?: Promise<unknown>
 }
 
-export interface Mailing {
+interface Mailing {
   clientId: string
   /** What the question says under its title. */
   text: string

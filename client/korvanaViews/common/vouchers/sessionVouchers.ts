@@ -13,7 +13,7 @@ export const isUsedUp = (voucher: Counts): boolean => sessionsLeft(voucher) === 
 export const usedShare = ({ sessions, consumedSessions }: Counts): number =>
   Math.min(100, (100 * consumedSessions) / (Number(sessions) || 1))
 
-export interface Expiry {
+interface Expiry {
   text: string
   isPast: boolean
 }

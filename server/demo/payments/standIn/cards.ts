@@ -7,7 +7,7 @@ export const testCards = {
   asksTheBank: '4000002760003184',
 } as const
 
-export type CardKind = keyof typeof testCards
+type CardKind = keyof typeof testCards
 
 export const kindOf = ({ card }: { card: { last4: string } }) =>
   (Object.keys(testCards) as CardKind[]).find((kind) => testCards[kind].endsWith(card.last4))

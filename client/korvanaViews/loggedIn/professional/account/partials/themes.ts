@@ -1,7 +1,7 @@
 import type { Professional } from '@/collections/professionals'
 
 /** A pair of colours that trainers can choose for their brand. */
-export interface ThemePreset {
+interface ThemePreset {
   value: string
   label: string
   main: string

@@ -29,7 +29,7 @@ export const clockOf = (minutes: number): string =>
 
 // Own events
 
-export interface EventDraft extends When {
+interface EventDraft extends When {
   title: string
   details: string
   duration: string
