@@ -13,9 +13,13 @@ export const mayReplace = (begun: object, written: object, now: object): Promise
     danger: true,
   })
 
+/** On a record that is edited whole they stand among its texts, and nobody has written them. */
+const marks = ['updatedAt', 'version']
+
 /** What now stands where both have written: it is read before it goes. */
 function textsSince(begun: object, written: object, now: object): string[] {
   return Object.entries(now).flatMap(([field, is]: [string, unknown]) => {
+    if (marks.includes(field)) return []
     const [was, own]: unknown[] = [begun, written].map((each) => Reflect.get(each, field))
     if (isRecord(is) && isRecord(was) && isRecord(own)) return textsSince(was, own, is)
     if (typeof is !== 'string' || !is || is === was || is === own) return []

@@ -70,7 +70,9 @@ async function meetOthers(page: Page, editor: Editor, { open, remove }: Shared, 
   await by.connection.call(name, others, randomId())
 
   await send(page, editor)
-  await page.getByText(`«${theirs}»`).waitFor()
+  const question = page.getByText(`«${theirs}»`)
+  // Nothing but what people have written.
+  expect(new Set((await question.innerText()).match(/«[^»]*»/g))).toEqual(new Set([`«${theirs}»`]))
   await press(page, 'Seguir editando')
   expect(await typed.inputValue()).toBe(own)
   expect(calls.done.filter((done) => done.name === name)).toHaveLength(1)
