@@ -27,7 +27,8 @@ export function owed<Part extends object>(name: string, run: Work<Part>) {
     if (only && !more.length) return void (await run(context, only))
     const deliveries = parts.map((part) => ({ _id: newId(), work: name, part, createdAt: now() }))
     await context.db.deliveries.insertMissing(deliveries)
-    for (const { _id } of deliveries) context.afterCommit(() => settle(context, _id))
+    // A server that closes leaves the rest to the next one.
+    for (const { _id } of deliveries) context.afterCommit(() => context.closing.aborted || settle(context, _id))
   }
 }
 

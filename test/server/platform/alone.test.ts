@@ -7,6 +7,7 @@ import { methods, publications } from '@/server/declarations'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
 import { Limits } from '@/server/platform/limits'
+import { owed } from '@/server/platform/owed'
 import type { Routes } from '@/server/platform/routes'
 import { goOn, Payer } from '@/server/platform/work'
 import { startTestServer, testPage } from '../support'
@@ -86,6 +87,23 @@ it('Whoever begins many transactions at once does not stand before others with t
   expect(count).toBeLessThan(20)
   await Promise.all(all)
   for (const page of [...greedy, other]) page.close()
+})
+
+it('Nobody\'s long work keeps a server from closing', async () => {
+  let done = 0
+  const work = owed('long work of a test', async () => {
+    done++
+    await pause(5)
+  })
+  const long = method('anyone', [], (context) => work(context, Array.from({ length: 1000 }, () => ({}))))
+  const closing = await startTestServer({ declarations: { methods: { ...methods, long }, publications } })
+  const { connection, close } = testPage(closing)
+  const answer = connection.call('long', [])
+  await expect.poll(() => done).toBeGreaterThan(0)
+  await closing.close()
+  close()
+  await answer
+  expect(done).toBeLessThan(1000)
 })
 
 it('Whoever sends much that is invalid is refused before it is looked at, and others are not', async () => {
