@@ -127,7 +127,7 @@ it('A class that was being changed when all broke off is changed for everybody, 
 
 it('What would keep everybody waiting is refused, and leaves nothing behind', async () => {
   const client = await newClient('Eva')
-  const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(2000)), exerciseId: 'x' }
+  const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(9000)), exerciseId: 'x' }
   const exercises = Array.from({ length: 20 }, () => exercise)
   const task = { clientId: client.id, type: 'workout' as const, title: 'A', date: day(0) }
   const workout = { name: 'A', description: '', exercises }
