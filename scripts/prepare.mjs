@@ -18,12 +18,12 @@ const sources = [
   'tsconfig.json',
   'vite.config.ts',
 ]
-const oldestNode = '20.19'
 
 /** Installs the packages that are missing. */
 export async function install() {
-  if (process.versions.node.localeCompare(oldestNode, 'en', { numeric: true }) < 0) {
-    fail(`Korvana necesita Node.js ${oldestNode} o posterior; esta es la versión ${process.versions.node}.`)
+  // Not a matter of age alone: 20.19 can load all packages of the server, and 22.11 cannot.
+  if (!process.features.require_module) {
+    fail(`Korvana necesita Node.js 20.19, o 22.12 o posterior; esta es la versión ${process.versions.node}.`)
   }
   if (isInstalled()) return
   console.log('Instalando los paquetes que faltan…')
