@@ -81,7 +81,7 @@ export async function openServer(connectionString: string, processName: string):
   const turns = new KeyedLock()
   /** Whoever begins many transactions at once has one connection: there are few. */
   const hold = async (who?: string) => {
-    const end = who === undefined ? () => {} : await turns.acquire([who])
+    const end = await turns.acquire(who === undefined ? [] : [who])
     const client = await writers.connect().catch((error: Error) => {
       end()
       throw new NoConnection(server.noted(error).message)

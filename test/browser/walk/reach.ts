@@ -1,15 +1,16 @@
 import type { Page } from 'playwright-core'
+import { drawn } from './walker'
 
 /** What can be pressed on this screen, and not on a phone: menus and folds are opened on both. */
-export async function missingOnPhones(page: Page, onlyAtDesks?: RegExp): Promise<string[]> {
+export async function missingOnPhones(page: Page): Promise<string[]> {
   const desk = page.viewportSize()!
   const atDesk = await page.evaluate(pressable, 'main')
   await page.setViewportSize({ width: 390, height: 844 })
   const onPhone = await page.evaluate(pressable, 'body')
   await page.setViewportSize(desk)
   // A page notices its width with the next frame. One that goes on before that opens the next screen as a phone does.
-  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
-  return atDesk.filter((name) => name && !onPhone.includes(name) && !onlyAtDesks?.test(name))
+  await page.evaluate(drawn)
+  return atDesk.filter((name) => name && !onPhone.includes(name))
 }
 
 /** Runs in the page: the names of its buttons, links and fields. A column's heading sorts; on phones a menu does. */

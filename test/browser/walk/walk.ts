@@ -22,7 +22,7 @@ export function walkAs(walking: Person[], widths: number[]): void {
         expect(await walker.page.evaluate(drawnText), 'what the screen says').not.toBe('')
         expect(await flawsOf(walker.page)).toEqual([])
         if (width > 1000) {
-          const missing = await missingOnPhones(walker.page, visit.onlyAtDesks)
+          const missing = (await missingOnPhones(walker.page)).filter((name) => !visit.onlyAtDesks?.test(name))
           expect(missing, 'what cannot be pressed on a phone').toEqual([])
         }
         expect(await walker.routeName(), 'the route shown in the end').toBe(end)

@@ -34,7 +34,7 @@ export async function openWalker(login: Login | undefined, width: number) {
   async function settle(): Promise<void> {
     do {
       await expect.poll(() => [...unanswered.values()], { ...patiently, message: 'unanswered' }).toEqual([])
-      await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+      await page.evaluate(drawn)
     } while (unanswered.size)
   }
 
@@ -50,6 +50,9 @@ export async function openWalker(login: Login | undefined, width: number) {
 
   return { page, go, routeName, arriveAt, finishLoading }
 }
+
+/** Runs in the page, until what has changed there is drawn. */
+export const drawn = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))
 
 /** Runs in the page. Not awaited: a way to a page with other outside services loads the document anew. */
 export function goTo(path: string): void {

@@ -41,9 +41,10 @@ it.each<[string, Error, string[]]>([
   vi.spyOn(console, 'error').mockImplementation(() => {})
   done = []
   trouble = [error]
-  const changes = [send('add'), send('correct')]
+  // Heard from the start: the refusal may come before the answer to the question.
+  const changes = Promise.allSettled([send('add'), send('correct')])
   await laura.connection.call('read', [], unique('seedofaquestion'))
-  await Promise.allSettled([...changes, send('remove')])
+  await Promise.allSettled([changes, send('remove')])
   expect(done).toEqual(expected)
 })
 
