@@ -27,7 +27,7 @@ export function newMessage(said: string | VoiceNote, from: string, to: string, c
   const content = typeof said === 'string'
     ? { content: said }
     : { type: said.type, duration: said.duration, content: said.id }
-  return { ...content, from: { _id: from }, to: { _id: to }, pair: pairOf(from, to), createdAt, seen: false }
+  return { from: { _id: from }, to: { _id: to }, pair: pairOf(from, to), createdAt, seen: false, ...content }
 }
 
 /** What a conversation says of its last message. */
@@ -47,7 +47,6 @@ export function markChat(person: Person): void {
 export function clientChat(client: Client, trainer: Professional, sender: Person) {
   const pair = { clientId: client._id, professionalId: trainer._id }
   const partners = {
-    ...pair,
     clientName: fullName(client),
     clientImage: client.imgId,
     clientArchived: client.subscriptionData.archived,
@@ -55,6 +54,7 @@ export function clientChat(client: Client, trainer: Professional, sender: Person
     professionalName: fullName(trainer),
     professionalImage: trainer.personalData.images?.profileId,
     professionalRead: sender === trainer,
+    ...pair,
   }
   return { pair, partners }
 }
@@ -62,13 +62,13 @@ export function clientChat(client: Client, trainer: Professional, sender: Person
 export function teamChat(collaborator: Professional, manager: Professional, sender: Person) {
   const pair = { collaboratorId: collaborator._id, managerId: manager._id }
   const partners = {
-    ...pair,
     collaboratorName: fullName(collaborator),
     collaboratorImage: collaborator.personalData.images?.profileId,
     collaboratorRead: sender === collaborator,
     managerName: fullName(manager),
     managerImage: manager.personalData.images?.profileId,
     managerRead: sender === manager,
+    ...pair,
   }
   return { pair, partners }
 }

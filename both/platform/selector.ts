@@ -96,12 +96,15 @@ export function soughtName(selector: { name?: unknown }): Sought | undefined {
   return sought?.text ? sought : undefined
 }
 
+export type Clause = [path: string, wanted: unknown]
+
 /** The fields of a selector with what they must hold; a field given without a value is a mistake, never "any value". */
-export function clauses(selector: object): [path: string, wanted: unknown][] {
-  for (const [path, wanted] of Object.entries(selector)) {
+export function clauses(selector: object): Clause[] {
+  const all = Object.entries(selector) as Clause[]
+  for (const [path, wanted] of all) {
     if (wanted === undefined || wanted === null) throw new Error(`No value for ${path} in a selector`)
   }
-  return Object.entries(selector)
+  return all
 }
 
 function test(wanted: unknown): (value: unknown) => boolean {

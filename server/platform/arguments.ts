@@ -3,8 +3,11 @@ import { longestEmail, longestTag } from '@/both/rules'
 
 /** The kinds of arguments that methods and publications take; whatever else a page sends is refused. */
 
-/** How they are read: up to the first thing that is wrong, so that refusing never takes longer than the work itself. */
-export const upToFirstIssue: z.core.ParseContextInternal<z.core.$ZodIssue> = { abortEarly: true }
+/**
+ * How they are read: up to the first thing that is wrong, so that refusing never takes longer than the work itself.
+ * `async` is what zod would add to a copy, which takes longer than all the reading.
+ */
+export const upToFirstIssue: z.core.ParseContextInternal<z.core.$ZodIssue> = { async: false, abortEarly: true }
 
 /** A check without it lets the reading go on. */
 const abort = true

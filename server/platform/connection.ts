@@ -26,7 +26,7 @@ import { Semaphore } from './semaphore'
 import type { Services } from './services'
 import type { TransactionContext } from './transaction'
 import { usageOf } from './usage'
-import { during, goOn, type Payer } from './work'
+import { during, goOn, type Payer, type Work } from './work'
 
 export interface Declarations {
   methods: Record<string, Method>
@@ -179,11 +179,14 @@ export class Connection {
     return answered
   }
 
+  private get isThere(): boolean {
+    return this.socket.readyState === this.socket.OPEN
+  }
+
   /** Waits for a share of the thread's time. Gives whether the page is still there. */
   private async hasTurn(): Promise<boolean> {
-    const isThere = () => this.socket.readyState === this.socket.OPEN
-    await this.payer.patience(() => isThere() && !this.isFinishing)
-    return isThere()
+    if (this.payer.wait) await this.payer.patience(() => this.isThere && !this.isFinishing)
+    return this.isThere
   }
 
   private semaphoreOf({ unordered: kind }: Method): Semaphore {
@@ -238,22 +241,24 @@ export class Connection {
   }
 
   /** What a page gives a publication, unless it is invalid. */
-  private argumentsOf(publication: Publication, name: string, text: string): unknown[] | undefined {
-    if (this.refusal(name, text.length)) return undefined
-    const content = contentOf(text)
-    try {
-      if (content) return check(publication.args, content.args)
-    } catch {
-      // It is told like an empty list.
-    }
-    this.conduct.noteInvalid(text.length)
+  private argumentsOf({ args }: Publication, work: Work, text: string): unknown[] | undefined {
+    return during(work, () => {
+      if (this.refusal(work.name, text.length)) return undefined
+      const content = contentOf(text)
+      try {
+        if (content) return check(args, content.args)
+      } catch {
+        // It is told like an empty list.
+      }
+      this.conduct.noteInvalid(text.length)
+    })
   }
 
   private open(id: number, name: string, text: string): Promise<void> | void {
     const publication = own(this.declarations.publications, name)
     const work = { name, payer: this.payer }
     const bytes = text.length
-    const checked = publication && during(work, () => this.argumentsOf(publication, name, text))
+    const checked = publication && this.argumentsOf(publication, work, text)
     if (!publication || !checked || this.subscriptions.size >= mostSubscriptions || this.subscriptions.has(id)) {
       return this.post(fromServer.ready(id, []))
     }
@@ -266,7 +271,7 @@ export class Connection {
       context: () => {
         const { caller } = this.identity
         const isOpen = admits(publication.who, caller) && !this.refusal(name, bytes)
-        return isOpen ? { ...this.services, caller } : undefined
+        return isOpen ? { caller, ...this.services } : undefined
       },
     })
     this.subscriptions.set(id, subscription)

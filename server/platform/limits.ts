@@ -19,15 +19,16 @@ interface Rule {
   reason: string
 }
 
-interface Use extends Rule {
+interface Use {
   name: string
+  rule: Rule
   key: string
   amount: number
 }
 
 /** Declares a limit. It is counted apart for each `who`: an IP address, an account, a team, a recipient. */
 export const limit = (name: string, rule: Rule) => (who: string, amount = 1): Use =>
-  ({ ...rule, name, key: hashToken(`${name} ${who}`), amount })
+  ({ name, rule, key: hashToken(`${name} ${who}`), amount })
 
 /** It says nothing about the call itself, which may succeed after so many milliseconds. */
 export class TooOften extends Refusal {
@@ -117,14 +118,14 @@ export class Limits {
   private tooMany(uses: Use[]) {
     let longest: { reason: string; wait: number } | undefined
     for (const use of uses) {
-      const wait = Math.round(this.owed(use.key) + this.cost(use) - periods[use.per])
-      if (wait > (longest?.wait ?? 0)) longest = { reason: use.reason, wait }
+      const wait = Math.round(this.owed(use.key) + this.cost(use) - periods[use.rule.per])
+      if (wait > (longest?.wait ?? 0)) longest = { reason: use.rule.reason, wait }
     }
     return longest
   }
 
   /** The time that a use takes to come back. */
-  private cost({ amount, most, per }: Use): number {
+  private cost({ amount, rule: { most, per } }: Use): number {
     return (amount * periods[per]) / (most * this.factor)
   }
 
@@ -139,7 +140,7 @@ export class Limits {
   }
 
   private apply([key, milliseconds]: Booking): void {
-    this.restored.set(key, Date.now() + this.owed(key) + milliseconds)
+    this.restored.set(key, Math.max(this.restored.get(key) ?? 0, Date.now()) + milliseconds)
   }
 
   private sweep(): void {

@@ -34,7 +34,7 @@ export const fullTeam = limit('teams that are full', {
 const lookAgain = 5 * 60_000
 /** Whatever stores more is refused to a full team, and nothing else. */
 export function expectRoom(limits: Limits, full: ReturnType<typeof fullTeam>, hasGrown = () => true): void {
-  if (limits.isUsed(full) && hasGrown()) throw new TooOften(full.reason, lookAgain)
+  if (limits.isUsed(full) && hasGrown()) throw new TooOften(full.rule.reason, lookAgain)
 }
 /** Of a burst only the first ring a phone. */
 export const rings = limit('notices of one sender to a person', {
@@ -58,17 +58,15 @@ export function usageOf(limits: Limits, caller: Caller, address: string): () => 
   const person = 'accountId' in caller ? caller.accountId : address
   const isMember = caller.kind === 'trainer' || (caller.kind === 'client' && !caller.isUninvited)
   const team = isMember ? caller.teamId : address
-  const uses = { call: writingCalls(person), person: writtenByPerson(person), team: writtenByTeam(team) }
-  const full = fullTeam(team)
   return () => {
     let hasWritten = false
     return {
       write(session) {
-        const amounts = [uses.person, uses.team].map((use) => ({ ...use, amount: session.written }))
-        if (hasWritten) limits.add(...amounts)
+        const written = [writtenByPerson(person, session.written), writtenByTeam(team, session.written)]
+        if (hasWritten) limits.add(...written)
         else {
-          expectRoom(limits, full, () => session.hasGrown)
-          limits.count(uses.call, ...amounts)
+          expectRoom(limits, fullTeam(team), () => session.hasGrown)
+          limits.count(writingCalls(person), ...written)
         }
         hasWritten = true
       },

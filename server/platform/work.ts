@@ -49,7 +49,8 @@ export class Payer {
     for (let wait = this.wait; wait > 0 && isWaiting(); wait = this.wait) await pause(Math.min(wait, longestPause))
   }
 
-  private get wait(): number {
+  /** The milliseconds until his share has room again. */
+  get wait(): number {
     return this.time.waitFor(...this.uses)
   }
 }
@@ -79,8 +80,12 @@ const lineEnd = 10
 export const atWork = (): Work => present ?? own
 
 /** From here on the thread works for this. To be called where something was waited for. */
-export const goOn = (work: Work): Promise<void> | undefined =>
-  (takes(work) ? undefined : new Promise<void>((begin) => next.push(begin)).then(() => goOn(work)))
+export const goOn = (work: Work): Promise<void> => new Promise((go) => whenFree(work, go))
+
+function whenFree(work: Work, go: () => void): void {
+  if (takes(work)) go()
+  else next.push(() => whenFree(work, go))
+}
 
 /** As `goOn`, where the thread is free, as it is for whoever has waited for something that is not ours. */
 export function takes(work: Work): boolean {
@@ -127,16 +132,18 @@ function rest(): void {
   setImmediate(letNextBegin)
 }
 
-const letNextBegin = () => next.shift()?.()
+const settled = Promise.resolve()
+
+function letNextBegin(): void {
+  const begin = next.shift()
+  // Its stretch ends with the next tick, which comes before what a tick has settled.
+  if (begin) void settled.then(begin)
+}
 
 /** Asks something outside, and goes on with the same work when the answer is there. */
 export function carriedOn<R>(ask: (work: Work) => Promise<R>): Promise<R> {
   const work = atWork()
-  return ask(work).then(
-    (answer) => goOn(work)?.then(() => answer) ?? answer,
-    async (error: unknown) => {
-      await goOn(work)
-      throw error
-    },
-  )
+  return new Promise((answer, fail) => {
+    ask(work).then((given) => whenFree(work, () => answer(given)), (error: Error) => whenFree(work, () => fail(error)))
+  })
 }

@@ -1,7 +1,7 @@
 import { capitals, orderSteps, searchSteps, type Step } from '@/both/platform/collation'
 import { instantPattern, readOrder } from '@/both/platform/order'
 import { marks, type Sought } from '@/both/platform/search'
-import { clauses, Condition, type Range, type Selector } from '@/both/platform/selector'
+import { type Clause, clauses, Condition, type Range, type Selector } from '@/both/platform/selector'
 import type { Elements, Fields } from './changes'
 
 /**
@@ -22,9 +22,14 @@ export class SqlText {
   }
 
   where<T>(selector: Selector<T>): string {
-    const tests = clauses(selector).map(([path, wanted]) =>
+    return this.all(clauses(selector))
+  }
+
+  /** Some of a selector's clauses. */
+  all(given: readonly Clause[]): string {
+    const tests = given.map(([path, wanted]) =>
       path === 'anyOf'
-        ? `(${(wanted as Selector<T>[]).map((alternative) => this.where(alternative)).join(' OR ') || 'false'})`
+        ? `(${(wanted as Selector<unknown>[]).map((alternative) => this.where(alternative)).join(' OR ') || 'false'})`
         : this.clause(path, wanted))
     return tests.length ? tests.map((test) => `(${test})`).join(' AND ') : 'true'
   }
@@ -182,6 +187,17 @@ interface Tree {
 /** The SQL that takes the fields out of `doc`, so that large documents are not read for the sake of a name. */
 export function pickSql(sql: SqlText, fields?: Fields): string {
   if (!fields) return 'doc'
+  if (!fields.every((field) => typeof field === 'string')) return pickEachSql(sql, fields)
+  // Paths are our own, so there are only so many lists of them, and each is asked for again and again.
+  const paths = fields.join()
+  const known = pickedBefore.get(paths) ?? pickEachSql(sql, fields)
+  pickedBefore.set(paths, known)
+  return known
+}
+
+const pickedBefore = new Map<string, string>()
+
+function pickEachSql(sql: SqlText, fields: Fields): string {
   const tree: Tree = { _id: 'to_jsonb(id)' }
   for (const field of fields) {
     const path = typeof field === 'string' ? field : field.list

@@ -45,7 +45,16 @@ export type ServerStore = { readonly [K in ServerCollection]: ServerStored<Serve
 /** Another document already holds a value that only one may hold, or the same id. */
 export class Taken extends Error {}
 
-export const newId = () => randomBytes(13).toString('base64url').replace(/[-_]/g, 'x')
+const lengthOfId = 13
+let chance = Buffer.alloc(0)
+
+/** The system gives many random bytes in the time of a few, so there is a stock of them. */
+export function newId(): string {
+  if (!chance.length) chance = randomBytes(lengthOfId * 100)
+  const own = chance.subarray(0, lengthOfId)
+  chance = chance.subarray(lengthOfId)
+  return own.toString('base64url').replace(/[-_]/g, 'x')
+}
 
 /** On the embedded database it would wait for the very transaction that waits for it. */
 const besideContext = 'another db than that of the context'

@@ -23,7 +23,8 @@ type Load = keyof typeof mostBytes
 export class Crowd {
   private readonly pages = new Map<string, Set<WebSocket>>()
   private readonly opening = new Map<string, Semaphore>()
-  private readonly loads = { sent: new Map<WebSocket, number>(), followed: new Map<WebSocket, number>() }
+  /** What each page has in memory. */
+  private readonly loads = new WeakMap<WebSocket, Record<Load, number>>()
   private readonly total = { sent: 0, followed: 0 }
   /** Each process has a thread of its own. */
   private readonly time: Limits
@@ -38,6 +39,7 @@ export class Crowd {
   }
 
   add(page: WebSocket, address: string, line: Socket): void {
+    this.loads.set(page, { sent: 0, followed: 0 })
     const neighbours = this.pages.get(address) ?? new Set()
     this.pages.set(address, neighbours.add(page))
     page.on('close', () => {
@@ -73,9 +75,7 @@ export class Crowd {
 
   /** Counts what a page has in memory, and takes it back. Where all is too much, the heaviest has to come back anew. */
   hold(page: WebSocket, load: Load, bytes: number): void {
-    const held = (this.loads[load].get(page) ?? 0) + bytes
-    if (held) this.loads[load].set(page, held)
-    else this.loads[load].delete(page)
+    this.loads.get(page)![load] += bytes
     this.total[load] += bytes
     if (bytes > 0 && this.total[load] > mostBytes[load]) this.endHeaviest(load)
   }
@@ -92,7 +92,7 @@ export class Crowd {
       let [sum, largest] = [0, 0]
       let page: WebSocket | undefined
       for (const each of neighbours) {
-        const held = each.readyState === each.OPEN ? this.loads[load].get(each) ?? 0 : 0
+        const held = each.readyState === each.OPEN ? this.loads.get(each)![load] : 0
         sum += held
         if (held > largest) [page, largest] = [each, held]
       }

@@ -6,7 +6,7 @@ import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../da
 import type { Database } from '../database/database'
 import type { ServerDocuments } from '../database/documents'
 import type { ServerCollection } from '../database/schema'
-import { type SnapshotReader, snapshotReader, type SnapshotRow } from './snapshot'
+import { snapshotOf, type SnapshotRow } from './snapshot'
 
 /** Which documents somebody follows, and which of their fields. A limit needs the order that it cuts. */
 export interface Query<T = unknown> {
@@ -55,6 +55,7 @@ export interface Audience {
 }
 
 interface Held {
+  id: string
   version: number
   /** The value that the query is ordered by. */
   value: unknown
@@ -65,9 +66,9 @@ interface Held {
 /** A query that stays answered: what a change means for it follows from the changed document alone. */
 export class LiveQuery implements Watcher {
   private readonly held = new Map<string, Held>()
-  private readonly matches: (document: Document) => boolean
+  private matches?: (document: Document) => boolean
   private readonly watchers: Watchers
-  private readonly snapshot: SnapshotReader
+  private readonly order: ReturnType<typeof readOrder>
   private readonly sought?: Sought
   /** Changes that arrive while the documents are being read. */
   private waiting: Change[] | undefined
@@ -76,19 +77,14 @@ export class LiveQuery implements Watcher {
 
   constructor(
     private readonly query: Query,
-    database: Database,
+    private readonly database: Database,
     changes: Changes,
     private readonly audience: Audience,
   ) {
-    this.matches = matcher(query.selector)
     this.watchers = changes.watchers(query.collection)
-    this.snapshot = snapshotReader(query, database)
+    this.order = readOrder(query.order ?? '_id')
     // In a list that is cut by name the nearest names come first.
     if (query.order === 'name') this.sought = soughtName(query.selector)
-  }
-
-  private get order() {
-    return readOrder(this.query.order ?? '_id')
   }
 
   /** Starts to follow, and gives the documents that are there, each as JSON. After a failure it is to be closed. */
@@ -98,7 +94,7 @@ export class LiveQuery implements Watcher {
     this.reading = opening.then(() => {}, () => {})
     const rows = await opening
     if (this.closed) return []
-    for (const row of rows) this.hold(row.id, row)
+    for (const row of rows) this.hold(row)
     this.catchUp()
     return rows.map((row) => row.text)
   }
@@ -115,11 +111,12 @@ export class LiveQuery implements Watcher {
     }
     const held = this.held.get(change.id)
     if (held && change.version <= held.version) return
+    this.matches ??= matcher(this.query.selector)
     if (!change.document || !this.matches(change.document)) {
       if (held) this.leave(change.id)
       return
     }
-    const now = { version: change.version, value: this.valueOf(change.document) }
+    const now = { id: change.id, version: change.version, value: this.valueOf(change.document) }
     if (this.query.limit !== undefined && (!held || held.value !== now.value)) return this.place(change, now)
     this.pass(change, now)
   }
@@ -135,7 +132,7 @@ export class LiveQuery implements Watcher {
     const { fields } = this.query
     const held = this.held.get(change.id)
     const edits = held && held.version === change.previous?.version ? change.edits(fields) : undefined
-    this.hold(change.id, now)
+    this.hold(now)
     if (edits === '[]') return
     if (edits && this.audience.edit) this.audience.edit(change.id, edits)
     else this.audience.send(change.text(fields)!)
@@ -154,7 +151,7 @@ export class LiveQuery implements Watcher {
     const held = this.held.get(change.id)
     const full = this.held.size === this.query.limit
     const last = full ? this.last(change.id) : undefined
-    const inside = !full || (last !== undefined && this.precedes([change.id, now], last))
+    const inside = !full || (last !== undefined && this.precedes(now, last))
     if (held && full && !inside) {
       // It moved behind the last one, or there is no other: another document may take its place.
       this.pass(change, now)
@@ -164,40 +161,44 @@ export class LiveQuery implements Watcher {
     if (!inside) return
     this.pass(change, now)
     if (!held && last) {
-      this.held.delete(last[0])
-      this.watchers.release(this, last[0])
-      this.audience.drop(last[0])
+      this.held.delete(last.id)
+      this.watchers.release(this, last.id)
+      this.audience.drop(last.id)
     }
   }
 
-  private last(except: string): [id: string, held: Held] | undefined {
-    let last: [string, Held] | undefined
-    for (const entry of this.held) {
-      if (entry[0] !== except && (!last || this.precedes(last, entry))) {
-        last = entry
-      }
+  private last(except: string): Held | undefined {
+    let last: Held | undefined
+    for (const held of this.held.values()) {
+      if (held.id !== except && (!last || this.precedes(last, held))) last = held
     }
     return last
   }
 
-  private precedes(a: [string, Held], b: [string, Held]): boolean {
-    const rank = ([id, held]: [string, Held]) => (held.rank ??= rankOf(id, held.value, this.sought))
-    return compareRanks(rank(a), rank(b), this.order.descending) < 0
+  private precedes(a: Held, b: Held): boolean {
+    return compareRanks(this.rank(a), this.rank(b), this.order.descending) < 0
+  }
+
+  private rank(held: Held): Rank {
+    return (held.rank ??= rankOf(held.id, held.value, this.sought))
   }
 
   private valueOf(document: Document): unknown {
     return this.query.limit === undefined ? null : valueAt(document, this.order.field) ?? null
   }
 
-  private hold(id: string, { version, value }: Held): void {
+  private hold({ id, version, value, rank }: Held): void {
     if (!this.held.has(id)) this.watchers.hold(this, id)
-    this.held.set(id, { version, value })
+    this.held.set(id, { id, version, value, rank })
   }
 
   private async read(): Promise<SnapshotRow[]> {
     this.waiting = []
     this.watchers.reading.add(this)
-    return this.snapshot(() => this.closed, (bytes) => this.audience.hold?.(bytes))
+    return snapshotOf(this.query, this.database, {
+      isOver: () => this.closed,
+      hold: (bytes) => this.audience.hold?.(bytes),
+    })
   }
 
   private async readAgain(): Promise<void> {
@@ -213,7 +214,7 @@ export class LiveQuery implements Watcher {
     }
     for (const row of rows) {
       if (this.held.get(row.id)?.version === row.version) continue
-      this.hold(row.id, row)
+      this.hold(row)
       this.audience.send(row.text)
     }
     this.catchUp()

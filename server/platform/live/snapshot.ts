@@ -1,5 +1,5 @@
 import { readOrder } from '@/both/platform/order'
-import { clauses, Condition, soughtName } from '@/both/platform/selector'
+import { type Clause, clauses, Condition, soughtName } from '@/both/platform/selector'
 import type { Database, Row } from '../database/database'
 import { fieldSql, orderSql, pickSql, SqlText, unpackedInTime } from '../database/sql'
 import { readTogether } from '../database/together'
@@ -15,12 +15,6 @@ export interface SnapshotRow extends Row {
   text: string
 }
 
-/**
- * Reads the documents that there are now. `isOver` says that nobody waits for them any more, and `hold` hears how many
- * bytes of them have come into memory.
- */
-export type SnapshotReader = (isOver: () => boolean, hold: (bytes: number) => void) => Promise<SnapshotRow[]>
-
 /** One for which a statement had no time left. */
 interface LateRow extends Row {
   id: string
@@ -33,48 +27,55 @@ const isLate = (row: SnapshotRow | LateRow): row is LateRow => row.text === null
 /** To find them again by their ids takes next to nothing. */
 const mostAtOnce = 100
 
+interface Reader {
+  /** Whether nobody waits for them any more. */
+  isOver(): boolean
+  /** Hears how many bytes of them have come into memory. */
+  hold(bytes: number): void
+}
+
 /**
- * A long list is read in parts, between which everybody else has his turn. So each document is as it was at its own
- * moment. What has changed since the first part is left out of the later ones: the change itself brings it.
+ * Reads the documents that there are now. A long list is read in parts, between which everybody else has his turn. So
+ * each document is as it was at its own moment. What has changed since the first part is left out of the later ones:
+ * the change itself brings it.
  */
-export function snapshotReader(query: Query, database: Database): SnapshotReader {
-  const { selector, limit } = query
+export async function snapshotOf(query: Query, database: Database, reader: Reader): Promise<SnapshotRow[]> {
+  const { collection, selector, fields, order = '_id', limit } = query
   // No index knows these: each document has to be unpacked for them, in its part.
-  const isSifting = (wanted: unknown) =>
+  const isSifting = ([, wanted]: Clause) =>
     limit === undefined && wanted instanceof Condition && ['not', 'missing', 'present'].includes(wanted.kind)
-  const sifting = Object.fromEntries(clauses(selector).filter(([, wanted]) => isSifting(wanted)))
-  const choosing = Object.fromEntries(clauses(selector).filter(([, wanted]) => !isSifting(wanted)))
+  const all = clauses(selector)
+  const sifting = all.filter(isSifting)
+  const choosing = all.filter((clause) => !isSifting(clause))
 
   /** The statement, and its values, for those that `choose` names as SQL. */
   function reading(choose: (sql: SqlText) => string): [string, unknown[]] {
-    const { collection, fields, order = '_id' } = query
     const sql = new SqlText()
     const text = `SELECT id, version, ${limit === undefined ? 'NULL' : fieldSql(readOrder(order).field)} AS value,
       CASE WHEN doc IS NOT NULL THEN (${pickSql(sql, fields)})::text END AS text
-      FROM ${unpackedInTime(collection, choose(sql))} WHERE doc IS NULL OR (${sql.where(sifting)})`
+      FROM ${unpackedInTime(collection, choose(sql))} WHERE doc IS NULL OR (${sql.all(sifting)})`
     return [text, sql.values]
   }
-  const first = reading((sql) => `${sql.where(choosing)}${limit === undefined ? '' : cutSql(sql, query, limit)}`)
 
-  return async function read(isOver, hold): Promise<SnapshotRow[]> {
-    const rows: SnapshotRow[] = []
-    const late: LateRow[] = []
-    const take = (found: (SnapshotRow | LateRow)[]) => {
-      for (const row of found) {
-        if (isLate(row)) late.push(row)
-        else rows.push(row)
-      }
-      hold(found.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
+  const rows: SnapshotRow[] = []
+  const late: LateRow[] = []
+  const take = (found: (SnapshotRow | LateRow)[]) => {
+    for (const row of found) {
+      if (isLate(row)) late.push(row)
+      else rows.push(row)
     }
-    const found = await readTogether<SnapshotRow | LateRow>(database, ...first)
-    take(found)
-    while (late.length && !isOver()) {
-      const some = late.splice(0, mostAtOnce)
-      take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
-    }
-    // In a list that is cut, another may belong where one has changed.
-    return limit === undefined || rows.length === found.length || isOver() ? rows : read(isOver, hold)
+    reader.hold(found.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
+  const first = reading((sql) => `${sql.all(choosing)}${limit === undefined ? '' : cutSql(sql, query, limit)}`)
+  take(await readTogether<SnapshotRow | LateRow>(database, ...first))
+  const mostRows = rows.length + late.length
+  while (late.length && !reader.isOver()) {
+    const some = late.splice(0, mostAtOnce)
+    take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
+  }
+  // In a list that is cut, another may belong where one has changed.
+  const isWhole = limit === undefined || rows.length === mostRows || reader.isOver()
+  return isWhole ? rows : snapshotOf(query, database, reader)
 }
 
 function cutSql(sql: SqlText, { selector, order = '_id' }: Query, limit: number): string {

@@ -108,9 +108,8 @@ export class Subscription {
       for (const query of previous) query.close()
     })
     if (this.closed) return
-    const sets = queries.map(({ collection }, index) => ({ collection, documents: documents[index]! }))
     this.failures = 0
-    this.subscriber.post(fromServer.ready(this.id, sets))
+    this.subscriber.post(readyMessage(this.id, queries, documents))
     this.hold(-this.unsent)
     const since = held
     held = undefined
@@ -127,7 +126,7 @@ export class Subscription {
       return (await live.open()).map((text) => JSON.parse(text) as T)
     }
     try {
-      return await this.publication.queries({ ...context, follow }, ...(this.args as never[]))
+      return await this.publication.queries({ follow, ...context }, ...(this.args as never[]))
     } catch (error) {
       if (error instanceof Refusal) return []
       throw error
@@ -142,6 +141,10 @@ export class Subscription {
     }
     const settling = (work: Promise<void>) => this.subscriber.settling(work.catch(anew))
     const hold = (bytes: number) => this.hold(bytes)
-    return new LiveQuery(query, database, changes, { ...audience, settling, hold })
+    return new LiveQuery(query, database, changes, { settling, hold, ...audience })
   }
 }
+
+/** Apart, since those who follow keep whatever a function beside them uses: here, all the documents. */
+const readyMessage = (id: number, queries: Query[], documents: string[][]): string =>
+  fromServer.ready(id, queries.map(({ collection }, index) => ({ collection, documents: documents[index]! })))
