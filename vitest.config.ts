@@ -9,6 +9,10 @@ const shortLived = ['--liftoff-only']
 
 const quickPasswords = 'test/server/quickPasswords.ts'
 
+/** To load them would take longer than most test files do. */
+const sharedModules = (...setupFiles: string[]) =>
+  ({ isolate: false, setupFiles: ['test/ownModules.ts', ...setupFiles] })
+
 /** On a busy machine all takes longer: what ends a test is that nothing comes any more, not that it comes late. */
 const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
 
@@ -18,24 +22,29 @@ const project = (test: TestProjectInlineConfiguration['test']): TestProjectInlin
 })
 
 const projects = [
-  project({ name: 'unit', include: ['test/unit/**/*.test.ts'], env: madrid }),
+  project({ ...sharedModules(), name: 'unit', include: ['test/unit/**/*.test.ts'], env: madrid }),
   // What is about days holds west of Greenwich too.
-  project({ name: 'days', include: ['test/unit/**/*.days.test.ts'], env: { TZ: 'America/New_York' } }),
   project({
+    ...sharedModules(),
+    name: 'days',
+    include: ['test/unit/**/*.days.test.ts'],
+    env: { TZ: 'America/New_York' },
+  }),
+  project({
+    ...sharedModules(quickPasswords),
     name: 'server',
     include: ['test/server/**/*.test.ts'],
     // No address: the embedded database.
     env: { ...madrid, TEST_DATABASE_URL: '' },
     globalSetup: 'test/server/emptyDatabase.ts',
-    setupFiles: quickPasswords,
     execArgv: shortLived,
   }),
   project({
+    ...sharedModules(quickPasswords, 'test/server/ownDatabase.ts'),
     name: 'postgres',
     include: ['test/server/**/*.test.ts'],
     env: madrid,
     globalSetup: 'test/server/postgres.ts',
-    setupFiles: [quickPasswords, 'test/server/ownDatabase.ts'],
   }),
   project({
     name: 'browser',
