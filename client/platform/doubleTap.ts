@@ -15,20 +15,22 @@ const hits = (press: MouseEvent | undefined, what: string) =>
 
 /**
  * What a press changes lies under the finger at once, so the second half of a double tap would meet what it did not
- * mean. On the whole page it presses nothing, unless both halves hit what is `quick`.
+ * mean. On the whole page it presses nothing, unless both halves hit what is `quick`. Nor does a tap that has opened
+ * something already when its finger was lifted, as on a calendar's day: its click comes after that, and would close it.
  */
 export function dropSecondTaps(): void {
-  let isTouch = false
+  /** Until its click. */
+  let down: PointerEvent | undefined
   let last: { press: MouseEvent; isQuick: boolean; removedAt?: number } | undefined
 
   function isSecondTap(press: MouseEvent): boolean {
-    if (!isTouch || !last) return press.detail > 1
+    if (down?.pointerType !== 'touch' || !last) return press.detail > 1
     const { timeStamp, clientX, clientY } = last.press
     return press.timeStamp - timeStamp < doubleTap.pause
       && Math.hypot(press.clientX - clientX, press.clientY - clientY) < doubleTap.distance
   }
 
-  addEventListener('pointerdown', ({ pointerType }) => (isTouch = pointerType === 'touch'), { capture: true })
+  addEventListener('pointerdown', (press) => (down = press), { capture: true })
   // A mouse would mark the text that has come under it.
   addEventListener('mousedown', (press) => {
     if (press.detail > 1 && hits(last?.press, 'a, button') && !hits(press, quick)) press.preventDefault()
@@ -41,8 +43,10 @@ export function dropSecondTaps(): void {
     const isQuick = mayRepeat && hits(press, quick)
     const removes = hits(press, removal.mark)
     const sinceRemoval = press.timeStamp - (last?.removedAt ?? Infinity)
-    const counts = !isSecond || isQuick || (removes && sinceRemoval >= removal.pause)
+    const isCovered = hits(down, '[inert]')
+    const counts = !isCovered && (!isSecond || isQuick || (removes && sinceRemoval >= removal.pause))
     last = { press, isQuick, removedAt: removes ? (counts ? press.timeStamp : last?.removedAt) : undefined }
+    down = undefined
     if (counts) return
     press.preventDefault()
     press.stopImmediatePropagation()

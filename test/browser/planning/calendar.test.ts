@@ -183,6 +183,24 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
   await expect.poll(() => page.locator('#sessionTittleInput').inputValue()).toBe('Pilates')
 })
 
+test('the click of a tap that comes late does not close the list that the tap has opened', async () => {
+  const { id } = await newClient('Pía')
+  await plan(id, 15, 'Correr')
+  const page = await openNextMonth(id, 390)
+  await page.locator('.calendar-entry').waitFor()
+  // In place of the browser's own click, which is mostly quicker than the list.
+  await page.evaluate(() => addEventListener('touchend', (end) => end.preventDefault()))
+  await cell(page, 15).tap({ position: { x: 20, y: 10 } })
+  const list = page.locator('#clientDayEvents.show')
+  await list.waitFor()
+  await page.evaluate(([x, y]) => {
+    const press = { clientX: x, clientY: y, detail: 1, bubbles: true, cancelable: true }
+    const under = document.elementFromPoint(x, y)!
+    for (const type of ['mousedown', 'click']) under.dispatchEvent(new MouseEvent(type, press))
+  }, await middleOf(cell(page, 15)))
+  expect(await list.count()).toBe(1)
+})
+
 test.each([['a finger', 390, tapQuickly], ['a mouse', 1280, (arrow: Locator) => arrow.dblclick()]])(
   'two quick presses of %s turn two months', async (_, width, pressTwice) => {
     const { id } = await newClient('Ada')
