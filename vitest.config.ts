@@ -11,7 +11,7 @@ const quickPasswords = 'test/server/quickPasswords.ts'
 
 /** To load them would take longer than most test files do. */
 const sharedModules = (...setupFiles: string[]) =>
-  ({ isolate: false, setupFiles: ['test/ownModules.ts', ...setupFiles] })
+  ({ isolate: false, setupFiles: ['test/cleanStart.ts', ...setupFiles] })
 
 /** On a busy machine all takes longer: what ends a test is that nothing comes any more, not that it comes late. */
 const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
