@@ -14,7 +14,7 @@ export function mindMissingFiles(router: Router): void {
     // The connection may be dead without anybody knowing yet, and a page that is given up then does not come back.
     const answers = await serverAnswers()
     if (router.currentRoute.value !== from) return
-    if (answers) location.assign(to.fullPath)
+    if (answers) location.assign(location.origin + to.fullPath)
     else tellOffline()
   })
 }

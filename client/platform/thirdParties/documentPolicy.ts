@@ -28,9 +28,11 @@ export function tieServicesTo(router: Router): void {
   router.beforeResolve(async (to) => {
     if (!loadsAnew(to.path)) return true
     if (!await mayLoadAnew()) return false
+    // By itself a path such as "/\host/landing" would name another site.
+    const { href } = new URL(location.origin + to.fullPath)
     // Back has changed the address already, and to go where one is would only scroll.
-    if (new URL(to.fullPath, location.origin).href === location.href) location.reload()
-    else location.assign(to.fullPath)
+    if (href === location.href) location.reload()
+    else location.assign(href)
     // Nothing goes on here any more, also when the browser has kept this document and Back shows it again.
     addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
     return new Promise<never>(() => {})

@@ -199,6 +199,14 @@ it('A client who opens the link of a mail signs in on the clients\' page, and is
   await page.waitForURL('**/planes-cliente')
 })
 
+it('Whoever signs in by a link stays in Korvana, also if it spells the address of another site', async () => {
+  const page = await openPage({ path: `/login?to=${encodeURIComponent('/\\stranger.example/landing')}` })
+  const { origin } = new URL(page.url())
+  await signIn(page, trainerEmails.laura, demoPassword)
+  await page.waitForURL((url) => url.href.endsWith('stranger.example/landing'))
+  expect(new URL(page.url()).origin).toBe(origin)
+})
+
 it('A sign-up that has broken off can be finished', async () => {
   const email = newEmail()
   await testPage(server).call('userSignup', email, password)
