@@ -6,13 +6,13 @@ import type { Login } from './connection'
  */
 const half = () => /(?:^|; )login-half=([^;]+)/.exec(document.cookie)?.[1]
 
-const holds = ({ token }: Login) => token.endsWith(half() ?? ' ')
+export const isLasting = ({ token }: Login) => token.endsWith(half() ?? ' ')
 
 /** `isOver` says whether they have signed out meanwhile. */
 export async function keepLasting(login: Login, isOver: () => boolean): Promise<void> {
-  if (holds(login)) return
+  if (isLasting(login)) return
   await fetch('/api/login/keep', { method: 'POST', body: `${login.accountId}.${login.token}` }).catch(console.warn)
-  if (isOver() && holds(login)) forgetLasting()
+  if (isOver() && isLasting(login)) forgetLasting()
 }
 
 export function forgetLasting(): void {

@@ -1,7 +1,7 @@
 import { packing } from '@/both/platform/pieces'
 import { Cache } from './cache'
 import { Connection, type Login } from './connection'
-import { forgetLasting, keepLasting } from './lastingLogin'
+import { forgetLasting, isLasting, keepLasting } from './lastingLogin'
 import { hasNetwork, online } from './online'
 
 /** This page's own cache, connection and login. */
@@ -59,11 +59,17 @@ addEventListener('online', () => {
   hasNetwork.value = true
   connection.reconnect()
 })
-// Signed out in another tab, which the server may not have heard yet.
-addEventListener('storage', ({ key, newValue }) => {
-  if (key !== loginKey || newValue || !login) return
+/** Signed out elsewhere in this browser, which the server may not have heard yet. */
+function leave(): void {
   login = undefined
   connection.leave()
+}
+addEventListener('storage', ({ key, newValue }) => {
+  if (key === loginKey && !newValue && login) leave()
+})
+// While the browser keeps a page for Back, it hears of nothing. It then shows no more than one that is loaded anew.
+addEventListener('pageshow', ({ persisted }) => {
+  if (persisted && login && storedLogin()?.token !== login.token && !isLasting(login)) leave()
 })
 document.addEventListener('visibilitychange', () => {
   if (!document.hidden) connection.reconnect()

@@ -81,6 +81,22 @@ it('Back from a card page begins the page before anew, which the browser has kep
     .toEqual(['reload'])
 })
 
+it('Back shows nothing of somebody who has signed out since, though the browser has kept the page', async () => {
+  const page = await openAs(marta, { path: '/metricas' })
+  await page.getByText('65.8').first().waitFor()
+  await expect.poll(() => page.evaluate(() => document.cookie)).toContain('login-half=')
+  // A page hears of no change that it makes itself, nor of one that is made while it is kept.
+  const shown = await page.evaluate(async () => {
+    localStorage.removeItem('korvana-login')
+    document.cookie = 'login-half=; Path=/; Max-Age=0'
+    dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }))
+    await Promise.resolve()
+    return document.body.innerText
+  })
+  expect(shown).not.toContain('65.8')
+  await page.waitForURL('**/login-clientes?to=/metricas')
+})
+
 it('The app opens though nothing that it asks the device\'s database ever ends, as behind a frozen page', async () => {
   const page = await openAs(marta, { path: '/robots.txt', expected: /database has failed/ })
   await page.addInitScript(() => void (IDBTransaction.prototype.addEventListener = () => {}))
