@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeEach, expect, it } from 'vitest'
+import { startLine } from '../../line'
 import { mailsTo } from '../../mails'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
 import { button, press, told } from '../gestures'
-import { openAs, openPage, signIn } from '../support'
+import { lineFaults, openAs, openPage, signIn } from '../support'
 
 const server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
 afterAll(() => server.close())
@@ -209,6 +210,32 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
     await visitor.getByText('1 de 9').waitFor()
     expect(visitor.url()).toContain(`/checkout-form/${subdomain}?product=invitation`)
   }
+})
+
+it('Who writes the next invitation while one waits for the connection keeps it, and each goes out once', async () => {
+  const line = await startLine(Number(new URL(server.address).port))
+  const address = `http://localhost:${line.port}`
+  const page = await openAs(owner, { address, path: '/clientes', expected: lineFaults })
+  const [first, next] = [`${unique('nora')}@example.com`, `${unique('ivo')}@example.com`]
+  await press(page, 'Añadir nuevo cliente')
+  const email = page.getByLabel('Correo electrónico')
+  await email.fill(first)
+  await page.getByLabel('Nombre', { exact: true }).fill('nora')
+  await page.getByLabel('Apellido').fill('gil')
+  await page.getByLabel('Invitar a un plan').selectOption('invitation')
+  await line.cut()
+  await press(page, 'Confirmar')
+  await page.getByText('1 cambio por enviar').waitFor()
+  await page.goBack()
+  await press(page, 'Añadir nuevo cliente')
+  await email.fill(next)
+  await line.mend()
+  await page.getByText('puedes compartirle directamente este link').waitFor()
+  await press(page, 'OK')
+  expect(await email.inputValue()).toBe(next)
+  await press(page, 'Confirmar')
+  await page.getByText('puedes compartirle directamente este link').waitFor()
+  expect([first, next].map((address) => mailsTo(address, server.folder).length)).toEqual([1, 1])
 })
 
 it('A phone app that is older than the server is to be updated', async () => {
