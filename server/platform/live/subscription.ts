@@ -51,7 +51,7 @@ export class Subscription {
     this.next ??= this.turn.then(() => {
       this.next = undefined
       return this.open()
-    }).catch((error: unknown) => this.failed(error))
+    }).catch((error: unknown) => this.failed(error)).finally(() => this.letGo())
     return (this.turn = this.next)
   }
 
@@ -66,8 +66,12 @@ export class Subscription {
     this.subscriber.hold(bytes)
   }
 
-  private end(): void {
+  /** What was read is on its way, or nobody waits for it any more. */
+  private letGo(): void {
     this.hold(-this.unsent)
+  }
+
+  private end(): void {
     for (const query of [...this.live, ...this.followed]) query.close()
     this.live = []
     this.followed = []
@@ -110,7 +114,6 @@ export class Subscription {
     if (this.closed) return
     this.failures = 0
     this.subscriber.post(readyMessage(this.id, queries, documents))
-    this.hold(-this.unsent)
     const since = held
     held = undefined
     for (const message of since) this.subscriber.post(message)
@@ -139,7 +142,7 @@ export class Subscription {
       this.opened = ''
       return this.refresh()
     }
-    const settling = (work: Promise<void>) => this.subscriber.settling(work.catch(anew))
+    const settling = (work: Promise<void>) => this.subscriber.settling(work.catch(anew).finally(() => this.letGo()))
     const hold = (bytes: number) => this.hold(bytes)
     return new LiveQuery(query, database, changes, { settling, hold, ...audience })
   }

@@ -5,8 +5,10 @@ import WebSocket from 'ws'
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
 import { newId } from '@/server/platform/database/store'
-import { method } from '@/server/platform/declare'
+import { method, publication } from '@/server/platform/declare'
 import { Limits } from '@/server/platform/limits'
+import { Crowd } from '@/server/platform/live/crowd'
+import { query } from '@/server/platform/live/liveQuery'
 import { owed } from '@/server/platform/owed'
 import type { Routes } from '@/server/platform/routes'
 import { goOn, Payer } from '@/server/platform/work'
@@ -46,7 +48,16 @@ const routes: Routes = {
     return { status: 200 }
   },
 }
-const declarations = { methods: { ...methods, ...own }, publications, routes }
+const letters = {
+  latest: publication('anyone', [z.string()], (_, professionalId) => [
+    query('leads', { professionalId }, undefined, { order: '-createdAt', limit: 1 }),
+  ]),
+  unchanged: publication('anyone', [z.string()], async ({ follow }, professionalId) => {
+    await follow(query('leads', { professionalId }))
+    return []
+  }),
+}
+const declarations = { methods: { ...methods, ...own }, publications: { ...publications, ...letters }, routes }
 const server = await startTestServer({ declarations }, { LIMIT_FACTOR: '1', TRUST_PROXY: '1' })
 afterAll(() => server.close())
 
@@ -134,6 +145,47 @@ it('Of all that is followed, the heaviest page of the heaviest address has to co
   await expect.poll(left).toBeLessThan(8)
   expect([left() > 3, honest.readyState]).toEqual([true, WebSocket.OPEN])
   for (const socket of [honest, ...crowd]) socket.terminate()
+})
+
+const counted = vi.spyOn(Crowd.prototype, 'hold')
+const held = () => counted.mock.calls.reduce((sum, [, load, bytes]) => sum + (load === 'followed' ? bytes : 0), 0)
+
+it.each([
+  ['when a list has been read again', 'latest'],
+  ['when nothing has changed by what was read', 'unchanged'],
+] as const)('What is in memory for the sake of pages is counted no longer %s', async (_, name) => {
+  const { leads } = server.services.db
+  const professionalId = newId()
+  const letter = { email: '', name: 'x'.repeat(100_000), surname: '', professionalId }
+  const insert = (createdAt: string) => leads.insert({ ...letter, createdAt })
+  const [, latest] = [await insert('2026-01-01'), await insert('2026-01-02')]
+  const page = testPage(server)
+  await new Promise<void>((ready) => void page.connection.open(name, [professionalId], ready))
+  await expect.poll(held).toBeLessThan(50_000)
+  const before = held()
+  await leads.remove(latest._id)
+  await pause(200)
+  await expect.poll(held).toBe(before)
+  page.close()
+  await expect.poll(held).toBe(0)
+})
+
+it('What is read for a page that has gone meanwhile is counted no longer', async () => {
+  const { database, db } = server.services
+  const professionalId = newId()
+  await db.leads.insert({ email: '', name: 'x'.repeat(100_000), surname: '', professionalId, createdAt: '' })
+  const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
+  await once(socket, 'open')
+  const ask = database.query
+  const asked = vi.spyOn(database, 'query').mockImplementationOnce(async (...question) => {
+    socket.terminate()
+    await pause(200)
+    return ask(...question)
+  })
+  socket.send(JSON.stringify(['open', 1, 'latest', [professionalId]]))
+  await expect.poll(() => asked.mock.settledResults[0]?.type).toBe('fulfilled')
+  await expect.poll(held).toBe(0)
+  asked.mockRestore()
 })
 
 it.runIf(process.env.TEST_DATABASE_URL)('No question of a page keeps the database server for ever', async () => {
