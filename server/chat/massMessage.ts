@@ -8,7 +8,6 @@ import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
 import { id } from '@/server/platform/arguments'
-import { inGroups } from '@/server/platform/database/parts'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
 import { messagesToMany, owed } from '@/server/platform/owed'
@@ -16,7 +15,7 @@ import type { TransactionContext } from '@/server/platform/transaction'
 import { expectRoom, fullTeam } from '@/server/platform/usage'
 import { typed } from './messages'
 
-/** So many clients are written to in one transaction; between two, everybody else has his turn. */
+/** So many clients at most are written to in one transaction; between two, everybody else has his turn. */
 const atOnce = 40
 
 export const massMethods = {
@@ -36,7 +35,8 @@ export const massMethods = {
       }
 
       expectRoom(context.limits, fullTeam(caller.teamId))
-      await deliver(context, inGroups(ids, atOnce).map((clientIds) => ({ trainerId: trainer._id, text, clientIds })))
+      const groups = await db.clients.inGroups(ids, atOnce)
+      await deliver(context, groups.map((clientIds) => ({ trainerId: trainer._id, text, clientIds })))
     },
     { long: true },
   ),

@@ -1,9 +1,8 @@
 import type { Client } from '@/collections/clients'
-import { inGroups } from '@/server/platform/database/parts'
 import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 
-/** So many are changed in one transaction; between two, everybody else has his turn. */
+/** So many at most are changed in one transaction; between two, everybody else has his turn. */
 const changedAtOnce = 100
 
 interface Part<Given> {
@@ -24,6 +23,8 @@ export function changeOfMany<Given>(
     if (!(await isStillDue(context, given))) return
     await context.db.clients.updateEach(clientIds, (client) => change(client, given))
   })
-  return (context: TransactionContext, clientIds: string[], given: Given): Promise<void> =>
-    changeEach(context, inGroups(clientIds, changedAtOnce).map((some) => ({ clientIds: some, given })))
+  return async (context: TransactionContext, clientIds: string[], given: Given): Promise<void> => {
+    const groups = await context.db.clients.inGroups(clientIds, changedAtOnce)
+    await changeEach(context, groups.map((some) => ({ clientIds: some, given })))
+  }
 }

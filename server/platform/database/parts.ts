@@ -16,8 +16,16 @@ export interface ChangedParts {
 /** The outermost fields in which a document differs from its former version, if it does. */
 export function changedParts(before: Document, after: Document): ChangedParts | undefined {
   const keys = new Set(editsBetween(before, after).map(([, [key]]) => String(key)))
-  const parts = Object.fromEntries(Object.entries(after).filter(([key]) => keys.has(key)))
+  const changed = Object.fromEntries(Object.entries(after).filter(([key]) => keys.has(key)))
+  // What JSON leaves out is gone.
+  const parts = JSON.parse(JSON.stringify(changed)) as object
   return keys.size ? { id: before._id, parts, gone: [...keys].filter((key) => !(key in parts)) } : undefined
+}
+
+/** The next version, as the database makes it. All that has not changed is the former one's own. */
+export function withParts<T extends Document>(before: T, { parts, gone }: ChangedParts): T {
+  const isLeft = ([key]: [string, unknown]) => !gone.includes(key)
+  return Object.fromEntries(Object.entries({ ...before, ...parts }).filter(isLeft)) as unknown as T
 }
 
 /** To be given the changed parts of documents as JSON. */

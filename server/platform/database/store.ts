@@ -9,7 +9,7 @@ import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
 import { expectNoTransaction } from './openTransaction'
 import { joinOthers } from './others'
-import { type ChangedParts, changedParts, changePartsSql, inGroups } from './parts'
+import { type ChangedParts, changedParts, changePartsSql, inGroups, withParts } from './parts'
 import { insertSql, type PlannedWrite } from './planned'
 import { type Indexes, prepareSchema, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
@@ -36,6 +36,11 @@ export interface ServerStored<T extends Document> extends Stored<T> {
   insertMissing(documents: readonly T[]): Promise<void>
   /** `update` for the documents of a selector; not for fields that only one may hold. */
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void>
+  /**
+   * The ids in groups for one transaction each: so many at most, and fewer where the documents are large. Everybody
+   * else waits while the embedded database writes them.
+   */
+  inGroups(ids: readonly string[], most: number): Promise<string[][]>
   /** `remove` for many documents in one statement. */
   removeAll(selector: Selector<T>): Promise<void>
 }
@@ -64,6 +69,18 @@ interface StoredRow<T> extends Row {
   doc: T
 }
 
+interface TextRow extends Row {
+  version: number
+  text: string
+}
+
+/** One that there may have been no time left for. */
+interface LateRow extends Row {
+  id: string
+  version: number
+  text: string | null
+}
+
 /** A stored document, and what is to become of it. */
 interface Reworked<T> {
   version: number
@@ -75,6 +92,8 @@ interface Reworked<T> {
 
 /** What goes into one statement: a few large documents fill the memory as well as many small ones. */
 const mostTogether = { documents: 50, length: 1024 * 1024 }
+/** Bytes of documents that one transaction writes anew, as they are stored. It takes some tenths of a second. */
+const mostAnew = 1024 * 1024
 
 class Collection<T extends Document> implements Stored<T> {
   private readonly table: string
@@ -205,7 +224,7 @@ class Collection<T extends Document> implements Stored<T> {
 
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void> {
     return this.write(async (session) => {
-      const rows = await this.hold<StoredRow<T>>(session, 'version, doc', selector)
+      const rows = await this.hold<TextRow>(session, 'version, doc::text AS text', selector)
       await this.storeAll(session, rows.map((row) => this.rework(row, change)))
     })
   }
@@ -217,11 +236,11 @@ class Collection<T extends Document> implements Stored<T> {
     const rework = async (database: Pick<Database, 'query'>, some: readonly string[]): Promise<void> => {
       // Between two groups, all others have their turn.
       for (const group of inGroups(some, 20)) {
-        const reading = `SELECT id, version, doc FROM ${named}`
-        const rows = await database.query<StoredRow<T | null> & { id: string }>(reading, [JSON.stringify(group)])
-        for (const { id, version, doc } of rows) if (doc) reworked.set(id, this.rework({ version, doc }, change))
+        const reading = `SELECT id, version, doc::text AS text FROM ${named}`
+        const rows = await database.query<LateRow>(reading, [JSON.stringify(group)])
+        for (const { id, version, text } of rows) if (text) reworked.set(id, this.rework({ version, text }, change))
         // Large ones fill a statement by themselves, and leave the others of their group for the next.
-        await rework(database, rows.flatMap(({ id, doc }) => (doc ? [] : id)))
+        await rework(database, rows.flatMap(({ id, text }) => (text ? [] : id)))
       }
     }
     await rework(this.database, ids)
@@ -235,6 +254,27 @@ class Collection<T extends Document> implements Stored<T> {
     })
   }
 
+  async inGroups(ids: readonly string[], most: number): Promise<string[][]> {
+    if (ids.length < 2) return inGroups(ids)
+    // As they are stored: nothing is unpacked for it.
+    const weighing = `SELECT id, pg_column_size(doc) AS size FROM ${this.table}
+      WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`
+    const rows = await this.database.query<{ id: string; size: number }>(weighing, [JSON.stringify(ids)])
+    const sizes = new Map(rows.map(({ id, size }) => [id, size]))
+    const groups: string[][] = []
+    let group: string[] = []
+    let length = 0
+    for (const id of ids) {
+      length += sizes.get(id) ?? 0
+      if (!group.length || group.length === most || length > mostAnew) {
+        groups.push((group = []))
+        length = sizes.get(id) ?? 0
+      }
+      group.push(id)
+    }
+    return groups
+  }
+
   /** Reads of documents that nobody else changes from here until the commit. */
   private hold<R extends Row>(session: Session, columns: string, selector: object): Promise<R[]> {
     const sql = new SqlText()
@@ -242,12 +282,14 @@ class Collection<T extends Document> implements Stored<T> {
     return session.execute<R>(`SELECT ${columns} FROM ${holding}`, sql.values)
   }
 
-  private rework({ version, doc }: StoredRow<T>, change: (document: T) => void): Reworked<T> {
-    const changed = structuredClone(doc)
+  private rework({ version, text }: TextRow, change: (document: T) => void): Reworked<T> {
+    // To read it twice takes a fraction of the time that a copy of its objects does.
+    const [before, changed] = [JSON.parse(text), JSON.parse(text)] as [T, T]
     change(changed)
-    const text = boundedText(this.name, { ...changed, _id: doc._id }, doc)
-    const after = JSON.parse(text) as T
-    return { version, before: doc, after, parts: changedParts(doc, after) }
+    changed._id = before._id
+    boundedText(this.name, changed, before)
+    const parts = changedParts(before, changed)
+    return { version, before, after: parts ? withParts(before, parts) : before, parts }
   }
 
   private async storeAll(session: Session, changes: Reworked<T>[]): Promise<void> {

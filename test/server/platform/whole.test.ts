@@ -14,6 +14,7 @@ import { Taken } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { transaction } from '@/server/platform/transaction'
+import { noise } from '../load'
 import { startTestServer, type TestPage, testPage, unique } from '../support'
 
 /** Each test says what the methods do. Their documents are leads, whose `name` counts up. */
@@ -254,6 +255,16 @@ it('Large documents that change together are read one by one, and others have th
   const changed = await db.leads.updateEach(ids, (stored) => void (stored.name = 'Eva'))
   expect(changed.map(({ name }) => name)).toEqual(ids.map(() => 'Eva'))
   expect(statements.mock.calls.length).toBeGreaterThan(10)
+})
+
+it('Of large documents only a few are changed in one transaction', async () => {
+  const team = unique('team')
+  const ids: string[] = []
+  for (const length of [700_000, 700_000, 9, 9, 9, 700_000]) {
+    ids.push((await db.leads.insert({ ...lead(team), surname: noise(length) }))._id)
+  }
+  const places = (await db.leads.inGroups([...ids, 'gone'], 3)).map((group) => group.map((id) => ids.indexOf(id)))
+  expect(places).toEqual([[0], [1, 2, 3], [4, 5, -1]])
 })
 
 it('Changes are told in the order of their versions, however late a commit is answered', async () => {
