@@ -71,4 +71,10 @@ it('A sheet is printed alone, as often as it is asked for, and mailed with its p
     'Calentamiento', 'Sentadilla <b>búlgara</b>', '3 series x 8-10 reps', "90'' de descanso", '10 x 40kg',
     'Sin resultado para esta serie', 'Descansa durante 2700 segundos', 'Superserie de 4 rondas', 'Fondos',
   ]) expect(text).toContain(line)
+
+  await choose('Imprimir')
+  await sheet.waitFor({ state: 'attached' })
+  // Signed out in another tab, before the browser has told of the end of the print.
+  await page.evaluate(() => void dispatchEvent(new StorageEvent('storage', { key: 'korvana-login' })))
+  await sheet.waitFor({ state: 'detached' })
 })

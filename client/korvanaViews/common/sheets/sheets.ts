@@ -1,5 +1,6 @@
 import './paper.css'
 import { nextTick, onScopeDispose, render, type VNode } from 'vue'
+import { onLogout } from '@/client/platform/accounts/accounts'
 import { ownTrainer } from '@/client/platform/accounts/people'
 import { call } from '@/client/platform/connection/calls'
 import { alertMessage, confirm } from '@/client/platform/dialogs/alerts'
@@ -36,6 +37,8 @@ export const sheetTrainer = () => ownTrainer.value ?? brandTrainer()
 
 /** While a sheet is laid out: takes it away. Not every browser tells of the end of a print. */
 let endPrint: (() => void) | undefined
+// The next person at this device must not print it.
+onLogout(() => endPrint?.())
 
 export async function printSheet(sheet: Sheet): Promise<void> {
   await busy(inTime(sheet.ready))
