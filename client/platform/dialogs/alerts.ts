@@ -1,5 +1,7 @@
 import { shallowReactive, shallowRef } from 'vue'
 import { waitingCalls } from '../connection/outbox'
+import { isForGone } from '../drafts/kept'
+import { kindOf } from '../reason'
 import { addLayer } from './layers'
 import { dismissErrors, toastError, toastSuccess } from './toasts'
 
@@ -83,7 +85,8 @@ export const choose = (choice: Choice): Promise<Answer | undefined> => ask({ can
 
 /**
  * Asks, and does what was asked for while the question stays with its button busy. Tells whether it was done: after
- * a failure the reason is shown and the question is there to try again or to cancel.
+ * a failure the reason is shown and the question is there to try again or to cancel, unless it is about something that
+ * is gone by now.
  */
 export async function confirmWhile(question: Question, action: () => Promise<unknown>): Promise<boolean> {
   let done = Promise.resolve(false)
@@ -94,12 +97,15 @@ export async function confirmWhile(question: Question, action: () => Promise<unk
       return true
     } catch (error) {
       toastError(error)
+      if (isForGone(kindOf(error))) asked?.end()
       return false
     }
   }
 
+  const answer = ask({ ...question, act: () => (done = act()) })
+  const asked = shownAlert.value
   // The question may be gone before the action has ended, which then still decides.
-  return await ask({ ...question, act: () => (done = act()) }) === 'confirm' || done
+  return await answer === 'confirm' || done
 }
 
 const ask = (question: Content) =>

@@ -23,7 +23,8 @@ function textsSince(begun: object, written: object, now: object): string[] {
     const [was, own]: unknown[] = [begun, written].map((each) => Reflect.get(each, field))
     if (isRecord(is) && isRecord(was) && isRecord(own)) return textsSince(was, own, is)
     if (typeof is !== 'string' || !is || is === was || is === own) return []
-    return `«${is.length > longest ? `${is.slice(0, longest)}…` : is}»`
+    const text = is.replace(/^(\d{4})-(\d\d)-(\d\d)$/, '$3/$2/$1')
+    return `«${text.length > longest ? `${text.slice(0, longest)}…` : text}»`
   })
 }
 

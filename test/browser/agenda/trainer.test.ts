@@ -147,6 +147,33 @@ it('Editing an event or a session undoes no change of a colleague that the page 
     .toMatchObject({ ...moved, title: 'Pilates', tags: ['Fuerza'], joinURL: 'https://example.com' })
 })
 
+it('Of two who move a session, or delete it, the second reads what the first has done', async () => {
+  const [day, start] = [inDays(2).toISOString(), inDays(2).hour(10).toISOString()]
+  const outline = [60, 'UTC', [] as string[], 'https://example.com', 'online', 'live', false, ''] as const
+  const sessionId = await collaborator.call('createMeeting', 'public', day, 'Remo', '', start, ...outline)
+  const page = await open(owner, '/sesiones-directo', { width: 1280, expected: /ya no existe/ })
+  const button = buttonOf(page)
+  await page.getByText('Remo').click()
+  await button('Editar').click()
+  await page.locator('#sessionDateInput').fill(inDays(4).format('YYYY-MM-DD'))
+  const [theirs, date] = [inDays(5).toISOString(), inDays(5).hour(10).toISOString()]
+  await collaborator.call('editMeeting', 'public', theirs, sessionId, 'Remo', '', date, ...outline, {
+    opened: [], changed: ['day', 'date'],
+  })
+  await button('Guardar').click()
+  await page.getByText(`«${inDays(5).format('DD/MM/YYYY')}»`).waitFor()
+  await button('Guardar los míos').click()
+  await told(page, 'Sesión en directo editada con éxito')
+  expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: inDays(4).toISOString() })
+
+  await button('Eliminar').click()
+  await button('Si, eliminar').waitFor()
+  await collaborator.call('deleteMeeting', sessionId)
+  await button('Si, eliminar').click()
+  await page.getByText('Esta sesión ya no existe.').waitFor()
+  await button('Si, eliminar').waitFor({ state: 'hidden' })
+})
+
 it('A collaborator repeats a session for a tag, seeks his guests and goes offline while it is saved', async () => {
   await db.professionals.update(owner.id, (record) => void (record.clientTags = ['Fuerza', 'Yoga']))
   await db.professionals.update(collaborator.id, (record) => void (record.notifications = { task: true }))
