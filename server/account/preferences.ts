@@ -12,7 +12,7 @@ import { transaction } from '@/server/platform/transaction'
 
 /** How a trainer wants Korvana to work for him and his clients. */
 
-/** So many clients are changed in one transaction; between two, everybody else has his turn. */
+/** So many clients at most are changed in one transaction; between two, everybody else has his turn. */
 const atOnce = 40
 
 const metric = shapeOf<CustomMetric>()({ id, name: text(200), unit: text(50), date: instant })
@@ -30,10 +30,10 @@ export const preferenceMethods = {
     if (role !== 'professional') throw new Refusal('Sólo el gerente puede editar estas métricas.')
     const { customMetrics = [] } = (await db.professionals.get(teamId, ['customMetrics'])) ?? {}
     const ids = (await db.clients.find({ 'subscriptionData.professionalId': teamId }, [])).map(({ _id }) => _id)
+    const groups = await db.clients.inGroups(ids, atOnce)
     const full = new Set<string>()
     await context.commit()
-    while (ids.length) {
-      const some = ids.splice(0, atOnce)
+    for (const some of groups) {
       await transaction(context, () => db.clients.updateEach(some, ({ _id, evolution }) => {
         const { metrics } = evolution
         for (const { id: metricId, name, unit } of customMetrics) {

@@ -3,6 +3,7 @@ import { type Content, library } from '@/both/library'
 import { Refusal } from '@/both/platform/caller'
 import { containing, missing } from '@/both/platform/selector'
 import type { FileForClients } from '@/collections/files'
+import { changeOfMany } from '@/server/clients/shared/changeMany'
 import { flag, id, itemName, lastSeen, optional, shapeOf, text } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
@@ -21,6 +22,10 @@ const described = shapeOf<Omit<Content<FileForClients>, 'docId'>>()({
 /** Any text asks for a notice. What the notice says is not for the page to choose. */
 const wantsNotice = optional(z.union([z.literal(false), text(1000)])).transform(Boolean)
 
+const withdraw = changeOfMany('withdrawn documents', (client, { entryId }: { entryId: string }) => {
+  client.documents = client.documents?.filter((each) => each !== entryId)
+})
+
 export const libraryMethods = {
   addDocument: method('trainer', [described.extend({ docId: id }), wantsNotice], async (context, entry, notifies) => {
     await expectFreshUpload(context, entry.docId)
@@ -38,9 +43,7 @@ export const libraryMethods = {
     const { db, caller } = context
     const readers = { 'subscriptionData.professionalId': caller.teamId, 'documents': containing(entryId) }
     const ids = (await db.clients.find(readers, [])).map(({ _id }) => _id)
-    await db.clients.updateEach(ids, (client) => {
-      client.documents = client.documents?.filter((each) => each !== entryId)
-    })
+    await withdraw(context, ids, { entryId })
     await runMutation(context, entries.remove, entryId)
     const entry = await db.filesForClients.get(entryId)
     if (entry) await removeFile(context, 'Documents', entry.docId)

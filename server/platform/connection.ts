@@ -258,10 +258,9 @@ export class Connection {
     const publication = own(this.declarations.publications, name)
     const work = { name, payer: this.payer }
     const bytes = text.length
-    const checked = publication && this.argumentsOf(publication, work, text)
-    if (!publication || !checked || this.subscriptions.size >= mostSubscriptions || this.subscriptions.has(id)) {
-      return this.post(fromServer.ready(id, []))
-    }
+    const hasRoom = this.subscriptions.size < mostSubscriptions && !this.subscriptions.has(id)
+    const checked = publication && hasRoom && this.argumentsOf(publication, work, text)
+    if (!checked) return this.post(fromServer.ready(id, []))
     const subscription = new Subscription(id, publication, checked, this.services, {
       post: (message) => this.post(message),
       settling: (work) => this.settling(work),
