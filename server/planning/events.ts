@@ -99,9 +99,13 @@ export const eventMethods = {
     { long: true },
   ),
 
-  /** A trainer is offered this of pending events only: the client may finish one while he is being asked. */
+  /**
+   * A trainer is offered this of pending events only: the client may finish one while he is being asked. Where somebody
+   * else was quicker, what was asked for is done.
+   */
   removeEventToClient: method('member', [id], async (context, eventId) => {
-    const event = await eventOf(context, eventId)
+    const [event] = await eventsOf(context, [eventId])
+    if (!event) return
     const isTask = event.type !== 'registerActivity'
     if (context.caller.kind === 'client' && isTask) throw notAllowed()
     await tellRemoved(context, [event])

@@ -42,6 +42,8 @@ it('A client adds and removes what he did unasked, and no task of his trainer', 
   const activityId = await client.call('addEventToClient', activity)
   expect(await db.calEvents.get(activityId)).toMatchObject({ completed: true, professionalId: owner.id })
   await client.call('removeEventToClient', activityId)
+  // So it was meant on her other device, which had not heard of it.
+  await client.call('removeEventToClient', activityId)
   expect(await eventsOf(client.id)).toEqual([])
 
   const noRight = refused('No tienes permiso')
