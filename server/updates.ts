@@ -3,7 +3,7 @@ import { programCover } from '@/both/programs/tasks'
 import { coverOf } from '@/both/training/media'
 import { followPrices } from './landing/shared/prices'
 import { newId } from './platform/database/store'
-import type { Update } from './platform/updates'
+import { changeAll, type Update } from './platform/updates'
 
 /** In the order in which they came about. A new one goes to the end; none is changed or removed afterwards. */
 export const updates: Update[] = [
@@ -24,19 +24,15 @@ export const updates: Update[] = [
   },
   {
     name: 'workouts have a cover',
-    async run({ db }) {
-      for (const { _id } of await db.workouts.find({}, ['name'])) {
-        await db.workouts.update(_id, (workout) => void (workout.cover = coverOf(workout.exercises)))
-      }
-    },
+    run: (context) => changeAll(context, context.db.workouts, (workout) => {
+      workout.cover = coverOf(workout.exercises)
+    }),
   },
   {
     name: 'programs have a cover',
-    async run({ db }) {
-      for (const { _id } of await db.programs.find({}, ['name'])) {
-        await db.programs.update(_id, (stored) => void (stored.cover = programCover(stored.program)))
-      }
-    },
+    run: (context) => changeAll(context, context.db.programs, (stored) => {
+      stored.cover = programCover(stored.program)
+    }),
   },
   {
     name: 'public pages tell what products cost now',
@@ -48,21 +44,14 @@ export const updates: Update[] = [
   },
   {
     name: 'plans of nutrition have an outline',
-    async run({ db }) {
-      for (const { _id } of await db.nutritionPlans.find({}, ['name'])) {
-        await db.nutritionPlans.update(_id, (plan) => void (plan.outline = outlineOf(plan)))
-      }
-    },
+    run: (context) => changeAll(context, context.db.nutritionPlans, (plan) => {
+      plan.outline = outlineOf(plan)
+    }),
   },
   {
     name: 'templates of forms have an id',
-    async run({ db }) {
-      for (const { _id, forms = [] } of await db.professionals.find({}, ['forms'])) {
-        if (forms.every(({ id }) => id)) continue
-        await db.professionals.update(_id, (trainer) => {
-          trainer.forms = trainer.forms?.map((form) => ({ ...form, id: form.id ?? newId() }))
-        })
-      }
-    },
+    run: (context) => changeAll(context, context.db.professionals, (trainer) => {
+      trainer.forms = trainer.forms?.map((form) => ({ ...form, id: form.id ?? newId() }))
+    }),
   },
 ]

@@ -1,3 +1,6 @@
+import type { Document } from '@/collections/types'
+import { inGroups } from './database/parts'
+import type { ServerStored } from './database/store'
 import type { Services } from './services'
 import { transaction, type TransactionContext } from './transaction'
 
@@ -5,15 +8,28 @@ import { transaction, type TransactionContext } from './transaction'
 export interface Update {
   /** It is known by its name for ever: one that is called otherwise would be done again. */
   name: string
-  /** Also where it has been done before: what is as it should be stays. */
+  /** Also where it has been done before, whole or in part: what is as it should be stays. */
   run(context: TransactionContext): Promise<unknown>
 }
 
-const claim = 'INSERT INTO updates (name) VALUES ($1) ON CONFLICT'
-/** While one process after the other is restarted, those of the version before go on writing as they know it. */
-const claimAgain = "DO UPDATE SET name = excluded.name WHERE updates.at > now() - interval '1 hour'"
+/** As many as a transaction may write, however large they are. */
+const atOnce = 4
 
-/** Does what is still to be done, in its order, before anybody is served. Each is a transaction of one process. */
+/** Changes all documents of a collection. */
+export async function changeAll<T extends Document>(
+  { commit }: TransactionContext, collection: ServerStored<T>, change: (document: T) => void,
+): Promise<void> {
+  const ids = (await collection.find({}, [])).map(({ _id }) => _id)
+  for (const some of inGroups(ids, atOnce)) {
+    await collection.updateEach(some, change, true)
+    await commit()
+  }
+}
+
+/** While one process after the other is restarted, those of the version before go on writing as they know it. */
+const longAgo = "at < now() - interval '1 hour'"
+
+/** Does what is still to be done, in its order, before anybody is served. */
 export async function update(services: Services, updates: readonly Update[]): Promise<void> {
   const { database, db } = services
   // Those of a later version, from which somebody has gone back: it will find what is written from now on.
@@ -22,11 +38,12 @@ export async function update(services: Services, updates: readonly Update[]): Pr
   for (const { name, run } of updates) {
     await transaction(services, async (context) => {
       await context.lock('start')
-      const conflict = database.shared ? `(name) ${claimAgain}` : 'DO NOTHING'
-      if (!(await context.database.query(`${claim} ${conflict} RETURNING 1`, [name])).length) return
+      const done = `SELECT FROM updates WHERE name = $1 AND ${database.shared ? longAgo : 'true'}`
+      if ((await context.database.query(done, [name])).length) return
       if (!isTold) console.log('Actualizando los datos guardados. Puede tardar unos minutos…')
       isTold = true
       await run(context)
+      await context.database.query('INSERT INTO updates (name) VALUES ($1) ON CONFLICT DO NOTHING', [name])
     })
   }
 }

@@ -36,6 +36,8 @@ export interface ServerStored<T extends Document> extends Stored<T> {
   insertMissing(documents: readonly T[]): Promise<void>
   /** `update` for the documents of a selector; not for fields that only one may hold. */
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void>
+  /** An update of Korvana itself may let a document outgrow its bound. */
+  updateEach(ids: readonly string[], change: (document: T) => void, mayOutgrow?: boolean): Promise<readonly T[]>
   /**
    * The ids in groups for one transaction each: so many at most, and fewer where the documents are large. Everybody
    * else waits while the embedded database writes them.
@@ -229,8 +231,12 @@ class Collection<T extends Document> implements Stored<T> {
     })
   }
 
-  async updateEach(ids: readonly string[], change: (document: T) => void): Promise<readonly T[]> {
-    if (ids.length === 1) return [await this.update(ids[0]!, change)].filter((changed) => changed !== undefined)
+  async updateEach(
+    ids: readonly string[], change: (document: T) => void, mayOutgrow = false,
+  ): Promise<readonly T[]> {
+    if (ids.length === 1 && !mayOutgrow) {
+      return [await this.update(ids[0]!, change)].filter((changed) => changed !== undefined)
+    }
     const reworked = new Map<string, Reworked<T>>()
     const named = unpackedInTime(this.name, 'id IN (SELECT jsonb_array_elements_text($1::jsonb))')
     const rework = async (database: Pick<Database, 'query'>, some: readonly string[]): Promise<void> => {
@@ -238,7 +244,9 @@ class Collection<T extends Document> implements Stored<T> {
       for (const group of inGroups(some, 20)) {
         const reading = `SELECT id, version, doc::text AS text FROM ${named}`
         const rows = await database.query<LateRow>(reading, [JSON.stringify(group)])
-        for (const { id, version, text } of rows) if (text) reworked.set(id, this.rework({ version, text }, change))
+        for (const { id, version, text } of rows) {
+          if (text) reworked.set(id, this.rework({ version, text }, change, mayOutgrow))
+        }
         // Large ones fill a statement by themselves, and leave the others of their group for the next.
         await rework(database, rows.flatMap(({ id, text }) => (text ? [] : id)))
       }
@@ -282,12 +290,12 @@ class Collection<T extends Document> implements Stored<T> {
     return session.execute<R>(`SELECT ${columns} FROM ${holding}`, sql.values)
   }
 
-  private rework({ version, text }: TextRow, change: (document: T) => void): Reworked<T> {
+  private rework({ version, text }: TextRow, change: (document: T) => void, mayOutgrow = false): Reworked<T> {
     // To read it twice takes a fraction of the time that a copy of its objects does.
     const [before, changed] = [JSON.parse(text), JSON.parse(text)] as [T, T]
     change(changed)
     changed._id = before._id
-    boundedText(this.name, changed, before)
+    if (!mayOutgrow) boundedText(this.name, changed, before)
     const parts = changedParts(before, changed)
     return { version, before, after: parts ? withParts(before, parts) : before, parts }
   }

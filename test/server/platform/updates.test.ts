@@ -38,6 +38,17 @@ it('An update is done whole or not at all, in its order, and again where an olde
   expect(await start(first, second, third)).toEqual(['third'])
 })
 
+it('An update goes through where there is more than a transaction may write, in full documents', async () => {
+  const meals = [{ mealName: 'x'.repeat(1_900_000), foodInTheMeal: [] }]
+  const plans: string[] = []
+  for (let count = 0; count < 18; count++) plans.push(await insert('nutritionPlans', { meals }))
+  await update(services, updates.filter(({ name }) => name.endsWith('outline')))
+  for (const id of [plans[0]!, plans.at(-1)!]) {
+    expect(await db.nutritionPlans.get(id, ['outline'])).toMatchObject({ outline: { drawsOnCatalogue: false } })
+  }
+  await db.nutritionPlans.removeAll({})
+})
+
 it('Sessions that were stored in calendars with all who take part keep the rest', async () => {
   const event = (payload: object) => insert('calEvents', { clientId: client.id, payload })
   const session = await event({ _id: 's', title: 'Yoga', participants: [client.id] })
