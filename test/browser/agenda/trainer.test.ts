@@ -231,7 +231,7 @@ it('A collaborator repeats a session for a tag, seeks his guests and goes offlin
   // Summer time begins between the two.
   const made = { public: false, tags: ['Fuerza'], limit: '8', participants: [guest] }
   expect(isCutOnce).toBe(true)
-  await expect.poll(() => db.liveSessions.sorted({ owner: collaborator.id }, 'date', 10))
+  await expect.poll(() => db.liveSessions.sorted({ owner: collaborator.id, removed: not(true) }, 'date', 10))
     .toMatchObject([{ ...made, date: '2031-03-25T17:00:00.000Z' }, { ...made, date: '2031-04-01T16:00:00.000Z' }])
   expect(await db.calEvents.count({ clientId: guest })).toBe(2)
 })
