@@ -185,7 +185,8 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   await db.clients.update(client.id, (record) => void (record.nutrition!.plan![0]!.name = 'Semana fuerte'))
   await owner.call('addMessage', 'Sube el peso', client.id, 'clients')
   const later = await reopen(first.context(), '/dashboard-cliente')
-  for (const news of ['Semana fuerte', 'Sube el peso']) {
+  // Her list of chats has the words of the message before the chat itself is there.
+  for (const news of ['Semana fuerte', '"content":"Sube el peso"']) {
     await expect.poll(() => feedsOf(later), { timeout: 20_000 }).toContain(news)
   }
   await crash(later)
