@@ -36,9 +36,11 @@ export const updates: Update[] = [
   },
   {
     name: 'public pages tell what products cost now',
-    async run({ db }) {
+    async run({ db, commit }) {
       for (const product of await db.addons.find({}, ['professionalId', 'price'])) {
         await db.professionals.update(product.professionalId, ({ landingInfo }) => followPrices(landingInfo, [product]))
+        // All pages together may be more than a transaction may write.
+        await commit()
       }
     },
   },

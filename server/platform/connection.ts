@@ -306,7 +306,7 @@ export class Connection {
     if (!this.outgoing.length) return
     const frame = `[${this.outgoing.join(',')}]`
     this.outgoing = []
-    if (this.socket.readyState !== this.socket.OPEN) return
+    if (!this.isThere) return
     if (this.socket.bufferedAmount > mostUnsentBytes[this.kind]) return this.socket.terminate()
     this.follow(frame.length)
     this.sender.send(frame, () => this.follow(-frame.length))

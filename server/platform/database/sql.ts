@@ -190,9 +190,8 @@ export function pickSql(sql: SqlText, fields?: Fields): string {
   if (!fields.every((field) => typeof field === 'string')) return pickEachSql(sql, fields)
   // Paths are our own, so there are only so many lists of them, and each is asked for again and again.
   const paths = fields.join()
-  const known = pickedBefore.get(paths) ?? pickEachSql(sql, fields)
-  pickedBefore.set(paths, known)
-  return known
+  if (!pickedBefore.has(paths)) pickedBefore.set(paths, pickEachSql(sql, fields))
+  return pickedBefore.get(paths)!
 }
 
 const pickedBefore = new Map<string, string>()
