@@ -168,6 +168,18 @@ test('progress photos taken offline show at once, and arrive at the next opening
   expect(await db.Images.count({ 'meta.clientId': client.id })).toBe(1)
 })
 
+test('a photo that has waited for the line in an open form arrives without a word', async () => {
+  const { line, page } = await onLine('Eva', '/fotos-progreso')
+  await page.getByRole('link', { name: 'Añadir fotos' }).click()
+  await page.locator('#savePhotos').waitFor()
+  await line.cut()
+  await choose(page, 'Front', photo)
+  await page.getByText('por enviar').waitFor()
+  await line.mend()
+  await page.getByText('por enviar').waitFor({ state: 'detached' })
+  expect(await page.getByRole('progressbar').count()).toBe(0)
+})
+
 test('an upload that was cut off goes on from the piece where it stopped, also in two tabs at once', async () => {
   const { client, line, page } = await onLine('Sol', '/fotos-progreso')
   const large = Buffer.concat([photo, Buffer.from(Array.from({ length: 2_500_000 }, (_, index) => index % 251))])

@@ -26,7 +26,8 @@ test.each(repeated)('$file', async (editor) => {
   if (typeof shared === 'object') await meetOthers(page, editor, shared, id)
   if (remove) await removeUnsent(page, editor, remove)
   const { again, fresh } = await openAnew(page, editor)
-  expect(again).toEqual(fresh)
+  // Its record may come a moment after the form.
+  await expect.poll(fresh).toEqual(again)
 })
 
 /** Another text of the same kind. */
@@ -136,5 +137,5 @@ async function openAnew(page: Page, { path, open: begin = async () => {}, field 
   const again = await valuesIn(typed)
   await page.goto(path)
   await begin(page)
-  return { again, fresh: await valuesIn(typed) }
+  return { again, fresh: () => valuesIn(typed) }
 }

@@ -2,12 +2,18 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, crash, press } from '../../gestures'
+import { button, crash, onDevice, press } from '../../gestures'
 import { editors, team, to } from './table'
 
 /** Whichever way somebody is kept from saving what he has entered, he finds it again or has been asked. */
 
 const { owner, open } = team
+
+/** Once the device has the text: a form writes a moment after the last key. */
+async function crashKeeping(page: Page, text: string): Promise<void> {
+  await expect.poll(async () => JSON.stringify(await onDevice(page, 'drafts'))).toContain(text)
+  await crash(page)
+}
 
 test.each(editors)('$file', async (editor) => {
   const { by = owner, path, open: begin = async () => {}, field, text = 'A medias' } = editor
@@ -16,9 +22,7 @@ test.each(editors)('$file', async (editor) => {
   await begin(lost)
   const before = await lost.locator(field).inputValue()
   await lost.locator(field).fill(text)
-  // The rhythm of writing to the device.
-  await lost.waitForTimeout(400)
-  await crash(lost)
+  await crashKeeping(lost, text)
 
   const page = await lost.context().newPage()
   const typed = page.locator(field)
@@ -58,8 +62,7 @@ test('PicturesForm.vue', async () => {
   const lost = await open(owner, path, { width: 1280 })
   await lost.setInputFiles('#fileInputPhoto', 'public/img/tansformation5_2.jpg')
   await lost.getByRole('progressbar', { name: 'Subiendo' }).waitFor({ state: 'detached' })
-  await lost.waitForTimeout(400)
-  await crash(lost)
+  await crashKeeping(lost, 'profilePhoto')
 
   const page = await lost.context().newPage()
   await page.goto(path)
@@ -79,8 +82,7 @@ test('addTagsMultiModal.vue', async () => {
   const lost = await open(owner, '/clientes', { width: 1280 })
   await begin(lost)
   await lost.locator('#inputTagsClient').fill('Verano,')
-  await lost.waitForTimeout(400)
-  await crash(lost)
+  await crashKeeping(lost, 'Verano')
 
   const page = await lost.context().newPage()
   await page.goto('/clientes')
