@@ -105,3 +105,7 @@ export const onDevice = <Value>(page: Page, store: 'calls' | 'drafts' | 'feeds' 
     database.close()
     return keys.map((key, index): [string, unknown] => [String(key), values[index]])
   }, store) as Promise<[key: string, value: Value][]>
+
+/** What somebody enters reaches the device a moment after the last key. */
+export const keptDraft = (page: Page, text: string): Promise<void> =>
+  expect.poll(async () => JSON.stringify(await onDevice(page, 'drafts'))).toContain(text)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { told } from '../gestures'
+import { keptDraft, told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -45,7 +45,7 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   await page.getByLabel('Enviar automáticamente').uncheck()
   await page.locator('#questionTextBox').fill('De aquí')
   await page.locator('#newQuestion').click()
-  await page.waitForTimeout(400)
+  await keptDraft(page, 'De aquí')
   await page.reload()
   const elsewhere = [{ question: 'De allí' }, ...questions.slice(1)]
   await owner.call('updateForm', { name: 'Nuevo', automatic: true, questions: elsewhere }, 'Nuevo')

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { now } from '@/collections/types'
-import { crash, onDevice } from '../gestures'
+import { crash, keptDraft, onDevice } from '../gestures'
 import { browserTeam } from '../support'
 
 const { db, owner, newClient, insert, open } = await browserTeam()
@@ -14,7 +14,7 @@ test('a recipe that is being written outlasts its page, and no way out loses it 
   const name = (on: Page) => on.locator('#formRecipe #name')
   await name(page).fill('Tortitas')
   await page.locator('#formRecipe #description').fill('- 80 g de avena')
-  await page.waitForTimeout(500)
+  await keptDraft(page, '80 g de avena')
   await crash(page)
 
   const again = await page.context().newPage()
@@ -47,7 +47,7 @@ test('a workout that was to go into the library too still is after its page has 
   await edit(page)
   await page.locator('#nameWorkout').fill('Pierna dura')
   await page.locator('#saveWorkoutWithVariations').check()
-  await page.waitForTimeout(500)
+  await keptDraft(page, '"keepsAsNew":true')
   await crash(page)
 
   const again = await page.context().newPage()

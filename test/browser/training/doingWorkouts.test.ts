@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
 import { midnight } from '@/server/demo/days'
 import { block, rest, simple, superset } from '@/server/demo/training/items'
-import { onDevice, told } from '../gestures'
+import { keptDraft, onDevice, told } from '../gestures'
 import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -187,7 +187,7 @@ test('what was said of a workout outlasts a page that ends for the camera, and t
   await minutes.fill('55')
   await page.getByLabel('Añadir foto').setInputFiles('public/img/no_video.jpg')
   await page.getByAltText('foto de workout').waitFor()
-  await page.waitForTimeout(200)
+  await keptDraft(page, 'photo of workout')
   await page.reload()
   await expect.poll(() => comments.inputValue()).toBe('Dura')
   expect(await minutes.inputValue()).toBe('55')

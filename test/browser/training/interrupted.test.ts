@@ -4,7 +4,7 @@ import type { WorkoutItem } from '@/collections/workouts'
 import { midnight } from '@/server/demo/days'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
-import { told } from '../gestures'
+import { crash, keptDraft, told } from '../gestures'
 import { browserTeam, lineFaults, openAs } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
@@ -38,14 +38,6 @@ async function training(name: string) {
   return { client, eventId, line, page }
 }
 
-/** As a phone ends it: without a word to the page. */
-async function end(page: Page): Promise<void> {
-  const inspector = await page.context().newCDPSession(page)
-  const ended = new Promise((resolve) => page.once('crash', resolve))
-  void inspector.send('Page.crash').catch(() => {})
-  await ended
-}
-
 test('a correction shows at once to who has begun, and what was logged stays with its exercise', async () => {
   const { client, eventId, page } = await training('Ana')
   const corrected = { ...squat, target: '60 kg, cuidado con la rodilla' }
@@ -74,8 +66,8 @@ test('a correction shows at once to who has begun, and what was logged stays wit
 
 test('an app that is opened anew after its page has ended goes on at the same set', async () => {
   const { page } = await training('Eva')
-  await page.waitForTimeout(200)
-  await end(page)
+  await keptDraft(page, '"12"')
+  await crash(page)
   const again = await page.context().newPage()
   await again.goto('/')
   const reached = input(again, 'Hip thrust', 2)
@@ -96,7 +88,7 @@ test('a workout saved offline is over for the client, and what follows later bla
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
   await page.waitForURL('**/dashboard-cliente', { timeout: 5000 })
   await page.getByText('2 cambios por enviar').waitFor()
-  await end(page)
+  await crash(page)
 
   // Meanwhile she has gone on with it on another device.
   const elsewhere = [{ ...squat, result: { sets: [{ reps: '7', weight: '90' }, { reps: '6', weight: '' }] } }]

@@ -2,18 +2,12 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, crash, onDevice, press } from '../../gestures'
+import { button, crash, keptDraft, press } from '../../gestures'
 import { editors, team, to } from './table'
 
 /** Whichever way somebody is kept from saving what he has entered, he finds it again or has been asked. */
 
 const { owner, open } = team
-
-/** Once the device has the text: a form writes a moment after the last key. */
-async function crashKeeping(page: Page, text: string): Promise<void> {
-  await expect.poll(async () => JSON.stringify(await onDevice(page, 'drafts'))).toContain(text)
-  await crash(page)
-}
 
 test.each(editors)('$file', async (editor) => {
   const { by = owner, path, open: begin = async () => {}, field, text = 'A medias' } = editor
@@ -22,7 +16,8 @@ test.each(editors)('$file', async (editor) => {
   await begin(lost)
   const before = await lost.locator(field).inputValue()
   await lost.locator(field).fill(text)
-  await crashKeeping(lost, text)
+  await keptDraft(lost, text)
+  await crash(lost)
 
   const page = await lost.context().newPage()
   const typed = page.locator(field)
@@ -62,7 +57,8 @@ test('PicturesForm.vue', async () => {
   const lost = await open(owner, path, { width: 1280 })
   await lost.setInputFiles('#fileInputPhoto', 'public/img/tansformation5_2.jpg')
   await lost.getByRole('progressbar', { name: 'Subiendo' }).waitFor({ state: 'detached' })
-  await crashKeeping(lost, 'profilePhoto')
+  await keptDraft(lost, 'profilePhoto')
+  await crash(lost)
 
   const page = await lost.context().newPage()
   await page.goto(path)
@@ -82,7 +78,8 @@ test('addTagsMultiModal.vue', async () => {
   const lost = await open(owner, '/clientes', { width: 1280 })
   await begin(lost)
   await lost.locator('#inputTagsClient').fill('Verano,')
-  await crashKeeping(lost, 'Verano')
+  await keptDraft(lost, 'Verano')
+  await crash(lost)
 
   const page = await lost.context().newPage()
   await page.goto('/clientes')
