@@ -124,7 +124,9 @@ export const eventMethods = {
       const events = await eventsOf(context, ids)
       const leaving = events.filter(({ completed }) => !(keepCompleted && completed))
       await tellRemoved(context, leaving)
-      const groups = inGroups(leaving, removedAtOnce)
+      // Who leaves a session is taken off the events of all who take part in it.
+      const [sessions, others] = [leaving.filter(sessionIdOf), leaving.filter((event) => !sessionIdOf(event))]
+      const groups = [...inGroups(sessions, 5), ...inGroups(others, 20)]
       await removeEach(context, groups.map((some) => ({ events: some, keepCompleted, caller: context.caller })))
       reviewCompliance(context, leaving.map(({ clientId }) => clientId))
       return leaving.length
@@ -153,9 +155,6 @@ const rewriteEach = owed('rewrittenEvents', async ({ db }, { ids, content, mark 
     })
   }
 })
-
-/** Who leaves a session is taken off the events of all who take part in it: one costs as much as many others. */
-const removedAtOnce = 5
 
 interface Removal {
   events: KnownEvent[]

@@ -84,13 +84,13 @@ export class SqlText {
 
   /** The order by name in which the names nearest to what is sought come first, as `distance` has it. */
   nearestFirst(sought: Sought): string {
+    const name = "split_part(name_folded, E'\\n', 1)"
+    const spaced = [...marks].reduce((text, mark) => `replace(${text}, '${mark}', ' ')`, name)
     // Each name is made ready once, and not again for every word.
-    const spaced = [...marks].reduce((text, mark) => `replace(${text}, '${mark}', ' ')`, 'name')
-    const names = `(SELECT name, ' ' || ${spaced} || ' ' AS spaced
-      FROM (SELECT split_part(name_folded, E'\\n', 1) AS name OFFSET 0) AS own OFFSET 0) AS names`
-    return `(SELECT CASE WHEN starts_with(name, ${this.value(sought.text)}) THEN 0
-      WHEN ${this.every(sought.words, 'spaced', ' ', ' ')} THEN 1
-      WHEN ${this.every(sought.words, 'spaced', ' ')} THEN 2 ELSE 3 END FROM ${names}), ${orderSql('name')}`
+    return `CASE WHEN starts_with(${name}, ${this.value(sought.text)}) THEN 0 ELSE (
+      SELECT CASE WHEN ${this.every(sought.words, 'spaced', ' ', ' ')} THEN 1
+        WHEN ${this.every(sought.words, 'spaced', ' ')} THEN 2 ELSE 3 END
+      FROM (SELECT ' ' || ${spaced} || ' ' AS spaced OFFSET 0) AS own) END, ${orderSql('name')}`
   }
 
   private range(path: string, { start, end }: Range): string {

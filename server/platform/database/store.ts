@@ -241,7 +241,7 @@ class Collection<T extends Document> implements Stored<T> {
     const named = unpackedInTime(this.name, 'id IN (SELECT jsonb_array_elements_text($1::jsonb))')
     const rework = async (database: Pick<Database, 'query'>, some: readonly string[]): Promise<void> => {
       // Between two groups, all others have their turn.
-      for (const group of inGroups(some, 20)) {
+      for (const group of inGroups(some)) {
         const reading = `SELECT id, version, doc::text AS text FROM ${named}`
         const rows = await database.query<LateRow>(reading, [JSON.stringify(group)])
         for (const { id, version, text } of rows) {
