@@ -215,12 +215,25 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await page.getByLabel('Objetivo').fill('60')
   await save('Métrica creada con éxito')
 
-  // The page has stayed open over night.
+  // The page has stayed open over night, and then the form too.
   const tomorrow = dayjs().add(1, 'day')
   await page.clock.setFixedTime(tomorrow.toDate())
   await press(page, 'Registrar medidas')
-  expect(await page.getByLabel('Fecha').inputValue()).toBe(tomorrow.format('YYYY-MM-DD'))
+  const day = () => page.getByLabel('Fecha').inputValue()
+  expect(await day()).toBe(tomorrow.format('YYYY-MM-DD'))
+  const comeBackAfter = async (nights: number) => {
+    await page.clock.setFixedTime(tomorrow.add(nights, 'day').toDate())
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  }
+  await comeBackAfter(1)
+  const next = tomorrow.add(1, 'day').format('YYYY-MM-DD')
+  await expect.poll(day).toBe(next)
+  // What was measured stays on its day.
+  await page.getByLabel('Pulso (ppm)').fill('70')
+  await comeBackAfter(2)
+  expect([await day(), await page.getByLabel('Pulso (ppm)').inputValue()]).toEqual([next, '70'])
   await press(page, 'Cerrar')
+  await press(page, 'Descartar')
 
   for (const [day, pulse] of [['2021-03-30', '66'], ['2021-03-01', '72']] as const) {
     await press(page, 'Registrar medidas')

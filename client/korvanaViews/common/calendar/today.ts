@@ -1,4 +1,5 @@
-import { computed, readonly, ref } from 'vue'
+import { computed, readonly, ref, watch } from 'vue'
+import type { Unsaved } from '@/client/platform/drafts/unsaved'
 import { now } from '@/collections/types'
 import { wholeDay } from './days'
 
@@ -11,3 +12,7 @@ document.addEventListener('visibilitychange', readClock)
 export const currentTime = readonly(clock)
 /** The device's midnight of today. */
 export const today = computed(() => wholeDay(clock.value).start)
+
+/** For a form that begins with the present day: while nothing has been entered, it does so again after midnight. */
+export const renewDaily = (draft: Pick<Unsaved, 'isChanged' | 'discard'>) =>
+  watch(today, () => draft.isChanged() || draft.discard())
