@@ -34,7 +34,8 @@ const publicSettings = {
   STORE_ANDROID: webAddress.default(''),
   STORE_IOS: webAddress.default(''),
   TRAINER_TERMS_URL: webAddress.default('https://korvana.example/terminos-y-condiciones-entrenadores'),
-  PRIVACY_URL: text.default('/privacy-policy'),
+  PRIVACY_URL: text.regex(/^(\/|https?:\/\/)/, 'una dirección http o https, o una ruta como /privacy-policy')
+    .default('/privacy-policy'),
   SUPPORT_EMAIL: z.email('una dirección de email').default('ayuda@korvana.example'),
   /** Who runs the platform, as the legal texts name them. */
   OPERATOR_NAME: text.default('Empresa de Ejemplo, S.L.'),
@@ -89,6 +90,12 @@ const schema = z.object({ ...serverSettings, ...publicSettings })
 export type Settings = z.infer<typeof schema>
 export type PublicSettings = Pick<Settings, keyof typeof publicSettings>
 
+/** Half of them would show a shop that cannot sell, sell what the records never hear of, or ring no phone. */
+const together: Record<string, (keyof Settings)[]> = {
+  'los pagos con tarjeta': ['STRIPE_KEY', 'STRIPE_SECRET_KEY', 'STRIPE_WEBHOOK_SECRET'],
+  'los avisos en el móvil': ['PUSH_APP_ID', 'PUSH_KEY'],
+}
+
 /**
  * Reads the settings from the environment; a wrong one is told in a line that says what it should be.
  * Empty is none.
@@ -102,11 +109,11 @@ export function readSettings(environment: Record<string, string | undefined>): S
     const lines = error.issues.map(({ path, message }) => `${String(path[0])}: se espera ${message}`)
     throw new SettingsError([...new Set(lines)].join('\n'))
   }
-  // Half of them would show a shop that cannot sell, or sell what the records never hear of.
-  const ofCards = ['STRIPE_KEY', 'STRIPE_SECRET_KEY', 'STRIPE_WEBHOOK_SECRET'] as const
-  const missing = ofCards.filter((name) => !data[name])
-  if (missing.length && missing.length < ofCards.length) {
-    throw new SettingsError(`${missing.join(', ')}: los pagos con tarjeta necesitan ${ofCards.join(', ')}`)
+  for (const [purpose, names] of Object.entries(together)) {
+    const missing = names.filter((name) => !data[name])
+    if (missing.length && missing.length < names.length) {
+      throw new SettingsError(`${missing.join(', ')}: ${purpose} necesitan ${names.join(', ')}`)
+    }
   }
   return { ...data, DATA_DIR: resolve(data.DATA_DIR), ROOT_URL: data.ROOT_URL.replace(/\/$/, '') }
 }
@@ -134,6 +141,19 @@ function isSlip(written: string, meant: string): boolean {
 /** Whoever starts the server can mend it, so it is told in a line. */
 export class SettingsError extends Error {}
 
+/** What to do about a failure of the system or of PostgreSQL, by its code. */
+const remedies: Record<string, string> = {
+  'EACCES': 'el usuario con el que se inicia Korvana no tiene permiso',
+  'EADDRINUSE': 'otro programa ya usa ese puerto. Termínalo, o elige otro puerto',
+  'EADDRNOTAVAIL': 'esa dirección no es de esta máquina',
+  'ECONNREFUSED': 'PostgreSQL no responde ahí. Comprueba que está en marcha, y su puerto',
+  'ENOENT': 'falta una carpeta, o el disco en el que está',
+  'ENOTFOUND': 'no se encuentra ningún servidor con ese nombre',
+  '28P01': 'PostgreSQL no acepta ese usuario con esa contraseña',
+  '3D000': 'esa base de datos no existe. Créala con createdb',
+  '42501': 'la base de datos tiene que ser de ese usuario',
+}
+
 /**
  * Tells which settings led to a failure: `open(DATA_DIR).catch(blame('DATA_DIR'))`. What could not be opened in a
  * `folder` without room has many names for that.
@@ -141,8 +161,10 @@ export class SettingsError extends Error {}
 export const blame = (names: string, folder?: string) => (error: NodeJS.ErrnoException): never => {
   if (error instanceof SettingsError) throw error
   const isFull = isDiskFull(error) || (folder && !hasRoom(folder))
-  const reason = isFull ? 'el disco está lleno. Libera espacio y reinicia.' : error.message || error.code
-  throw new SettingsError(`${names}: ${reason}`)
+  if (isFull) throw new SettingsError(`${names}: el disco está lleno. Libera espacio y reinicia.`)
+  const remedy = remedies[error.code ?? '']
+  const reason = error.message || error.code
+  throw new SettingsError(`${names}: ${remedy ? `${remedy} (${reason})` : reason}`)
 }
 
 export function publicPart(settings: Settings): PublicSettings {

@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
 import { expect, it, vi } from 'vitest'
 import { blame, readSettings } from '@/server/platform/settings'
 
@@ -14,6 +16,8 @@ it.each([
   [{ MAIL_FORM: 'hola@korvana.example' }, '¿Querías decir MAIL_FROM?'],
   [{ data_dir: '/var/lib/korvana' }, '¿Querías decir DATA_DIR?'],
   [{ STRIPE_KEY: 'sk_live_1' }, 'STRIPE_KEY: se espera la clave publicable'],
+  [{ PRIVACY_URL: 'privacidad' }, 'PRIVACY_URL: se espera una dirección http o https, o una ruta'],
+  [{ PUSH_KEY: 'clave' }, 'PUSH_APP_ID: los avisos en el móvil necesitan PUSH_APP_ID, PUSH_KEY'],
   [{ STRIPE_SECRET_KEY: 'sk_live_1' }, 'STRIPE_KEY, STRIPE_WEBHOOK_SECRET: los pagos con tarjeta necesitan'],
 ])('%o is told', (environment, told) => {
   expect(() => readSettings(environment)).toThrow(told)
@@ -36,6 +40,17 @@ it('What does not open on a full disk is blamed on that, whatever it says', () =
   const open = (folder: string) => () => blame('DATA_DIR', folder)(new Error('failed to initialize'))
   expect(open('full')).toThrow('DATA_DIR: el disco está lleno')
   expect(open('data')).toThrow('DATA_DIR: failed to initialize')
+})
+
+it('What the system or PostgreSQL refuses is told with what to do about it', async () => {
+  const taken = createServer().listen(0, '127.0.0.1')
+  await once(taken, 'listening')
+  const second = createServer().listen((taken.address() as AddressInfo).port, '127.0.0.1')
+  const [refusal] = await once(second, 'error') as [NodeJS.ErrnoException]
+  taken.close()
+  expect(() => blame('HOST, PORT')(refusal)).toThrow(/^HOST, PORT: otro programa ya usa ese puerto.*127\.0\.0\.1:\d+\)$/)
+  const wrongPassword = Object.assign(new Error('password authentication failed'), { code: '28P01' })
+  expect(() => blame('DATABASE_URL')(wrongPassword)).toThrow('DATABASE_URL: PostgreSQL no acepta ese usuario')
 })
 
 it.each([{ code: 'ENOSPC' }, { code: '53100' }, { errno: 51 }])('A full disk is called so (%o)', (error) => {
