@@ -7,7 +7,9 @@ import { parse } from 'vue/compiler-sfc'
 import { root } from './prepare.mjs'
 
 process.chdir(root)
-const copies = 'build/scripts'
+// Another check may be under way.
+const copies = `build/scripts-${process.pid}`
+process.once('exit', () => rmSync(copies, { recursive: true, force: true }))
 
 /** As `Form.vue.ts`, which an import of `./Form.vue` finds, since both folders count as one. */
 function copyScripts(folder) {
@@ -19,7 +21,6 @@ function copyScripts(folder) {
   }
 }
 
-rmSync(copies, { recursive: true, force: true })
 for (const folder of ['client', 'imports']) copyScripts(folder)
 writeFileSync(join(copies, 'tsconfig.json'), JSON.stringify({
   extends: '../../tsconfig.json',
