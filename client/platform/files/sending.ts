@@ -74,8 +74,11 @@ export interface Announced {
 export async function sendKept(file: File, { id, answer }: Announced, onProgress?: OnProgress): Promise<void> {
   const accountId = currentLogin()?.accountId ?? ''
   const stored = keepFile(id, file, accountId)
-  const arrival = deliver(id, file, accountId, Promise.allSettled([answer, stored]).then(() => answer), onProgress)
+  const announced = Promise.allSettled([answer, stored]).then(() => answer)
+  const arrival = deliver(id, file, accountId, announced, (percent) => onProgress?.(percent))
   if (!await stored || !await takesTime(arrival)) return arrival
+  // Whoever has stopped waiting hears no more of it.
+  onProgress = undefined
   // Whoever is here now has nothing to wait for.
   if (currentLogin()?.accountId === accountId) waitingFiles.add(id)
   arrival.catch(tellRefusal)

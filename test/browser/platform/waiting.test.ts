@@ -16,7 +16,7 @@ const { server, db, owner, newClient, insert, open } = await browserTeam()
 async function onLine(name: string, path: string) {
   const client = await newClient(name, [owner])
   const line = await startLine(Number(new URL(server.address).port))
-  const expected = /ERR_|fetch|CLOS|demasiado largo/
+  const expected = /ERR_|fetch|CLOS|demasiado largo|no son válidos/
   const page = await openAs(client, { address: `http://localhost:${line.port}`, path, expected })
   return { client, line, page }
 }
@@ -176,6 +176,26 @@ test('a photo that has waited for the line in an open form arrives without a wor
   await choose(page, 'Front', photo)
   await page.getByText('por enviar').waitFor()
   await line.mend()
+  await page.getByText('por enviar').waitFor({ state: 'detached' })
+  expect(await page.getByRole('progressbar').count()).toBe(0)
+})
+
+test('the bar of a photo that takes its time does not come back to a workout that could not be saved', async () => {
+  const { client, line, page } = await onLine('Ian', '/dashboard-cliente')
+  const workout = { name: 'Pierna', description: '', exercises: [simple('Sentadilla', 2, '8', 60)] }
+  const day = { date: now(), removed: false }
+  await insert('calEvents', { clientId: client.id, type: 'workout', title: 'Pierna', ...day, workout })
+  await press(page, 'Pierna')
+  await press(page, 'Entrenar ya')
+  await press(page, 'Terminar entrenamiento')
+  const comments = page.getByLabel('Comentarios y notas')
+  await comments.evaluate((field) => field.removeAttribute('maxlength'))
+  await comments.fill(tooLong)
+  const buffer = Buffer.concat([photo, Buffer.alloc(1_500_000)])
+  await page.getByLabel('Añadir foto').setInputFiles({ name: 'yo', mimeType: 'image/gif', buffer })
+  line.slow(20, 400_000)
+  await press(page, 'Guardar')
+  await page.getByText('Los datos enviados no son válidos').waitFor()
   await page.getByText('por enviar').waitFor({ state: 'detached' })
   expect(await page.getByRole('progressbar').count()).toBe(0)
 })
