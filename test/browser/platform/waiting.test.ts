@@ -412,6 +412,21 @@ test('offline signing out forgets at once, and what waited still goes out, with 
   await again.getByLabel('Contraseña', { exact: true }).waitFor()
 })
 
+test('a new address that waits for the line cannot seem cancelled', async () => {
+  const { client, line, page } = await onLine('Zoe', '/opciones-cliente')
+  await page.getByRole('link', { name: /Zoe/i }).click()
+  await page.getByLabel('Sección').selectOption('Cuenta y contraseña')
+  await press(page, 'Cambiar email')
+  await page.locator('#inputEmailBox').fill(`nueva.${client.email}`)
+  await page.locator('#emailPassword').fill(memberPassword)
+  await line.cut()
+  await press(page, 'Confirmar')
+  await page.getByText('por enviar').waitFor()
+  expect(await page.getByRole('button', { name: 'Cancelar' }).isDisabled()).toBe(true)
+  await line.mend()
+  await page.getByText('Email actualizado').waitFor()
+})
+
 test('a slow line says that the next screen is on its way, and a dead one that the page does not open', async () => {
   const page = await open(owner, '/clientes', { width: 1280, expected: /ERR_FAILED/ })
   let arrive = () => {}
