@@ -10,6 +10,7 @@ import { forgetPage, keepPage } from '@/client/platform/device/worker'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
 import { mindMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
+import { followTimeZone, timeZone } from '@/client/platform/timeZone'
 import { router } from '@/imports/startup/client/router'
 import { isRouteName, linkTo } from '@/imports/startup/client/routes'
 
@@ -65,6 +66,8 @@ onLogin((former) => {
 void rolesReady.then(() => userId.value || forgetDevice())
 setToastPosition('bottom-right')
 afterFirstScreen(reportActivity)
+followTimeZone()
+watch(timeZone, reportActivity)
 void sendLeftCalls()
 endLeftLogins()
 mindMissingFiles(router)

@@ -109,3 +109,9 @@ export const onDevice = <Value>(page: Page, store: 'calls' | 'drafts' | 'feeds' 
 /** What somebody enters reaches the device a moment after the last key. */
 export const keptDraft = (page: Page, text: string): Promise<void> =>
   expect.poll(async () => JSON.stringify(await onDevice(page, 'drafts'))).toContain(text)
+
+/** The page has stayed open, and is looked at again at this time. */
+export async function comeBackAt(page: Page, time: Date): Promise<void> {
+  await page.clock.setFixedTime(time)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+}

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { press, told, withFailingLine } from '../gestures'
+import { comeBackAt, press, told, withFailingLine } from '../gestures'
 import { openAs } from '../support'
 
 type Member = Awaited<ReturnType<typeof testMember>>
@@ -123,16 +123,35 @@ it('The next tasks of a page that stays open past midnight stand under today', a
     createtAt: noon.toISOString(), updatedAt: noon.toISOString(),
   })
   const page = await open(trainer, '/home-profesional')
-  const lookAt = async (time: Date) => {
-    await page.clock.setFixedTime(time)
-    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  }
   const day = page.locator('#ulProfessionalNextTasks h3 span')
   await day.waitFor({ state: 'attached' })
-  await lookAt(noon)
+  await comeBackAt(page, noon)
   await expect.poll(() => day.allInnerTexts(), inTime).toEqual(['Mañana'])
-  await lookAt(past)
+  await comeBackAt(page, past)
   await expect.poll(() => day.allInnerTexts(), inTime).toEqual(['Hoy'])
+  trainer.close()
+})
+
+it('Whoever travels with the page open reads the dates and times of where he is, and so do his notices', async () => {
+  const trainer = await testMember(server, 'professional', 'Vera')
+  const end = '2026-03-09T12:00:00.000Z'
+  await newClient(trainer, 'Elena', 90, { canceled_at: '2026-01-02T00:00:00.000Z', current_period_end: end })
+  // The zone of a context stays; that of a page without one can be moved.
+  const home = (await open(trainer, '/home-profesional')).context()
+  const device = await home.browser()!.newContext({ storageState: await home.storageState() })
+  const page = await device.newPage()
+  const emulation = await device.newCDPSession(page)
+  const arriveIn = async (timezoneId: string) => {
+    for (const id of ['', timezoneId]) await emulation.send('Emulation.setTimezoneOverride', { timezoneId: id })
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  }
+  await arriveIn('Europe/Madrid')
+  await page.goto(`${server.address}/home-profesional`)
+  await page.getByText('09 Marzo').waitFor()
+  await arriveIn('Pacific/Kiritimati')
+  await page.getByText('10 Marzo').waitFor()
+  const account = () => server.services.db.accounts.get(trainer.accountId)
+  await expect.poll(account, inTime).toMatchObject({ lastActivity: { timeZone: 'Pacific/Kiritimati' } })
   trainer.close()
 })
 

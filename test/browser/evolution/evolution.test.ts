@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
 import { bodyWeightId } from '@/both/evolution/metrics'
 import { entryDate, measured } from '@/server/demo/evolution/checks'
-import { told } from '../gestures'
+import { comeBackAt, told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -221,16 +221,12 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await press(page, 'Registrar medidas')
   const day = () => page.getByLabel('Fecha').inputValue()
   expect(await day()).toBe(tomorrow.format('YYYY-MM-DD'))
-  const comeBackAfter = async (nights: number) => {
-    await page.clock.setFixedTime(tomorrow.add(nights, 'day').toDate())
-    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  }
-  await comeBackAfter(1)
+  await comeBackAt(page, tomorrow.add(1, 'day').toDate())
   const next = tomorrow.add(1, 'day').format('YYYY-MM-DD')
   await expect.poll(day).toBe(next)
   // What was measured stays on its day.
   await page.getByLabel('Pulso (ppm)').fill('70')
-  await comeBackAfter(2)
+  await comeBackAt(page, tomorrow.add(2, 'day').toDate())
   expect([await day(), await page.getByLabel('Pulso (ppm)').inputValue()]).toEqual([next, '70'])
   await press(page, 'Cerrar')
   await press(page, 'Descartar')

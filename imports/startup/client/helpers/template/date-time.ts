@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import utc from 'dayjs/plugin/utc'
+import { timeZone } from '@/client/platform/timeZone'
 import type { Instant } from '@/collections/types'
 
 /** How screens write dates, times and durations. Loading this module makes dayjs speak Spanish everywhere. */
@@ -35,7 +36,11 @@ dayjs.locale({
 export type DateValue = Date | number | Instant | null | undefined
 
 const write = (date: dayjs.Dayjs, pattern: string) => date.isValid() ? date.format(pattern) : ''
-const inLocalTime = (pattern: string) => (date?: DateValue) => write(dayjs(date ?? undefined), pattern)
+const inLocalTime = (pattern: string) => (date?: DateValue) => {
+  // Whatever shows it follows the device to another zone.
+  void timeZone.value
+  return write(dayjs(date ?? undefined), pattern)
+}
 /** For dates stored at midnight UTC: they show their own day everywhere. */
 const inUtc = (pattern: string) => (date?: DateValue) => write(dayjs.utc(date ?? undefined), pattern)
 
