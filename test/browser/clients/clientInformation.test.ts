@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { button, press, sees, told, withFailingLine } from '../gestures'
+import { button, comeBackAt, press, sees, told, withFailingLine } from '../gestures'
 import { openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -209,6 +209,8 @@ it('Editing a voucher undoes neither a session redeemed meanwhile nor what a col
   await told(page, 'Bono actualizado con éxito')
   expect(await voucher())
     .toMatchObject({ name: 'Bono de mayo', sessions: '10', expirationDate: '2030-01-31', consumedSessions: 1 })
+  await comeBackAt(page, new Date(2030, 1, 1, 12))
+  await page.getByText('Caducado el 31 Enero 2030').waitFor()
 })
 
 it('A double press takes one offered product away, also before an alert covers the list', async () => {
