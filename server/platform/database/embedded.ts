@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { KeyedLock } from '../keyedLock'
 import { Semaphore } from '../semaphore'
-import { blame } from '../settings'
+import { blame, SettingsError } from '../settings'
 import { carriedOn, type Work } from '../work'
 import type { Database, Queue, Row, Where } from './database'
 import { DatabaseThread } from './thread'
@@ -42,6 +42,10 @@ async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): 
     await thread.open({ dataDir: unfinished, loadDataDir: dump, startParams })
     await thread.close()
     renameSync(unfinished, folder)
+  }
+  // Over what half a restored backup has left, the database would make a new one.
+  if (!existsSync(join(folder, 'PG_VERSION'))) {
+    throw new SettingsError(`DATA_DIR: la base de datos de ${folder} está incompleta. Recupérala de una copia.`)
   }
   await thread.open({ dataDir: folder, startParams })
 }

@@ -68,4 +68,10 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeou
     await expect(open('first')).rejects.toThrow('Killed')
     expect(await (await open('first')).query('SELECT 1 AS one')).toEqual([{ one: 1 }])
   })
+
+  it('does not begin anew over what is left of another', async () => {
+    await (await openFor('half')).close()
+    rmSync(join(root, 'half', 'PG_VERSION'))
+    await expect(open('half')).rejects.toThrow('está incompleta. Recupérala de una copia')
+  })
 })
