@@ -1,8 +1,8 @@
-import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { KeyedLock } from '../keyedLock'
 import { Semaphore } from '../semaphore'
-import { blame, SettingsError } from '../settings'
+import { blame } from '../settings'
 import { carriedOn, type Work } from '../work'
 import type { Database, Queue, Row, Where } from './database'
 import { DatabaseThread } from './thread'
@@ -43,11 +43,14 @@ async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): 
     await thread.close()
     renameSync(unfinished, folder)
   }
-  // Over what half a restored backup has left, the database would make a new one.
-  if (!existsSync(join(folder, 'PG_VERSION'))) {
-    throw new SettingsError(`DATA_DIR: la base de datos de ${folder} está incompleta. Recupérala de una copia.`)
+  try {
+    // Over what half a restored backup has left, the database would make a new one.
+    statSync(join(folder, 'PG_VERSION'))
+    await thread.open({ dataDir: folder, startParams })
+  } catch (error) {
+    const { message } = error as Error
+    throw new Error(`la base de datos no se abre. Si está dañada, recupera una copia (${message})`, { cause: error })
   }
-  await thread.open({ dataDir: folder, startParams })
 }
 
 function embeddedDatabase(thread: DatabaseThread): Database {

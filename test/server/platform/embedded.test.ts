@@ -69,9 +69,10 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeou
     expect(await (await open('first')).query('SELECT 1 AS one')).toEqual([{ one: 1 }])
   })
 
-  it('does not begin anew over what is left of another', async () => {
-    await (await openFor('half')).close()
-    rmSync(join(root, 'half', 'PG_VERSION'))
-    await expect(open('half')).rejects.toThrow('está incompleta. Recupérala de una copia')
+  it.each(['PG_VERSION', 'base'])('does not begin anew over what is left of another: without %s', async (part) => {
+    const name = `without ${part}`
+    await (await openFor(name)).close()
+    rmSync(join(root, name, part), { recursive: true })
+    await expect(open(name)).rejects.toThrow('DATA_DIR: la base de datos no se abre. Si está dañada')
   })
 })
