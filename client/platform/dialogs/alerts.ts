@@ -1,4 +1,5 @@
-import { shallowReactive, shallowRef } from 'vue'
+import { shallowReactive, shallowRef, watch } from 'vue'
+import { online } from '../connection/online'
 import { waitingCalls } from '../connection/outbox'
 import { isForGone } from '../drafts/kept'
 import { kindOf } from '../reason'
@@ -131,7 +132,11 @@ function show(content: Content): Promise<Answer | undefined> {
       if (alert.isActing) return
       if (answer === 'confirm' && act) {
         alert.isActing = true
-        const isDone = await act()
+        const doing = act()
+        // Offline nobody knows how long that takes: the page is free, and what was asked for is done later.
+        const stop = watch(online, (isOnline) => isOnline || close(), { immediate: true })
+        const isDone = await doing
+        stop()
         alert.isActing = false
         if (!isDone) return
       }

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { notSetUp } from '@/both/payments/texts'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
 import { simple } from '@/server/demo/training/items'
@@ -410,6 +411,22 @@ test('offline signing out forgets at once, and what waited still goes out, with 
     .toMatchObject([{ content: 'Me voy' }])
   await expect.poll(logins, { timeout: 10_000 }).toBe(before - 1)
   await again.getByLabel('Contraseña', { exact: true }).waitFor()
+})
+
+test('a question that needs the line frees the page without one, and is carried out once it is back', async () => {
+  const subscriptionData = { status: 'active', stripeSubscription: 'sub_1', current_period_end: now() }
+  await newClient('Pía', [owner], { subscriptionData })
+  const line = await startLine(Number(new URL(server.address).port))
+  const address = `http://localhost:${line.port}`
+  const page = await openAs(owner, { address, path: '/clientes', width: 1280, expected: /pagos|ERR_|fetch|WebSocket/ })
+  await page.getByRole('button', { name: /Acciones: Pía/i }).click()
+  await page.getByRole('menuitem', { name: 'Archivar' }).click()
+  await line.swallow()
+  await press(page, 'Si, archivar')
+  await page.getByRole('alertdialog').waitFor({ state: 'hidden' })
+  await page.getByRole('tab', { name: /Archivados/ }).click()
+  await line.mend()
+  await page.getByText(notSetUp).waitFor()
 })
 
 test('a new address that waits for the line cannot seem cancelled', async () => {
