@@ -429,6 +429,28 @@ test('a question that needs the line frees the page without one, and is carried 
   await page.getByText(notSetUp).waitFor()
 })
 
+test('a workout that cannot be opened without a line says so, and does not open by itself later', async () => {
+  const whose = { owner: owner.id, ownerName: 'Laura Gil', team: owner.id, public: false, removed: false }
+  await insert('workouts', { ...whose, name: 'Base', description: '', exercises: [], createdAt: now() })
+  const line = await startLine(Number(new URL(server.address).port))
+  const address = `http://localhost:${line.port}`
+  const page = await openAs(owner, { address, path: '/libreria/workouts', expected: lineFaults })
+  const edit = async () => {
+    await press(page, 'Acciones: Base')
+    await page.getByRole('menuitem', { name: 'Editar' }).click()
+  }
+  await page.getByRole('button', { name: 'Acciones: Base' }).waitFor()
+  await line.cut()
+  await page.getByText('Reconectando').waitFor()
+  await edit()
+  await page.getByText('Podrás abrirlo en cuanto vuelva').waitFor()
+  await line.mend()
+  await page.getByText('Reconectando').waitFor({ state: 'detached' })
+  expect(await page.locator('#nameWorkout').count()).toBe(0)
+  await edit()
+  await page.locator('#nameWorkout').waitFor()
+})
+
 test('a new address that waits for the line cannot seem cancelled', async () => {
   const { client, line, page } = await onLine('Zoe', '/opciones-cliente')
   await page.getByRole('link', { name: /Zoe/i }).click()
