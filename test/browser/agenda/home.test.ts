@@ -42,7 +42,7 @@ it('The home page names the clients who need the trainer, and follows them', asy
   const { db } = server.services
   const slow = await Promise.all(Array.from({ length: 21 }, (_, index) => newClient(owner, `Ana${index}`, 50)))
   await newClient(owner, 'Aplicada', 51)
-  const canceled = { canceled_at: '2026-01-02T00:00:00.000Z', current_period_end: '2026-03-09T12:00:00.000Z' }
+  const canceled = { canceled_at: '2026-01-02T00:00:00.000Z', current_period_end: '2099-03-09T12:00:00.000Z' }
   await newClient(owner, 'Antigua', 5, { ...canceled, archived: true })
   const leaving = await newClient(owner, 'Elena', 90, canceled)
 
@@ -58,6 +58,9 @@ it('The home page names the clients who need the trainer, and follows them', asy
 
   const soon = card('Suscripciones a punto de finalizar').getByRole('listitem')
   expect(await soon.allInnerTexts()).toEqual(['Elena Gil\n09 Marzo'])
+  expect(await soon.getByLabel('Finalizada el').count()).toBe(0)
+  await comeBackAt(page, new Date(2099, 2, 10, 12))
+  await soon.getByLabel('Finalizada el').waitFor()
   await db.clients.update(slow[0]!, ({ subscriptionData }) => void (subscriptionData.compliance.week = 80))
   await db.clients.update(leaving, ({ subscriptionData }) => void (subscriptionData.archived = true))
   await expect.poll(counts, inTime).toEqual(['20', '23', '0'])

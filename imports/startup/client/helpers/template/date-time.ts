@@ -69,4 +69,5 @@ export const formatDateTimeFromTimestamp = (seconds: number) => formatDateTime(s
 export const getDurationString = (minutes: number) => `${Math.floor(minutes / 60)}h ${minutes % 60}min`
 
 /** Whether the date lies before today: what expires today is not past. */
-export const isPastDate = (date: DateValue) => dayjs(date ?? undefined).isBefore(dayjs().startOf('day'))
+export const isPastDate = (date: DateValue, at?: DateValue) =>
+  dayjs(date ?? undefined).isBefore(dayjs(at ?? undefined).startOf('day'))
