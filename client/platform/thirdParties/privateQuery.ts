@@ -28,10 +28,9 @@ export function takeFromAddress<Name extends string>(
     if (to.name === page) history.replaceState({ ...history.state, taken }, '')
     else stop()
   })
-  const inPath = names.filter((name) => name in route.params).map((name) => taken[name])
-  const cleaned = (part: string) => (inPath.includes(decodeURIComponent(part)) ? nothing : part)
+  const inPath = names.filter((name) => name in route.params).map((name) => [name, nothing])
   void router.replace({
-    path: route.path.split('/').map(cleaned).join('/'),
+    params: { ...route.params, ...Object.fromEntries(inPath) },
     query: Object.fromEntries(Object.entries(route.query).filter(([name]) => !Object.hasOwn(taken, name))),
     hash: route.hash,
   })

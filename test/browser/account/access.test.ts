@@ -90,12 +90,19 @@ describe('A trainer', () => {
 
   it('asks for another link where one has died, and finds her address on the login page', async () => {
     const { email } = await owner()
-    const page = await open(`/restablecer-contraseña/caducado?email=${email}`)
+    // Cut off within a letter, as some programs do.
+    const page = await open(`/restablecer-contraseña/caducado%C3?email=${email}`)
     await page.getByRole('link', { name: 'Solicitar otro enlace' }).click()
     await page.getByRole('button', { name: 'Solicitar por email' }).click()
     await page.getByText('¡Email enviado correctamente!').waitFor()
     await expect.poll(() => page.getByLabel('Nombre de usuario o email').inputValue()).toBe(email)
   })
+})
+
+it('Whoever opens half a link to confirm his email is told so, not asked about nobody', async () => {
+  const page = await open('/confirmar-email/abc')
+  await page.getByText('Este enlace no está completo').waitFor()
+  expect(await page.getByRole('button').count()).toBe(0)
 })
 
 it('An invited collaborator joins the team with the mailed link', async () => {
