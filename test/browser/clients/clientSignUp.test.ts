@@ -71,6 +71,9 @@ describe('An invited client', () => {
     await page.getByText('Escribe el año completo').waitFor()
     await page.locator('[name=birthdate]').fill('1990-05-17')
     await press(page, 'Continuar')
+    await page.locator('[name=weight]').fill('80,6 kg')
+    await press(page, 'Continuar')
+    await page.getByText('Escribe el peso en kilos').waitFor()
     await page.locator('[name=weight]').fill('80,6')
     await press(page, 'Continuar')
     await page.locator('[name=height]').fill('1,75')
@@ -110,6 +113,20 @@ describe('An invited client', () => {
     await page.goto('/login-clientes')
     await signIn(page, email, password)
     await page.waitForURL('**/dashboard-cliente')
+  })
+
+  it('who has signed up in another tab meanwhile is led to where he signs in', async () => {
+    const { link } = await trainer(-1)
+    const email = newEmail()
+    const page = await openPage({ address: server.address, path: link, expected: /Ya existe una cuenta/ })
+    await fillAccount(page, email)
+    await answer(page)
+    const { accountId } = await testMember(server, 'client', 'Nora')
+    const now = { email, emailKey: email.toLowerCase() }
+    await server.services.db.accounts.update(accountId, (account) => void Object.assign(account, now))
+    await press(page, 'Finalizar')
+    await isAt(page, '1')
+    await page.getByRole('link', { name: 'Inicia sesión' }).waitFor()
   })
 
   it('is turned away and remembered when the last place goes while he answers', async () => {
