@@ -82,6 +82,15 @@ export const waitingText = computed(() =>
 
 export const countLate = (call: KeptCall): void => void late.set(call.seed, call)
 
+/** The change that this page has sent last: the news of success is about it. */
+let latest: KeptCall | undefined
+
+/** Whether it has yet to reach the server, as changes do in their order, or a photo that it names. */
+export function isLatestWaiting(): boolean {
+  const named = JSON.stringify(latest?.args ?? [])
+  return late.size > 0 || [...waitingFiles].some((id) => named.includes(id))
+}
+
 /** What the latest of these calls about a document means, if it has yet to reach the server. */
 export function lastWaiting<Meaning>(id: string, meanings: Record<string, Meaning>): Meaning | undefined {
   const last = [...late.values()].findLast(({ name, args }) => name in meanings && args[0] === id)
@@ -93,7 +102,10 @@ export const dropCall = (seed: string): Promise<boolean> => keep('calls', seed, 
 export const isKeptCall = async (seed: string): Promise<boolean> => (await kept('calls')).has(seed)
 
 export const outbox: Outbox = {
-  sent: (call) => void keepCall({ ...call, pages: (call.pages ?? 0) + 1 }),
+  sent(call) {
+    latest = call
+    void keepCall({ ...call, pages: (call.pages ?? 0) + 1 })
+  },
   ended(seed, isPutBy) {
     late.delete(seed)
     if (!isPutBy) void dropCall(seed)

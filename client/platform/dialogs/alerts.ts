@@ -1,6 +1,6 @@
 import { shallowReactive, shallowRef, watch } from 'vue'
 import { online } from '../connection/online'
-import { waitingCalls } from '../connection/outbox'
+import { isLatestWaiting } from '../connection/outbox'
 import { isForGone } from '../drafts/kept'
 import { kindOf } from '../reason'
 import { addLayer } from './layers'
@@ -67,7 +67,7 @@ export interface Outcome extends Message {
 /** Says it, and goes by itself. */
 export async function alertTimed({ closeAfter = 1500, waiting, ...message }: Outcome): Promise<void> {
   if (!message.icon) {
-    if (waitingCalls.value) return toastSuccess('', waiting)
+    if (isLatestWaiting()) return toastSuccess('', waiting)
     dismissErrors()
   }
   await show({ icon: 'success', ...message, closeAfter })

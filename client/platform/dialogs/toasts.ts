@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { waitingCalls } from '../connection/outbox'
+import { isLatestWaiting } from '../connection/outbox'
 import { reasonOf } from '../reason'
 
 export type ToastKind = 'success' | 'info' | 'warning' | 'error'
@@ -42,7 +42,7 @@ const safe = 'El cambio está a salvo en este dispositivo. Se enviará en cuanto
 
 /** Tells that something went well. While it only waits for a connection, that would not be true. */
 export function toastSuccess(text: string, waiting = safe): void {
-  if (waitingCalls.value) toast(waiting)
+  if (isLatestWaiting()) toast(waiting)
   else toast(text, { kind: 'success' })
 }
 

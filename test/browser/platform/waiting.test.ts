@@ -181,6 +181,22 @@ test('a photo that has waited for the line in an open form arrives without a wor
   expect(await page.getByRole('progressbar').count()).toBe(0)
 })
 
+test('a change that is saved is told as saved, though photos of another are still on their way', async () => {
+  const { page } = await onLine('Iris', '/agregar-fotos')
+  await page.route('**/files/uploads/*', () => {})
+  await choose(page, 'Front', photo)
+  await press(page, 'Guardar')
+  await page.getByText('está a salvo en este dispositivo').waitFor()
+  await press(page, 'Volver')
+  await page.getByRole('link', { name: 'Agenda' }).click()
+  await page.getByLabel('Registrar actividad física').click()
+  await page.getByLabel('Título').fill('Pádel')
+  await page.getByLabel('Fecha').fill(dayjs().format('YYYY-MM-DD'))
+  await press(page, 'Guardar')
+  await page.getByText('con éxito').waitFor()
+  await page.getByText('1 cambio por enviar').waitFor()
+})
+
 test('the bar of a photo that takes its time does not come back to a workout that could not be saved', async () => {
   const { client, line, page } = await onLine('Ian', '/dashboard-cliente')
   const workout = { name: 'Pierna', description: '', exercises: [simple('Sentadilla', 2, '8', 60)] }
