@@ -467,6 +467,24 @@ test('a workout that cannot be opened without a line says so, and does not open 
   await page.locator('#nameWorkout').waitFor()
 })
 
+test('what an earlier search has not found is not said of the next one, which says that it is looking', async () => {
+  const line = await startLine(Number(new URL(server.address).port))
+  const address = `http://localhost:${line.port}`
+  const page = await openAs(owner, { address, path: '/libreria/ejercicios', expected: lineFaults })
+  const search = page.getByPlaceholder('Busca ejercicios por nombre')
+  const nothing = page.getByText('No hay ejercicios que mostrar')
+  await search.fill('xqx')
+  await nothing.waitFor()
+  line.slow(3000, Infinity)
+  await search.fill('qxq')
+  await page.locator('#exercisesGrid').getByLabel('Cargando').waitFor()
+  expect(await nothing.count()).toBe(0)
+  await nothing.waitFor()
+  await line.cut()
+  await search.fill('xxq')
+  await page.locator('#exercisesGrid').getByText('Sin conexión').waitFor()
+})
+
 test('a new address that waits for the line cannot seem cancelled', async () => {
   const { client, line, page } = await onLine('Zoe', '/opciones-cliente')
   await page.getByRole('link', { name: /Zoe/i }).click()
