@@ -30,7 +30,8 @@ export function takeFromAddress<Name extends string>(
   })
   const inPath = names.filter((name) => name in route.params).map((name) => [name, nothing])
   void router.replace({
-    params: { ...route.params, ...Object.fromEntries(inPath) },
+    // Otherwise the path stays as it was written.
+    ...inPath.length ? { params: Object.fromEntries(inPath) } : { path: route.path },
     query: Object.fromEntries(Object.entries(route.query).filter(([name]) => !Object.hasOwn(taken, name))),
     hash: route.hash,
   })
