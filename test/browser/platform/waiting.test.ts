@@ -13,13 +13,25 @@ import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert, open } = await browserTeam()
 
-/** A client's page on a line of its own. */
+/** Somebody's page on a line of its own. */
+async function openOnLine(by: typeof owner, options: Omit<Parameters<typeof openAs>[1], 'address'>) {
+  const line = await startLine(Number(new URL(server.address).port))
+  return { line, page: await openAs(by, { address: `http://localhost:${line.port}`, ...options }) }
+}
+
 async function onLine(name: string, path: string) {
   const client = await newClient(name, [owner])
-  const line = await startLine(Number(new URL(server.address).port))
   const expected = /ERR_|fetch|CLOS|demasiado largo|no son válidos/
-  const page = await openAs(client, { address: `http://localhost:${line.port}`, path, expected })
-  return { client, line, page }
+  return { client, ...await openOnLine(client, { path, expected }) }
+}
+
+/** On the client's agenda: a workout of today, up to the questions at its end. */
+async function train(page: Page, clientId: string): Promise<void> {
+  const workout = { name: 'Pierna', description: '', exercises: [simple('Sentadilla', 2, '8', 60)] }
+  await insert('calEvents', { clientId, type: 'workout', title: 'Pierna', date: now(), removed: false, workout })
+  await press(page, 'Pierna')
+  await press(page, 'Entrenar ya')
+  await press(page, 'Terminar entrenamiento')
 }
 
 async function reopen(page: Page, path: string): Promise<Page> {
@@ -121,12 +133,7 @@ test('on a device that can keep nothing the app works, and does not call safe wh
   await page.getByText('con éxito').waitFor()
   expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
 
-  const workout = { name: 'Pierna', description: '', exercises: [simple('Sentadilla', 2, '8', 60)] }
-  const day = { date: now(), removed: false }
-  await insert('calEvents', { clientId: client.id, type: 'workout', title: 'Pierna', ...day, workout })
-  await press(page, 'Pierna')
-  await press(page, 'Entrenar ya')
-  await press(page, 'Terminar entrenamiento')
+  await train(page, client.id)
   await line.cut()
   await page.getByText('este dispositivo no puede guardar tus series').waitFor()
 })
@@ -199,12 +206,7 @@ test('a change that is saved is told as saved, though photos of another are stil
 
 test('the bar of a photo that takes its time does not come back to a workout that could not be saved', async () => {
   const { client, line, page } = await onLine('Ian', '/dashboard-cliente')
-  const workout = { name: 'Pierna', description: '', exercises: [simple('Sentadilla', 2, '8', 60)] }
-  const day = { date: now(), removed: false }
-  await insert('calEvents', { clientId: client.id, type: 'workout', title: 'Pierna', ...day, workout })
-  await press(page, 'Pierna')
-  await press(page, 'Entrenar ya')
-  await press(page, 'Terminar entrenamiento')
+  await train(page, client.id)
   const comments = page.getByLabel('Comentarios y notas')
   await comments.evaluate((field) => field.removeAttribute('maxlength'))
   await comments.fill(tooLong)
@@ -432,9 +434,7 @@ test('offline signing out forgets at once, and what waited still goes out, with 
 test('a question that needs the line frees the page without one, and is carried out once it is back', async () => {
   const subscriptionData = { status: 'active', stripeSubscription: 'sub_1', current_period_end: now() }
   await newClient('Pía', [owner], { subscriptionData })
-  const line = await startLine(Number(new URL(server.address).port))
-  const address = `http://localhost:${line.port}`
-  const page = await openAs(owner, { address, path: '/clientes', width: 1280, expected: /pagos|ERR_|fetch|WebSocket/ })
+  const { line, page } = await openOnLine(owner, { path: '/clientes', width: 1280, expected: /pagos|ERR_|fetch|WebSocket/ })
   await page.getByRole('button', { name: /Acciones: Pía/i }).click()
   await page.getByRole('menuitem', { name: 'Archivar' }).click()
   await line.swallow()
@@ -448,9 +448,7 @@ test('a question that needs the line frees the page without one, and is carried 
 test('a workout that cannot be opened without a line says so, and does not open by itself later', async () => {
   const whose = { owner: owner.id, ownerName: 'Laura Gil', team: owner.id, public: false, removed: false }
   await insert('workouts', { ...whose, name: 'Base', description: '', exercises: [], createdAt: now() })
-  const line = await startLine(Number(new URL(server.address).port))
-  const address = `http://localhost:${line.port}`
-  const page = await openAs(owner, { address, path: '/libreria/workouts', expected: lineFaults })
+  const { line, page } = await openOnLine(owner, { path: '/libreria/workouts', expected: lineFaults })
   const edit = async () => {
     await press(page, 'Acciones: Base')
     await page.getByRole('menuitem', { name: 'Editar' }).click()
@@ -468,9 +466,7 @@ test('a workout that cannot be opened without a line says so, and does not open 
 })
 
 test('what an earlier search has not found is not said of the next one, which says that it is looking', async () => {
-  const line = await startLine(Number(new URL(server.address).port))
-  const address = `http://localhost:${line.port}`
-  const page = await openAs(owner, { address, path: '/libreria/ejercicios', expected: lineFaults })
+  const { line, page } = await openOnLine(owner, { path: '/libreria/ejercicios', expected: lineFaults })
   const search = page.getByPlaceholder('Busca ejercicios por nombre')
   const nothing = page.getByText('No hay ejercicios que mostrar')
   await search.fill('xqx')

@@ -1,13 +1,12 @@
 import { computed, readonly, ref, watch } from 'vue'
 import type { Unsaved } from '@/client/platform/drafts/unsaved'
+import { eachMinute } from '@/client/platform/eachMinute'
 import { now } from '@/collections/types'
 import { wholeDay } from './days'
 
 /** The device's clock, to the minute: pages stay open for days. */
 const clock = ref(now())
-const readClock = () => (clock.value = now())
-setInterval(readClock, 60_000)
-document.addEventListener('visibilitychange', readClock)
+eachMinute(() => (clock.value = now()))
 
 export const currentTime = readonly(clock)
 /** The device's midnight of today. */
