@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
@@ -54,7 +53,6 @@ const mostUnsentBytes = { visitor: 4 * 1024 * 1024, signedIn: 64 * 1024 * 1024 }
 
 /** One page: its calls in the order sent, its subscriptions, and who is signed in there. */
 export class Connection {
-  readonly id = randomUUID()
   readonly identity: Identity
   /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
   signedUp?: Pick<Account, '_id' | 'password'>

@@ -28,6 +28,8 @@ export class Identity {
   private account?: Given<typeof accountOf>
   private professional?: Given<typeof trainerOf>
   private client?: Given<typeof clientOf>
+  /** It is there once the record has been read. */
+  private record?: Promise<void>
   /** The hash of the login that this connection uses. */
   login?: string
   private closed = false
@@ -41,12 +43,12 @@ export class Identity {
     expectNoTransaction('signIn')
     this.forget()
     this.login = login
-    const followed = Promise.all([
-      this.follow(accountOf(accountId), (account) => void (this.account = account)),
-      this.follow(trainerOf(accountId), (professional) => void (this.professional = professional)),
-      this.follow(clientOf(accountId), (client) => void (this.client = client)),
-    ])
-    await followed.catch((error: unknown) => {
+    const followed = this.follow(accountOf(accountId), (account) => {
+      this.account = account
+      // The sign-up of a newcomer may end while the page is open.
+      this.settling(this.followRecord().then(() => this.decide()))
+    })
+    await followed.then(() => this.followRecord()).catch((error: unknown) => {
       this.forget()
       this.audience.lost()
       throw error
@@ -74,7 +76,20 @@ export class Identity {
   private forget(): void {
     for (const live of this.live) live.close()
     this.live = []
-    this.account = this.professional = this.client = this.login = undefined
+    this.account = this.professional = this.client = this.login = this.record = undefined
+  }
+
+  /** An account gets its one role together with its record. */
+  private async followRecord(): Promise<void> {
+    const { _id = '', roles: [role] = [] } = this.account ?? {}
+    if (!role) return
+    await (this.record ??= role === 'client'
+      ? this.follow(clientOf(_id), (client) => void (this.client = client))
+      : this.follow(trainerOf(_id), (professional) => void (this.professional = professional)))
+  }
+
+  private settling(work: Promise<void>): void {
+    this.audience.settling(work.catch(() => this.audience.lost()))
   }
 
   private async follow<T>(followed: Query<T>, keep: (document?: T) => void): Promise<void> {
@@ -88,7 +103,7 @@ export class Identity {
     const live = new LiveQuery(followed, database, changes, {
       send: (text) => change(JSON.parse(text) as T),
       drop: () => change(),
-      settling: (work) => this.audience.settling(work.catch(() => this.audience.lost())),
+      settling: (work) => this.settling(work),
     })
     this.live.push(live)
     const [text] = await live.open()

@@ -20,7 +20,8 @@ const lists = {
   'the last ten': () => trainer.subscribe('allLiveSessions', false, 10),
 }
 for (const [name, open] of Object.entries(lists)) {
-  const time = await medianOf(9, () => timeOf(async () => (await open())()))
+  // So often that the first ones, for which code is still being compiled, do not count.
+  const time = await medianOf(49, () => timeOf(async () => (await open())()))
   tell(`${name}, of 7,300 sessions`, time, ' ms')
 }
 

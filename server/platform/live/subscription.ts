@@ -1,4 +1,5 @@
 import { Refusal } from '@/both/platform/caller'
+import { isSame } from '@/both/platform/edits'
 import { fromServer } from '@/both/platform/protocol'
 import { DatabaseLost } from '../database/database'
 import type { Publication, PublicationContext } from '../declare'
@@ -27,7 +28,7 @@ const longestRetry = 300_000
 export class Subscription {
   private live: LiveQuery[] = []
   private followed: LiveQuery[] = []
-  private opened = ''
+  private opened?: Query[]
   private turn: Promise<void> = Promise.resolve()
   private next?: Promise<void>
   private closed = false
@@ -75,7 +76,7 @@ export class Subscription {
     for (const query of [...this.live, ...this.followed]) query.close()
     this.live = []
     this.followed = []
-    this.opened = ''
+    this.opened = undefined
   }
 
   /** Until the documents can be read, the page keeps those that it has: it must not take a fault for an empty list. */
@@ -95,9 +96,8 @@ export class Subscription {
     this.followed = []
     const queries = await this.queries().finally(() => followed.forEach((query) => query.close()))
     if (this.closed) return this.end()
-    const opened = JSON.stringify(queries)
-    if (opened === this.opened) return
-    this.opened = opened
+    if (isSame(queries, this.opened)) return
+    this.opened = queries
 
     const previous = this.live
     let held: string[] | undefined = []
@@ -139,7 +139,7 @@ export class Subscription {
   private liveQuery(query: Query, audience: Omit<Audience, 'settling'>): LiveQuery {
     const { database, changes } = this.services
     const anew = () => {
-      this.opened = ''
+      this.opened = undefined
       return this.refresh()
     }
     const settling = (work: Promise<void>) => this.subscriber.settling(work.catch(anew).finally(() => this.letGo()))

@@ -164,6 +164,15 @@ describe('A sign-up', () => {
     await page.call('createProfessional', unique('Gimnasio'))
     expect((await accountOf(email))?.roles).toEqual(['professional'])
   })
+
+  it('that ends makes a trainer of whoever is signed in elsewhere already', async () => {
+    const [email, page, elsewhere] = [newEmail(), openPage(), openPage()]
+    await page.call('userSignup', email, password)
+    const { accountId } = await elsewhere.signIn(email, password)
+    await elsewhere.subscribe('professionalProfile', accountId)
+    await page.call('createProfessional', unique('Gimnasio'))
+    await vi.waitFor(() => expect(elsewhere.cache.collection('professionals').find()).toHaveLength(1))
+  })
 })
 
 describe('An invitation to a team', () => {
