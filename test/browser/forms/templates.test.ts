@@ -4,7 +4,7 @@ import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const forms = [{ name: 'Viejo', automatic: false, questions: [] }]
-const { db, owner, open } = await browserTeam({ owner: { forms } })
+const { db, owner, newClient, open } = await browserTeam({ owner: { forms } })
 
 const stored = async () => (await db.professionals.get(owner.id))?.forms
 
@@ -53,4 +53,24 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   await page.locator('#saveForm').click()
   const both = [...elsewhere, { question: 'De aquí' }]
   await expect.poll(stored).toEqual([{ id: expect.any(String), name: 'Nuevo', automatic: false, questions: both }])
+})
+
+it('What a client writes stays with its question when her trainer answers another for her meanwhile', async () => {
+  const client = await newClient('Ana')
+  const form = { name: 'Visita', questions: ['Peso', 'Notas', 'Sueño', 'Notas'].map((question) => ({ question })) }
+  await owner.call('sendInitialForm', client.id, { ...form, automatic: false })
+  const page = await open(client, '/dashboard-cliente')
+  await page.getByRole('button', { name: 'Completar' }).click()
+  const answers = page.locator('#questionnaire textarea')
+  await answers.nth(2).fill('Siete horas')
+  await answers.nth(3).fill('Sin café')
+  await keptDraft(page, 'Sin café')
+
+  const answered = form.questions.map(({ question }) => ({ question, answer: question === 'Peso' ? '62' : '' }))
+  await owner.call('sendCompletedFormFromPT', client.id, { ...form, questions: answered })
+  const written = () => Promise.all([0, 1, 2].map((index) => answers.nth(index).inputValue()))
+  await expect.poll(() => answers.count()).toBe(3)
+  expect(await written()).toEqual(['', 'Siete horas', 'Sin café'])
+  await page.reload()
+  expect(await written()).toEqual(['', 'Siete horas', 'Sin café'])
 })
