@@ -6,6 +6,7 @@ import { busy } from '../dialogs/busy'
 import { toast } from '../dialogs/toasts'
 import { giveBack, isForGone } from '../drafts/kept'
 import { kindOf, reasonOf } from '../reason'
+import { CallError } from './connection'
 import { online } from './online'
 import { callAtOnce, carryThrough, isUnderWay, newCall } from './optimistic'
 import { countLate, currentOrigin, dropCall, keepCall, type KeptCall, leftCalls, outbox } from './outbox'
@@ -70,6 +71,18 @@ export function callForId<N extends KeptName, G extends unknown[]>(
 /** The same for what counts only while this page waits for it. */
 export const ask = async <N extends FleetingName, G extends unknown[]>(name: N, ...args: Exactly<G, Input<N>>) =>
   (await callAtOnce(page, name, args)) as Answer<N>
+
+/**
+ * The same for what somebody agrees to at this moment. Without a line it is refused, and not done later, when nobody
+ * expects it any more, or never, as on a page that is closed meanwhile.
+ */
+export async function askNow<N extends FleetingName, G extends unknown[]>(
+  name: N, ...args: Exactly<G, Input<N>>
+): Promise<Answer<N>> {
+  if (!online.value) throw new CallError('Sin conexión. Inténtalo otra vez en cuanto vuelva.')
+  const stop = watch(online, () => toast('Sin conexión. En cuanto vuelva te diremos si se ha hecho.'), { once: true })
+  return (callAtOnce(page, name, args) as Promise<Answer<N>>).finally(stop)
+}
 
 /** The same, while the page is blocked by its spinner. */
 export const busyCall = <N extends KeptName, G extends unknown[]>(name: N, ...args: Exactly<G, Input<N>>) =>

@@ -133,8 +133,8 @@ function show(content: Content): Promise<Answer | undefined> {
       if (answer === 'confirm' && act) {
         alert.isActing = true
         const doing = act()
-        // Offline nobody knows how long that takes: the page is free, and what was asked for is done later.
-        const stop = watch(online, (isOnline) => isOnline || close(), { immediate: true })
+        // Once the line is lost nobody knows how long that takes: the page is free, and hears of the answer later.
+        const stop = watch(online, () => close())
         const isDone = await doing
         stop()
         alert.isActing = false

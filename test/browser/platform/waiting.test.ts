@@ -431,15 +431,25 @@ test('offline signing out forgets at once, and what waited still goes out, with 
   await again.getByLabel('Contraseña', { exact: true }).waitFor()
 })
 
-test('a question that needs the line frees the page without one, and is carried out once it is back', async () => {
+test('a question that needs the line is refused without one, and frees the page when it is lost then', async () => {
   const subscriptionData = { status: 'active', stripeSubscription: 'sub_1', current_period_end: now() }
   await newClient('Pía', [owner], { subscriptionData })
-  const { line, page } = await openOnLine(owner, { path: '/clientes', width: 1280, expected: /pagos|ERR_|fetch|WebSocket/ })
+  const expected = /pagos|conexión|ERR_|fetch|WebSocket/
+  const { line, page } = await openOnLine(owner, { path: '/clientes', width: 1280, expected })
+  const question = page.getByRole('alertdialog')
   await page.getByRole('button', { name: /Acciones: Pía/i }).click()
   await page.getByRole('menuitem', { name: 'Archivar' }).click()
+  await line.cut()
+  await page.getByText('Reconectando').waitFor()
+  await press(page, 'Si, archivar')
+  await page.getByText('Inténtalo otra vez en cuanto vuelva').waitFor()
+  await line.mend()
+  await page.getByText('Reconectando').waitFor({ state: 'detached' })
+  expect(await page.getByText(notSetUp).count()).toBe(0)
   await line.swallow()
   await press(page, 'Si, archivar')
-  await page.getByRole('alertdialog').waitFor({ state: 'hidden' })
+  await question.waitFor({ state: 'hidden' })
+  await page.getByText('te diremos si se ha hecho').waitFor()
   await page.getByRole('tab', { name: /Archivados/ }).click()
   await line.mend()
   await page.getByText(notSetUp).waitFor()
@@ -465,20 +475,25 @@ test('a workout that cannot be opened without a line says so, and does not open 
   await page.locator('#nameWorkout').waitFor()
 })
 
-test('what an earlier search has not found is not said of the next one, which says that it is looking', async () => {
-  const { line, page } = await openOnLine(owner, { path: '/libreria/ejercicios', expected: lineFaults })
-  const search = page.getByPlaceholder('Busca ejercicios por nombre')
-  const nothing = page.getByText('No hay ejercicios que mostrar')
+test.each([
+  { what: 'ejercicios', path: '/libreria/ejercicios', list: '#exercisesGrid', presses: [] },
+  { what: 'alimentos', path: '/libreria/nutricion', list: '#foodList', presses: ['+ Crear nuevo', 'Añadir alimentos'] },
+])('a search for $what does not say what the one before has missed, but that it is looking', async (library) => {
+  const { line, page } = await openOnLine(owner, { path: library.path, expected: lineFaults })
+  for (const name of library.presses) await press(page, name)
+  const search = page.getByPlaceholder(`Busca ${library.what} por nombre`)
+  const list = page.locator(library.list)
+  const nothing = page.getByText(`No hay ${library.what} que mostrar`)
   await search.fill('xqx')
   await nothing.waitFor()
   line.slow(3000, Infinity)
   await search.fill('qxq')
-  await page.locator('#exercisesGrid').getByLabel('Cargando').waitFor()
+  await list.getByLabel('Cargando').waitFor()
   expect(await nothing.count()).toBe(0)
   await nothing.waitFor()
   await line.cut()
   await search.fill('xxq')
-  await page.locator('#exercisesGrid').getByText('Sin conexión').waitFor()
+  await list.getByText('Sin conexión').waitFor()
 })
 
 test('a new address that waits for the line cannot seem cancelled', async () => {

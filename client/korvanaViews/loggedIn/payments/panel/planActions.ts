@@ -1,5 +1,6 @@
-import { ask, busyAsk } from '@/client/platform/connection/calls'
+import { askNow } from '@/client/platform/connection/calls'
 import { alertMessage, confirmWhile } from '@/client/platform/dialogs/alerts'
+import { busy } from '@/client/platform/dialogs/busy'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import type { Client } from '@/collections/clients'
 
@@ -18,19 +19,19 @@ export async function cancelAtPeriodEnd(client: Client): Promise<void> {
     cancelText: 'No, atras',
     confirmText: 'Si, cancelar renovación',
     danger: true,
-  }, () => ask('stripeCancelSubscription', client._id, subscriptionOf(client)))
+  }, () => askNow('stripeCancelSubscription', client._id, subscriptionOf(client)))
   if (isDone) tell('¡Correcto!', 'El plan no se renovará al final del periodo actual.')
 }
 
 export const notCancelAtPeriodEnd = (client: Client): Promise<void> =>
-  busyAsk('stripeReactivateSubscription', client._id, subscriptionOf(client))
+  busy(askNow('stripeReactivateSubscription', client._id, subscriptionOf(client)))
     .then(() => tell('¡Genial!', 'El plan se renovará automaticamente al final del periodo actual.'), toastError)
 
 export async function initiateService(client: Client): Promise<void> {
   const isDone = await confirmWhile({
     text: 'Vas a iniciar el servicio y se actualizará la nueva fecha de pago del cliente',
     confirmText: 'Si, iniciar',
-  }, () => ask('stripeInitiateService', client._id))
+  }, () => askNow('stripeInitiateService', client._id))
   if (isDone) tell('Genial!', 'El plan se ha iniciado y se ha actualizado la fecha de pago.')
 }
 
@@ -38,7 +39,7 @@ export async function changeToGuest(client: Client): Promise<void> {
   const isDone = await confirmWhile({
     text: 'Vas a cancelar la renovacion automática de este plan y pasar el cliente a plan de invitado',
     confirmText: 'Si, cambiar',
-  }, () => ask('stripeChangeToGuest', client._id, client.subscriptionData.stripeSubscription))
+  }, () => askNow('stripeChangeToGuest', client._id, client.subscriptionData.stripeSubscription))
   if (isDone) tell('Genial!', 'Se ha cambiado a cliente a invitado.')
 }
 
@@ -50,7 +51,7 @@ export async function changeToOtherPlan(client: Client, planId: string): Promise
       + 'por el tiempo no usado del plan anterior.',
     confirmText: 'Si, cambiar',
   }, async () => {
-    ({ isUnconfirmed } = await ask('stripeChangeToOtherSub', client._id, subscriptionOf(client), planId))
+    ({ isUnconfirmed } = await askNow('stripeChangeToOtherSub', client._id, subscriptionOf(client), planId))
   })
   if (!isDone) return false
   if (!isUnconfirmed) tell('Genial!', 'Se ha cambiado a cliente de plan.')

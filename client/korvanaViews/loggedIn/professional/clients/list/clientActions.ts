@@ -1,7 +1,7 @@
 import type { ClientRow } from '@/both/clients/rows'
 import { isRenewed } from '@/both/payments/renewal'
 import { fullName } from '@/client/platform/accounts/people'
-import { ask, busyCall, call } from '@/client/platform/connection/calls'
+import { askNow, busyCall, call } from '@/client/platform/connection/calls'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError, toastSuccess } from '@/client/platform/dialogs/toasts'
 import { formatTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
@@ -30,7 +30,7 @@ function endRenewal({ _id, subscriptionData }: ClientRow): Promise<boolean> {
     cancelText: 'No, atras',
     confirmText: 'Si, archivar',
     danger: true,
-  }, () => ask('stripeCancelSubscription', _id, stripeSubscription))
+  }, () => askNow('stripeCancelSubscription', _id, stripeSubscription))
 }
 
 export const reactivate = (client: ClientRow) =>
