@@ -25,8 +25,8 @@ const profile = z.object({
   height: text(20).refine(isHeight),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
 }).partial().extend({ _id: id })
-/** What a trainer's form holds besides the texts. */
-type Sheet = Pick<Client, 'tags'> & Pick<Client['subscriptionData'], 'mode'>
+/** What their forms hold besides the texts. */
+type Sheet = Pick<Client, 'tags' | 'imgId'> & Pick<Client['subscriptionData'], 'mode'>
 /** Older records need not keep the rules. */
 const stored = z.object({ name: text(), surname: text(), notes: text(), phone: text(), height: text() }).partial()
 

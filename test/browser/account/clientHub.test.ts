@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import { memberPassword, unique } from '../../server/support'
 import { longAgo } from '../../server/team'
-import { told } from '../gestures'
+import { keptDraft, told } from '../gestures'
 import { browserTeam, signIn } from '../support'
 
 const voucher = (name: string, consumedSessions: number, expirationDate: string) =>
@@ -11,7 +11,7 @@ const sessionVouchers = [
   voucher('Vigente', 9, '2999-01-01'), voucher('Viejo', 2, '2020-05-01'), voucher('Gastado', 10, ''),
 ]
 
-const { db, owner, client, insert, open } = await browserTeam({ client: { subscriptionData: { sessionVouchers } } })
+const { db, owner, client, newClient, insert, open } = await browserTeam({ client: { subscriptionData: { sessionVouchers } } })
 
 it('The hub follows what the client has, and leads to his videos', async () => {
   for (const completed of [true, true, false]) {
@@ -90,4 +90,20 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await page.waitForURL('**/login-clientes')
   await signIn(page, email, memberPassword)
   await page.waitForURL('**/dashboard-cliente')
+})
+
+it('A photo that a client has chosen for her profile is asked about on the way out, and outlasts the page', async () => {
+  const ana = await newClient('Ana')
+  const page = await open(ana, '/editar-perfil')
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await page.getByLabel('Seleccionar foto de perfil').setInputFiles('server/demo/pictures/marta.jpg')
+  await keptDraft(page, 'imgId')
+  await button('Volver').click()
+  await button('Seguir editando').click()
+  await page.reload()
+  await expect.poll(() => page.getByAltText('Avatar').getAttribute('src')).toMatch(/^blob:|Images/)
+  await page.getByLabel('teléfono').fill('600')
+  await button('Actualizar perfil').click()
+  await told(page, 'Perfil actualizado con éxito')
+  expect((await db.clients.get(ana.id))?.imgId).toBe((await db.Images.findOne({ 'meta.clientId': ana.id }))?._id)
 })
