@@ -5,16 +5,17 @@ import { hasStoodStill } from './standstill'
 
 /** What somebody has sent before decides what is taken from him now, before anything is made of it. */
 
-const reason = 'Has enviado demasiados datos que no son válidos.'
-/** Our own pages never send any. */
-const invalidOfPerson = limit('invalid data of a person', { most: 100, per: 'hour', reason })
-const invalidOfAddress = limit('invalid data of an address', { most: 1000, per: 'hour', reason })
-/** So many bytes count as one more: they take time to read. */
-const worthOneMore = 16 * 1024
+/** Bytes, which our own pages never send. Who is signed in answers for himself, and not for all at his address. */
+const invalidData = limit('invalid data', {
+  most: 1600 * 1024, per: 'hour', reason: 'Has enviado demasiados datos que no son válidos.',
+})
+/** To refuse so little takes no less than to look at it; and whoever signs in sends less, whatever his neighbours do. */
+const small = 4096
 
 export class Conduct {
   private who: string[] = []
-  private invalid: ReturnType<typeof invalidOfPerson>[] = []
+  /** The account; the address stands for a visitor. */
+  private person = this.address
   private hasStoodStill = false
 
   constructor(private readonly limits: Limits, private readonly address: string) {
@@ -23,17 +24,17 @@ export class Conduct {
 
   signedIn(account: string | undefined): void {
     this.who = account ? [this.address, account] : [this.address]
-    this.invalid = [invalidOfPerson(account ?? this.address, 0), invalidOfAddress(this.address, 0)]
+    this.person = account ?? this.address
     this.hasStoodStill = hasStoodStill(this.limits, this.who)
   }
 
   noteInvalid(bytes: number): void {
-    this.limits.add(...this.invalid.map((use) => ({ ...use, amount: 1 + bytes / worthOneMore })))
+    if (bytes > small) this.limits.add(invalidData(this.person, bytes))
   }
 
   /** Refuses what is not even to be looked at. */
   check(name: string, bytes: number): void {
-    this.limits.check(...this.invalid)
+    if (bytes > small) this.limits.check(invalidData(this.person, 0))
     if (!this.hasStoodStill) return
     if (bytes < longestOfVisitor && !hasStoodStill(this.limits, this.who, name)) return
     throw new Refusal('Una petición como esta ha detenido Korvana. Vuelve a intentarlo mañana.')

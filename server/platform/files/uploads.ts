@@ -7,6 +7,7 @@ import { now } from '@/collections/types'
 import type { Upload } from '../database/documents'
 import { newId, type ServerStored, Taken } from '../database/store'
 import type { Context } from '../declare'
+import { KeyedLock } from '../keyedLock'
 import { limit } from '../limits'
 import type { Services } from '../services'
 import { carriedOn } from '../work'
@@ -93,7 +94,16 @@ class Refused extends Error {
   }
 }
 
-async function finish<K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> {
+/** A page may ask for its upload as often as it likes: the whole picture is in memory while it is looked at. */
+const finishing = new KeyedLock()
+
+const finish = <K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> =>
+  finishing.run([upload._id], async () => {
+    const record = await services.db[upload.collection].get(upload._id)
+    if (!record || record.standIn) await take(services, upload)
+  })
+
+async function take<K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> {
   const { _id, collection, file } = upload
   const path = pathOf(services, _id)
   const type = typeOf(await carriedOn(() => startOf(path)), file.type)

@@ -12,7 +12,7 @@ import { query } from '@/server/platform/live/liveQuery'
 import { owed } from '@/server/platform/owed'
 import type { Routes } from '@/server/platform/routes'
 import { goOn, Payer } from '@/server/platform/work'
-import { startTestServer, testPage } from '../support'
+import { memberPassword, startTestServer, testMember, testPage } from '../support'
 
 /** What one person uses up is missing for nobody else. */
 
@@ -40,7 +40,7 @@ const own = {
     await lock(newId())
     await pause(5)
   }),
-  take: method('anyone', [z.custom((value) => parsed() || value === 'good')], () => 'taken'),
+  take: method('anyone', [z.custom<string>((value) => parsed() || /^good/.test(String(value)))], () => 'taken'),
 }
 const routes: Routes = {
   'POST /api/work': (_, { body }) => {
@@ -128,6 +128,19 @@ it('Whoever sends much that is invalid is refused before it is looked at, and ot
   expect(parsed.mock.calls.length).toBeLessThan(30)
   expect(await other.call('take', 'good')).toBe('taken')
   for (const page of [wrong, other]) page.close()
+})
+
+it('What a neighbour at the same address has sent keeps nobody from signing in, nor from working', async () => {
+  const ip = '203.0.113.9'
+  const { email } = await testMember(server, 'professional', 'Laura')
+  const [wrong, honest] = [pageFrom(ip), pageFrom(ip)]
+  const tries = [...Array<string>(150).fill('x'), ...Array<string>(30).fill('x'.repeat(60_000))]
+  let last: unknown
+  for (const invalid of tries) last = await wrong.call('take', invalid).catch(({ message }: Error) => message)
+  expect(last).toContain('demasiados datos que no son válidos')
+  await honest.call('login', email, memberPassword)
+  expect(await honest.call('take', 'good'.padEnd(60_000))).toBe('taken')
+  for (const page of [wrong, honest]) page.close()
 })
 
 it('Of all that is followed, the heaviest page of the heaviest address has to come back anew', async () => {

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs'
-import { statfs } from 'node:fs/promises'
+import { readFile, statfs } from 'node:fs/promises'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { Upload } from 'tus-js-client'
@@ -265,6 +265,15 @@ it('goes on with an upload where the connection broke off', async () => {
 
   await send('owner', id, bytes)
   expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).equals(bytes)).toBe(true)
+})
+
+it('looks once at a picture that has arrived, however often its upload is asked for', async () => {
+  const id = await sendImage('owner', { type: 'logo' })
+  vi.mocked(readFile).mockClear()
+  const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
+  const ask = () => fetch(`${server.address}/files/uploads/${id}`, { method: 'HEAD', headers })
+  expect((await Promise.all([ask(), ask()])).map(({ status }) => status)).toEqual([200, 200])
+  expect(readFile).not.toHaveBeenCalled()
 })
 
 it.each([
