@@ -141,7 +141,7 @@ function isSlip(written: string, meant: string): boolean {
 /** Whoever starts the server can mend it, so it is told in a line. */
 export class SettingsError extends Error {}
 
-/** What to do about a failure of the system or of PostgreSQL, by its code. */
+/** What to do about a failure of the system or of PostgreSQL, by its code, or by its text where it has none. */
 const remedies: Record<string, string> = {
   'EACCES': 'el usuario con el que se inicia Korvana no tiene permiso',
   'EADDRINUSE': 'otro programa ya usa ese puerto. Termínalo, o elige otro puerto',
@@ -152,6 +152,8 @@ const remedies: Record<string, string> = {
   '28P01': 'PostgreSQL no acepta ese usuario con esa contraseña',
   '3D000': 'esa base de datos no existe. Créala con createdb',
   '42501': 'la base de datos tiene que ser de ese usuario',
+  'SASL: SCRAM-SERVER-FIRST-MESSAGE: client password must be a string':
+    'PostgreSQL pide una contraseña. Escríbela en la dirección: postgres://usuario:contraseña@servidor/base',
 }
 
 /**
@@ -162,7 +164,7 @@ export const blame = (names: string, folder?: string) => (error: NodeJS.ErrnoExc
   if (error instanceof SettingsError) throw error
   const isFull = isDiskFull(error) || (folder && !hasRoom(folder))
   if (isFull) throw new SettingsError(`${names}: el disco está lleno. Libera espacio y reinicia.`)
-  const remedy = remedies[error.code ?? '']
+  const remedy = remedies[error.code ?? error.message]
   const reason = error.message || error.code
   throw new SettingsError(`${names}: ${remedy ? `${remedy} (${reason})` : reason}`)
 }

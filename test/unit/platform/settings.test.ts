@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
+import pg from 'pg'
 import { expect, it, vi } from 'vitest'
 import { blame, readSettings } from '@/server/platform/settings'
 
@@ -51,6 +52,27 @@ it('What the system or PostgreSQL refuses is told with what to do about it', asy
   expect(() => blame('HOST, PORT')(refusal)).toThrow(/^HOST, PORT: otro programa ya usa ese puerto.*127\.0\.0\.1:\d+\)$/)
   const wrongPassword = Object.assign(new Error('password authentication failed'), { code: '28P01' })
   expect(() => blame('DATABASE_URL')(wrongPassword)).toThrow('DATABASE_URL: PostgreSQL no acepta ese usuario')
+})
+
+it('A PostgreSQL that asks for a password which the address lacks is told so', async () => {
+  const ask = (step: number, text: string) => {
+    const [kind, size] = [Buffer.from('R'), Buffer.alloc(8)]
+    size.writeInt32BE(8 + text.length)
+    size.writeInt32BE(step, 4)
+    return Buffer.concat([kind, size, Buffer.from(text)])
+  }
+  const strict = createServer((line) => {
+    line.once('data', () => {
+      line.write(ask(10, 'SCRAM-SHA-256\0\0'))
+      line.once('data', () => line.end(ask(11, 'r=1,s=1,i=4096')))
+    })
+  }).listen(0, '127.0.0.1')
+  await once(strict, 'listening')
+  const { port } = strict.address() as AddressInfo
+  const client = new pg.Client({ connectionString: `postgres://korvana@127.0.0.1:${port}/korvana` })
+  const told = 'DATABASE_URL: PostgreSQL pide una contraseña'
+  await expect(client.connect().catch(blame('DATABASE_URL'))).rejects.toThrow(told)
+  strict.close()
 })
 
 it.each([{ code: 'ENOSPC' }, { code: '53100' }, { errno: 51 }])('A full disk is called so (%o)', (error) => {
