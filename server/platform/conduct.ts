@@ -9,7 +9,7 @@ import { hasStoodStill } from './standstill'
 const invalidData = limit('invalid data', {
   most: 1600 * 1024, per: 'hour', reason: 'Has enviado demasiados datos que no son válidos.',
 })
-/** To refuse so little takes no less than to look at it; and whoever signs in sends less, whatever his neighbours do. */
+/** To refuse so little takes as long as to read it; and whoever signs in sends less, whatever his neighbours do. */
 const small = 4096
 
 export class Conduct {
