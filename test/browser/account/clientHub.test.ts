@@ -11,7 +11,8 @@ const sessionVouchers = [
   voucher('Vigente', 9, '2999-01-01'), voucher('Viejo', 2, '2020-05-01'), voucher('Gastado', 10, ''),
 ]
 
-const { db, owner, client, newClient, insert, open } = await browserTeam({ client: { subscriptionData: { sessionVouchers } } })
+const { db, owner, client, newClient, insert, open } =
+  await browserTeam({ client: { subscriptionData: { sessionVouchers } } })
 
 it('The hub follows what the client has, and leads to his videos', async () => {
   for (const completed of [true, true, false]) {
@@ -92,7 +93,7 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await page.waitForURL('**/dashboard-cliente')
 })
 
-it('A photo that a client has chosen for her profile is asked about on the way out, and outlasts the page', async () => {
+it('A photo that a client has chosen is asked about on the way out, and outlasts the page', async () => {
   const ana = await newClient('Ana')
   const page = await open(ana, '/editar-perfil')
   const button = (name: string) => page.getByRole('button', { name, exact: true })
