@@ -40,8 +40,6 @@ const tooMany: Refused = {
 const mostSubscriptions = 200
 /** What following takes, in bytes, however little there is to follow. */
 const weightOfSubscription = 20_000
-/** Each holds its documents in memory until they are sent. */
-const mostOpeningAtOnce = 20
 const mostWaitingCalls = 1000
 /** More would stand in the database's queue before everybody else. */
 const mostUnorderedAtOnce = 4
@@ -62,9 +60,8 @@ export class Connection {
   private turn: Promise<void> = Promise.resolve()
   private readonly places = new Places()
   private readonly unordered = new Map<Method['unordered'], Semaphore>()
-  private readonly opening = new Semaphore(mostOpeningAtOnce)
-  /** Those of all pages at its address take turns too. */
-  private readonly openingNearby: Semaphore
+  /** The subscriptions of all pages at its address open in turns. */
+  private readonly opening: Semaphore
   /** What its next call uses. */
   private usage: ReturnType<typeof usageOf>
   private readonly payer: Payer
@@ -84,7 +81,7 @@ export class Connection {
     private readonly declarations: Declarations,
   ) {
     this.sender = new Sender(socket)
-    this.openingNearby = crowd.openingAt(address)
+    this.opening = crowd.openingAt(address)
     this.payer = crowd.payerAt(address)
     this.conduct = new Conduct(services.limits, address)
     this.usage = usageOf(services.limits, visitor, address)
@@ -273,10 +270,10 @@ export class Connection {
     })
     this.subscriptions.set(id, subscription)
     const refresh = async () => {
-      if (await this.hasTurn()) await this.openingNearby.run(() => subscription.refresh())
+      if (await this.hasTurn()) await this.opening.run(() => subscription.refresh())
     }
     // Calls sent before it, a sign-in above all, decide what it gives.
-    this.turn = this.turn.then(() => this.settling(this.opening.run(refresh)))
+    this.turn = this.turn.then(() => this.settling(refresh()))
     return this.turn
   }
 
