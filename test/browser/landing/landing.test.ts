@@ -167,3 +167,24 @@ test('the picture of a video stays until its player answers', async () => {
   expect(await page.locator('iframe').boundingBox()).toMatchObject({ width: 350 })
   expect(await refusal.count()).toBe(0)
 })
+
+test('with letters twice as large the words of the page stay whole on a phone', async () => {
+  const page = await openPage({ path: '/vidal/landing' })
+  await page.getByRole('heading', { name: 'Transformaciones físicas' }).waitFor()
+  await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
+  const broken = await page.evaluate(() => {
+    const texts = document.createTreeWalker(document.querySelector('.landing')!, NodeFilter.SHOW_TEXT)
+    const found: string[] = []
+    while (texts.nextNode()) {
+      const { data } = texts.currentNode as Text
+      for (const { 0: word, index } of data.matchAll(/\p{L}+/gu)) {
+        const range = new Range()
+        range.setStart(texts.currentNode, index)
+        range.setEnd(texts.currentNode, index + word.length)
+        if (range.getClientRects().length > 1) found.push(word)
+      }
+    }
+    return found
+  })
+  expect(broken).toEqual([])
+})
