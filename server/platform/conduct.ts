@@ -15,7 +15,7 @@ const small = 4096
 export class Conduct {
   private who: string[] = []
   /** The account; the address stands for a visitor. */
-  private person = this.address
+  private person = ''
   private hasStoodStill = false
 
   constructor(private readonly limits: Limits, private readonly address: string) {

@@ -40,7 +40,7 @@ const own = {
     await lock(newId())
     await pause(5)
   }),
-  take: method('anyone', [z.custom<string>((value) => parsed() || /^good/.test(String(value)))], () => 'taken'),
+  take: method('anyone', [z.custom<string>((value) => parsed() || String(value).startsWith('good'))], () => 'taken'),
 }
 const routes: Routes = {
   'POST /api/work': (_, { body }) => {
