@@ -8,9 +8,8 @@ import { not } from '@/both/platform/selector'
 import { count, flag, id, optional, text } from '@/server/platform/arguments'
 import { method, publication } from '@/server/platform/declare'
 import { removeFile } from '@/server/platform/files/folder'
-import { limit } from '@/server/platform/limits'
 import { query } from '@/server/platform/live/liveQuery'
-import { runMutation } from '@/server/platform/mutations'
+import { memberMutation } from '@/server/platform/mutations'
 import { unseen, withMarkOf } from './reading'
 
 /** What people write and say to each other. */
@@ -20,17 +19,9 @@ export const typed = text(1_000_000)
 
 const voiceNote = z.object({ type: z.literal('audio'), id, duration: z.string().regex(/^\d{2,3}:\d{2}$/) })
 
-/** Two a second are typed by nobody; what a phone has kept while it had no line arrives at once. */
-const messagesOf = limit('messages', { most: 120, per: 'minute', reason: 'Has enviado demasiados mensajes seguidos.' })
-
 export const messageMethods = {
-  addMessage: method(
-    'member',
-    [z.union([typed, voiceNote]), id, optional(z.enum(['clients', 'team'])), optional(flag)],
-    (context, ...message) => {
-      context.limits.count(messagesOf(context.caller.accountId))
-      return runMutation(context, mutations.addMessage, ...message)
-    },
+  addMessage: memberMutation(
+    [z.union([typed, voiceNote]), id, optional(z.enum(['clients', 'team'])), optional(flag)], mutations.addMessage,
   ),
 
   /** Takes a message back, as if it had never been sent. Its conversation follows from it, whichever is named. */

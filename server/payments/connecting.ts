@@ -6,7 +6,6 @@ import { present } from '@/both/platform/selector'
 import { now } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
-import { limit } from '@/server/platform/limits'
 import type { Services } from '@/server/platform/services'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { sellerOf } from './sellers'
@@ -19,15 +18,10 @@ import { step, waiting } from './steps'
  * other makes the account and has him fill it in. Either way he comes back to the page with a code.
  */
 
-const attempts = limit('connections of a payment account', {
-  most: 30, per: 'hour', reason: 'Has intentado conectar tu cuenta demasiadas veces.',
-})
-
 const page = z.url({ protocol: /^https?$/ }).max(500).transform((address) => address.replace(/[?#].*/, ''))
 
-async function unconnected({ db, settings, limits }: Services, teamId: string) {
+async function unconnected({ db, settings }: Services, teamId: string) {
   if (!settings.STRIPE_SECRET_KEY) throw new Refusal(notSetUp)
-  limits.count(attempts(teamId))
   const owner = await db.professionals.get(teamId, ['personalData.email', 'paymentsData'])
   if (!owner || owner.paymentsData?.stripe_user_id) throw new Refusal('Ya tienes una cuenta de pagos conectada.')
   return { email: owner.personalData.email, known: owner.paymentsData?.knownAccount }

@@ -5,7 +5,6 @@ import type { SubscriptionPlan } from '@/collections/payments'
 import { changeClient } from '@/server/clients/shared/change'
 import { id } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
-import { limit } from '@/server/platform/limits'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { NtfGeneric } from '@/server/platform/notices'
 import type { Services } from '@/server/platform/services'
@@ -16,9 +15,6 @@ import { sellerOf } from './sellers'
 /** Plans that a trainer proposes to a guest. */
 
 const mostOffers = 50
-const offerMails = limit('offers of plans', {
-  most: 20, per: 'day', reason: 'Has enviado demasiados planes a este cliente.',
-})
 
 export const offerMethods = {
   sendPlanToActiveGuest: method('trainer', [id, id], async (context, clientId, planId) => {
@@ -31,7 +27,6 @@ export const offerMethods = {
       subscriptionData.offeredPlans = [...(subscriptionData.offeredPlans ?? []), { plan: planId }].slice(-mostOffers)
       subscriptionData.waitingForOfferedPlan = true
     })
-    context.limits.count(offerMails(clientId))
     context.afterAnswer(() => tellOffer(context, client, plan))
   }),
 
