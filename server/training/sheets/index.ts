@@ -3,14 +3,13 @@ import { Refusal } from '@/both/platform/caller'
 import { clientOf } from '@/both/rights'
 import { id, optional, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
-import { limit } from '@/server/platform/limits'
+import { KeyedLock } from '@/server/platform/keyedLock'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { asText, cleaned, framed, withPictures } from './markup'
 import { picturesForMail } from './pictures'
 
-const reason = 'Has enviado muchos correos seguidos.'
-const bySender = limit('sheets sent', { most: 100, per: 'hour', reason })
-const toRecipient = limit('sheets received', { most: 20, per: 'hour', reason })
+/** Megabytes of pictures go with a sheet: of each sender only one is in memory. */
+const turns = new KeyedLock()
 
 export const sheetMethods = {
   /** Mails a client the sheet of a workout or of a nutrition plan. Who the people are, the store says. */
@@ -18,7 +17,7 @@ export const sheetMethods = {
     'member',
     [id, optional(id), text(1_000_000), text(500), optional(z.enum(['workout', 'nutriPlan']))],
     async (context, clientId, trainerId, markup, name, kind = 'workout') => {
-      const { db, caller, limits, mail } = context
+      const { db, caller, mail } = context
       const { personalData, subscriptionData } = await clientOf(db, caller, clientId)
       const trainers = [caller.teamId, ...(caller.kind === 'trainer' ? [caller.trainerId] : caller.trainerIds)]
       if (trainerId && !trainers.includes(trainerId)) throw new Refusal('Este entrenador no es de tu equipo.')
@@ -27,17 +26,17 @@ export const sheetMethods = {
         const team = await db.professionals.get(caller.teamId, ['preferences.print'])
         if (!team?.preferences?.print?.[kind]) throw new Refusal('Tu entrenador no permite imprimir este plan.')
       }
-      limits.count(bySender(caller.accountId), toRecipient(clientId))
 
       const clean = cleaned(markup)
-      const { sources, attachments } = await picturesForMail(context, clientId, new Set(clean.pictures))
-      const sheet = withPictures(clean, sources)
-      if (!asText(sheet)) throw new Refusal('No hay nada que enviar.')
-
       const subject = name.replace(/\s+/g, ' ').trim() || 'Tu plan'
       const { name: sender } = await brandOfTeam(context, caller.teamId)
-      const letter = { sender, subject, text: asText(sheet), html: framed(sheet), attachments }
-      await mail.send({ to: personalData.email, ...letter })
+      await turns.run([caller.accountId], async () => {
+        const { sources, attachments } = await picturesForMail(context, clientId, new Set(clean.pictures))
+        const sheet = withPictures(clean, sources)
+        if (!asText(sheet)) throw new Refusal('No hay nada que enviar.')
+        const letter = { sender, subject, text: asText(sheet), html: framed(sheet), attachments }
+        await mail.send({ to: personalData.email, ...letter })
+      })
     },
     { unordered: true, long: true },
   ),

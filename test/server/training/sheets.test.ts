@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { pathOf } from '@/server/platform/files/folder'
 import { testMember, testServer } from '../support'
@@ -85,6 +86,19 @@ it.each([
   await expect(sent(markup)).rejects.toMatchObject(refused('demasiado compleja'))
 })
 
+it('The pictures of many sheets never fill the memory: of each sender one is made ready at a time', async () => {
+  let [ready, most] = [0, 0]
+  for (let count = 0; count < 4; count++) {
+    mails.mockImplementationOnce(async () => {
+      most = Math.max(most, ++ready)
+      await pause(20)
+      ready--
+    })
+  }
+  await Promise.all(Array.from({ length: 4 }, () => client.call('sendPrint', client.id, owner.id, 'Hoja', 'Pierna')))
+  expect([mails.mock.calls.length, most]).toEqual([4, 1])
+})
+
 it('A client is not flooded with sheets', async () => {
   const strict = await testServer({ LIMIT_FACTOR: '1' })
   const trainer = await testMember(strict, 'professional', 'Laura', { preferences: mayPrint })
@@ -94,6 +108,6 @@ it('A client is not flooded with sheets', async () => {
     await strict.close()
   })
   const send = (page: typeof trainer) => page.call('sendPrint', trainee.id, trainer.id, 'Hoja', 'Pierna')
-  for (let count = 0; count < 20; count++) await send(trainee)
+  for (let count = 0; count < 60; count++) await send(trainee)
   await expect(send(trainer)).rejects.toMatchObject(refused('muchos correos'))
 })
