@@ -16,5 +16,4 @@ export const listPublications = {
   allGuests: publication('trainer', [z.enum(['client', 'collaborator'])], ({ caller }, type) => [
     query('guests', { professionalId: caller.trainerId, type }),
   ]),
-
 }

@@ -4,13 +4,14 @@ import { chmod, mkdir } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
+import { report } from './report'
 import { SettingsError } from './settings'
 
 /** Health data and keys are nobody else's business on this machine, also where the folder was made before. */
 export async function closeToOthers(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true })
   // A folder that belongs to another user is theirs to close.
-  await chmod(folder, 0o700).catch((error: unknown) => console.error('DATA_DIR:', error))
+  await chmod(folder, 0o700).catch((error: unknown) => report('DATA_DIR', error))
 }
 
 /**

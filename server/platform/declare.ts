@@ -8,7 +8,7 @@ import type { Services } from './services'
 import type { TransactionContext } from './transaction'
 
 /** Who may call a method or open a publication. */
-interface Callers {
+export interface Callers {
   anyone: Caller
   /** Signed in, with or without a record. */
   account: Newcomer | Trainer | Trainee
@@ -58,7 +58,7 @@ export interface PublicationContext<W extends Who = 'anyone'> extends Services {
   follow<T>(query: Query<T>): Promise<T[]>
 }
 
-type Output<A extends readonly z.ZodType[]> = { [I in keyof A]: z.output<A[I]> }
+export type Output<A extends readonly z.ZodType[]> = { [I in keyof A]: z.output<A[I]> }
 type Input<A extends readonly z.ZodType[]> = Shortened<{ -readonly [I in keyof A]: z.input<A[I]> }>
 /** Arguments at the end that may be missing need not be passed. */
 type Shortened<T extends readonly unknown[]> = T extends [...infer Rest, infer Last]

@@ -2,21 +2,13 @@ import type { z } from 'zod'
 import type { Trainee, Trainer } from '@/both/platform/caller'
 import type { MutationContext, ServerOperations } from '@/both/platform/mutation'
 import type { CallMarks } from '@/both/platform/protocol'
-import { method } from './declare'
+import { type Callers, method, type Output } from './declare'
 import type { TransactionContext } from './transaction'
 
 /** Methods that are mutations: they also run at once on the page. */
 
-interface Callers {
-  trainer: Trainer
-  /** A trainer or a client. */
-  member: Trainer | Trainee
-  client: Trainee
-}
-type Output<A extends readonly z.ZodType[]> = { [I in keyof A]: z.output<A[I]> }
-
 const shared =
-  <W extends keyof Callers>(who: W) =>
+  <W extends 'trainer' | 'member' | 'client'>(who: W) =>
     <const A extends readonly z.ZodType[], R>(
       args: A,
       mutation: (context: MutationContext<Callers[W]>, ...args: Output<A>) => Promise<R>,

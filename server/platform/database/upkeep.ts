@@ -1,3 +1,4 @@
+import { report } from '../report'
 import type { Database } from './database'
 
 /** What a database server has processes for, and the embedded one has to be told. */
@@ -37,7 +38,7 @@ export class Upkeep {
       await this.database.run('SELECT pg_stat_force_next_flush()')
       for (const { chore } of await this.database.query<{ chore: string }>(choresSql)) await this.database.run(chore)
     } catch (error) {
-      console.error('Mantenimiento de la base de datos:', error)
+      report('Mantenimiento de la base de datos', error)
     }
     this.sinceLastLook = 0
     this.tidying = undefined
