@@ -51,7 +51,7 @@ describe('A trainer', () => {
     expect(await page.getByText('¡Bienvenido!').isVisible()).toBe(true)
     await page.waitForURL('**/completar-perfil-profesional')
     await page.reload()
-    await page.waitForLoadState('networkidle')
+    await page.locator('#korvana-form').waitFor()
     expect(path(page)).toBe('/completar-perfil-profesional')
   })
 
@@ -258,7 +258,6 @@ it('Two tabs of a browser may be of different people, and each gets its pictures
     const faces = all.filter((face) => face.checkVisibility())
     return faces.length > 3 && faces.every(({ naturalWidth, src }) => naturalWidth > 0 && !src.startsWith('data:'))
   })
-  await trainer.waitForLoadState('networkidle')
   await signIn(client, emailOf({ name: 'Marta' }), demoPassword)
   await client.waitForURL('**/dashboard-cliente')
 

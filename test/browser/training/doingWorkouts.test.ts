@@ -101,7 +101,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   await input(page, 1, 2).fill('')
   await press(page, 'Volver')
   await page.getByText('Entrenamiento iniciado').waitFor()
-  await page.waitForLoadState('networkidle')
+  await expect.poll(async () => JSON.stringify(await onDevice(page, 'feeds'))).toContain('Empuje con barra')
   await line.cut()
 
   await press(page, 'Pierna')
