@@ -233,7 +233,12 @@ it('A client buys a product with a code, once his bank has his word', async () =
   await press(page, 'Suscribirse')
   await press(page, 'Confirmar la tarjeta')
   await press(page, 'Confirmar el pago')
-  await page.getByText('Pago realizado con éxito').waitFor()
+  // The page ends while it says so, and the next one must not ask for the money again.
+  await page.waitForFunction(() => {
+    const isTold = document.body.innerText.includes('Pago realizado con éxito')
+    if (isTold) location.reload()
+    return isTold
+  })
 
   await page.waitForURL('**/opciones-cliente')
   await page.goBack()

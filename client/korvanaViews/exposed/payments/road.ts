@@ -28,16 +28,18 @@ export function usePaymentRoad(goods: 'product' | 'addon') {
     const email = checkoutState.formCompleted?.email
     checkoutState.formCompleted = email ? { email } : undefined
     forgetVisitor()
-    forgetPayment()
 
     const told = outcome === 'paid'
       ? alertTimed({ title: '¡Genial!', text: 'Pago realizado con éxito' })
       : alertMessage(`${trouble}\n\n${pendingNote}`)
     const { path } = router.resolve(to)
-    if (!loadsAnew(path)) return void (await router.replace(to))
+    const isNewDocument = loadsAnew(path)
     // The alert would end with this document. One that cannot be shown must not look like a failed payment.
-    await told.catch(console.warn)
-    location.replace(path)
+    if (isNewDocument) await told.catch(console.warn)
+    // Not before: a page that ends while it tells of the payment must not ask for another.
+    forgetPayment()
+    if (isNewDocument) location.replace(path)
+    else await router.replace(to)
   }
 
   return { hasBuyer, goodsId, leave, completed: linkTo('checkoutCompleted', params), hub: linkTo('clientMore') }
