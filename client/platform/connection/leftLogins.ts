@@ -1,3 +1,4 @@
+import { withStorage } from '../device/storage'
 import { Cache } from './cache'
 import { Connection, type Login } from './connection'
 import { leftCalls, outbox } from './outbox'
@@ -11,22 +12,12 @@ import { openSocket } from './page'
 
 const key = 'korvana-left-logins'
 
-function leftLogins(): Login[] {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? '[]') as Login[]
-  } catch {
-    return []
-  }
-}
+/** Without storage the server hears of them only from the page that has been left. */
+const leftLogins = (): Login[] =>
+  withStorage((storage) => JSON.parse(storage.getItem(key) ?? '[]') as Login[]) ?? []
 
-function keepLeft(logins: Login[]): void {
-  try {
-    if (logins.length) localStorage.setItem(key, JSON.stringify(logins))
-    else localStorage.removeItem(key)
-  } catch {
-    // Without storage the server hears of it only from this page.
-  }
-}
+const keepLeft = (logins: Login[]): void => withStorage((storage) =>
+  (logins.length ? storage.setItem(key, JSON.stringify(logins)) : storage.removeItem(key)))
 
 export function leaveLogin(login: Login): void {
   keepLeft([...leftLogins(), login])

@@ -1,4 +1,5 @@
 import { packing } from '@/both/platform/pieces'
+import { withStorage } from '../device/storage'
 import { Cache } from './cache'
 import { Connection, type Login } from './connection'
 import { forgetLasting, isLasting, keepLasting } from './lastingLogin'
@@ -8,13 +9,8 @@ import { hasNetwork, online } from './online'
 
 const loginKey = 'korvana-login'
 
-function storedLogin(): Login | undefined {
-  try {
-    return (JSON.parse(localStorage.getItem(loginKey) ?? 'null') as Login | null) ?? undefined
-  } catch {
-    return undefined
-  }
-}
+const storedLogin = (): Login | undefined =>
+  withStorage((storage) => JSON.parse(storage.getItem(loginKey) ?? 'null') as Login | null) ?? undefined
 
 let login = storedLogin()
 
@@ -25,12 +21,11 @@ export function keepLogin(next: Login | undefined): void {
   const stored = storedLogin()
   const isOwn = !stored || stored.token === login?.token
   login = next
-  try {
-    if (next) localStorage.setItem(loginKey, JSON.stringify(next))
-    else if (isOwn) localStorage.removeItem(loginKey)
-  } catch {
-    // It lasts in cookies.
-  }
+  // Where the browser refuses, it lasts in cookies.
+  withStorage((storage) => {
+    if (next) storage.setItem(loginKey, JSON.stringify(next))
+    else if (isOwn) storage.removeItem(loginKey)
+  })
   if (next) makeLast(next)
   else if (isOwn) forgetLasting()
 }

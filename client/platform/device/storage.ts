@@ -3,7 +3,7 @@ export function withStorage<Result>(use: (storage: Storage) => Result): Result |
   try {
     return use(localStorage)
   } catch (error) {
-    console.warn('The state of the page could not be stored', error)
+    console.warn('The browser\'s storage has failed', error)
     return undefined
   }
 }
