@@ -290,6 +290,19 @@ it('Whoever adds a client to a session hears that no mail reaches him, and not a
   expect(await warning.count()).toBe(0)
 }, 40_000)
 
+it('Of a class that others have booked, a collaborator reads his clients, and how many others there are', async () => {
+  const guests = [await absentClient('Ana', [collaborator]), await absentClient('Bea', [owner])]
+  const start = inDays(1).hour(10).toISOString()
+  const sessionId = await collaborator.call('createMeeting', 'public', inDays(1).toISOString(), 'Funcional', '', start,
+    60, 'UTC', [], '', 'face2face', null, true, '')
+  await db.liveSessions.update(sessionId, (session) => void (session.participants = guests))
+
+  const page = await open(collaborator, '/home-profesional/next-task')
+  await buttonOf(page)(/^Funcional/).click()
+  await page.getByText('Participantes que no tienes asignados: 1').waitFor()
+  expect(await page.getByLabel('Participantes').getByRole('listitem').allInnerTexts()).toEqual(['Ana Gil'])
+})
+
 it('The list of a full Sunday stays inside the window', async () => {
   const noa = await newOwner('Noa')
   const sunday = inDays((7 - today.day()) % 7)
