@@ -20,10 +20,12 @@ export async function changeClient(
   return changed
 }
 
-/** Refuses unless the caller reaches all these different clients. */
+/** Refuses unless the caller reaches all of these clients. Who was deleted meanwhile keeps the others from nothing. */
 export async function expectReach(
   { db, caller }: Pick<Context<'member'>, 'db' | 'caller'>,
   clientIds: string[],
 ): Promise<void> {
-  if ((await db.clients.count({ ...reachable(caller), _id: oneOf(clientIds) })) < clientIds.length) throw outOfReach()
+  const chosen = { _id: oneOf(clientIds) }
+  const reached = await db.clients.count({ ...reachable(caller), ...chosen })
+  if (!reached || reached < (await db.clients.count(chosen))) throw outOfReach()
 }

@@ -65,6 +65,13 @@ it('A client is not tagged when another one of the call is out of reach', async 
   expect(await read('clients', client.id)).toHaveProperty('tags', ['b', 'a'])
 })
 
+it('A client gets his tag also when another one of the call has been deleted meanwhile', async () => {
+  const present = await trainee([collaborator])
+  await collaborator.call('addMultiTagsClient', ['x'], [present, 'deleted'])
+  expect(await read('clients', present)).toHaveProperty('tags', expect.arrayContaining(['x']))
+  await expect(collaborator.call('addMultiTagsClient', ['x'], ['deleted'])).rejects.toHaveProperty('reason')
+})
+
 it('A client is offered a product of the team, and told so', async () => {
   await givePhone(client, 'phone')
   const own = await owner.call('addAddonProduct', product)
