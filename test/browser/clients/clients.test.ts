@@ -191,6 +191,10 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
   await plans.selectOption(none)
   await press(page, /compartir un link/)
   const shared = await page.locator('#linkInvitationText').textContent()
+  // A browser that lets no page copy does not cost him the link.
+  await press(page, 'Copiar link')
+  await page.getByRole('alertdialog').getByText(shared!).waitFor()
+  await press(page, 'OK')
   await press(page, 'Confirmar')
   const told = await page.getByText('puedes compartirle directamente este link').textContent()
   // Without a window nobody could be asked.
