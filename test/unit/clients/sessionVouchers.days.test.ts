@@ -12,5 +12,5 @@ it('lets a voucher expire the day after its last one, in every time zone', () =>
   const voucher = { expirationDate: '2024-03-10' }
   expect(expiryOf(voucher, '2024-03-10')).toEqual({ text: 'Caducidad: 10 Marzo 2024', isPast: false })
   expect(expiryOf(voucher, '2024-03-11')).toEqual({ text: 'Caducado el 10 Marzo 2024', isPast: true })
-  expect(expiryOf({ expirationDate: '' })).toEqual({ text: 'Sin caducidad', isPast: false })
+  expect(expiryOf({ expirationDate: '' }, '2024-03-10')).toEqual({ text: 'Sin caducidad', isPast: false })
 })

@@ -1,5 +1,5 @@
 import type { ClientSubscription } from '@/collections/clients'
-import { type Instant, now } from '@/collections/types'
+import type { Instant } from '@/collections/types'
 import { formatShortMonth } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What a trainer reads of a client's plan, in one or two lines. */
@@ -31,7 +31,7 @@ const inTrouble: Partial<Record<string, StatusLine[]>> = {
   ],
 }
 
-export function clientStatus(plan: Partial<ClientSubscription>, at: Instant = now()): StatusLine[] {
+export function clientStatus(plan: Partial<ClientSubscription>, at: Instant): StatusLine[] {
   const { status, current_period_end: end } = plan
   const lastDay = end ? formatShortMonth(end) : ''
   const start = plan.planActive ? [] : [toStart]

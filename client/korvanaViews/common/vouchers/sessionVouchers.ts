@@ -1,4 +1,3 @@
-import dayjs from 'dayjs'
 import type { SessionVoucher } from '@/collections/clients'
 import { formatTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
 
@@ -19,10 +18,7 @@ interface Expiry {
 }
 
 /** A voucher can be used on its last day, and an expired one still works: only what is said of it changes. */
-export function expiryOf(
-  { expirationDate }: Pick<SessionVoucher, 'expirationDate'>,
-  today = dayjs().format('YYYY-MM-DD'),
-): Expiry {
+export function expiryOf({ expirationDate }: Pick<SessionVoucher, 'expirationDate'>, today: string): Expiry {
   if (!expirationDate) return { text: 'Sin caducidad', isPast: false }
   const isPast = expirationDate < today
   return { text: `${isPast ? 'Caducado el' : 'Caducidad:'} ${formatTextMonthYear(expirationDate)}`, isPast }
