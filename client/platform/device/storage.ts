@@ -7,3 +7,8 @@ export function withStorage<Result>(use: (storage: Storage) => Result): Result |
     return undefined
   }
 }
+
+/** A text that the browser has not taken lasts as long as the page. */
+export const readStored = (name: string): string | undefined =>
+  withStorage((storage) => storage.getItem(name)) ?? undefined
+export const writeStored = (name: string, text: string): void => withStorage((storage) => storage.setItem(name, text))

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { readStored, writeStored } from './browser-storage'
+import { readStored, writeStored } from '@/client/platform/device/storage'
 
 const STORED_AS = 'jq-appLang'
 

@@ -1,4 +1,4 @@
-import { readStored, writeStored } from './browser-storage'
+import { readStored, writeStored } from '@/client/platform/device/storage'
 
 /**
  * Classes that a click switches on and off, by attributes of the element clicked: `data-toggle-state` names the class,
