@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { featuresOf, firstLanding } from '@/both/landing/record'
 import { notSetUp } from '@/both/payments/texts'
 import { newSignUp, openShop } from '../../server/payments/shop'
 import { testStripe } from '../../server/payments/stripe'
@@ -78,6 +79,13 @@ it('an owner connects his account, makes a plan, a product and a coupon, and rea
   await choose(page, 'Trimestral', 'Mostrar link')
   await sees(page, `${server.address}/checkout-form/vendo?product=${plan.id}`)
   await press(page, 'OK')
+
+  const column = { ...featuresOf([]), plan, name: '', oldPrice: '', recommended: false }
+  await db.professionals.update(owner.id, (trainer) =>
+    void (trainer.landingInfo = { ...firstLanding('Vendo'), pricing: [column] }))
+  await choose(page, 'Trimestral', 'Eliminar')
+  await sees(page, 'Está en los precios de tu página web')
+  await press(page, 'No, cancelar')
 
   await follow(page, 'Productos de pago puntual')
   await press(page, 'Crear producto')

@@ -1,5 +1,6 @@
 import type { MenuEntry } from '@/client/korvanaViews/common/grid/rowMenu'
 import { showLink } from '@/client/korvanaViews/common/outside/copyLink'
+import { ownTrainer } from '@/client/platform/accounts/people'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
 
 /** What the pages of plans, products and coupons have in common. */
@@ -7,11 +8,17 @@ import { confirmRemoval } from '@/client/platform/dialogs/removal'
 export const linkEntry = (link: string): MenuEntry =>
   ({ text: 'Mostrar link', icon: 'link', run: () => showLink(link) })
 
-export const removalEntry = (texts: { warning: string; done: string }, remove: () => Promise<unknown>): MenuEntry => ({
+/** A column of the public page keeps what it sells until its trainer takes it away. */
+const isOnPage = (id: string) => (ownTrainer.value?.landingInfo?.pricing || []).some(({ plan }) => plan.id === id)
+const stillOnPage = 'Está en los precios de tu página web: quítalo también de allí.'
+
+export const removalEntry = (
+  { warning, done }: { warning: string; done: string }, id: string, remove: () => Promise<unknown>,
+): MenuEntry => ({
   text: 'Eliminar',
   icon: 'trash-can',
   danger: true,
   async run() {
-    await confirmRemoval(remove, texts)
+    await confirmRemoval(remove, { warning: isOnPage(id) ? `${warning}\n\n${stillOnPage}` : warning, done })
   },
 })
