@@ -30,6 +30,8 @@ async function findPrograms() {
 async function runTests(args) {
   const { parseCLI, startVitest } = await import('vitest/node')
   const { filter, options } = parseCLI(['vitest', 'run', ...args])
+  // Without this, the browser project's own number would count for more.
+  if (Number(options.maxWorkers)) process.env.VITEST_MAX_WORKERS = options.maxWorkers
   const vitest = await startVitest('test', filter, options)
   const modules = vitest.state.getTestModules()
   const states = modules.flatMap((module) => [...module.children.allTests()]).map((test) => test.result().state)
