@@ -21,7 +21,7 @@ async function openOnLine(by: typeof owner, options: Omit<Parameters<typeof open
 
 async function onLine(name: string, path: string) {
   const client = await newClient(name, [owner])
-  const expected = /ERR_|fetch|CLOS|demasiado largo|no son válidos/
+  const expected = /ERR_|fetch|CLOS|demasiado largo|Ya existe|no son válidos/
   return { client, ...await openOnLine(client, { path, expected }) }
 }
 
@@ -509,6 +509,16 @@ test('a new address that waits for the line cannot seem cancelled', async () => 
   expect(await page.getByRole('button', { name: 'Cancelar' }).isDisabled()).toBe(true)
   await line.mend()
   await page.getByText('Email actualizado').waitFor()
+
+  // One that is taken is refused once, however long that takes.
+  await press(page, 'Cambiar email')
+  await page.locator('#inputEmailBox').fill(owner.email)
+  await page.locator('#emailPassword').fill(memberPassword)
+  line.slow(3000, Infinity)
+  await press(page, 'Confirmar')
+  await page.getByText('Ya existe una cuenta con este email.').first().waitFor()
+  await page.waitForTimeout(3500)
+  expect(await page.getByText('Ya existe una cuenta con este email.').count()).toBe(1)
 })
 
 test('a slow line says that the next screen is on its way, and a dead one that the page does not open', async () => {
