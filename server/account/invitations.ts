@@ -37,6 +37,7 @@ const invitation = z.object({
   tags: optional(linkTags),
 })
 
+/** Of the fixed letters that a person gets in a day, some are left by which he comes back to his account. */
 const toRecipient = limit('invitations to a person', {
   most: 10, per: 'day', reason: 'Esta persona ya ha recibido muchas invitaciones.',
 })
