@@ -18,13 +18,17 @@ import { changeSession, leave } from './shared/sessions'
 export const bookingMethods = {
   addNewParticipantLiveSession: method(
     'client',
-    [id, id, optional(instant)],
-    async (context, sessionId, clientId, day) => {
+    [id, id, optional(instant), optional(instant)],
+    async (context, sessionId, clientId, day, shownDate) => {
       const { db, caller } = context
       const client = await clientOf(db, caller, clientId)
       const owner = await db.professionals.get(caller.teamId, ['bookingPreferences'])
       const book = (session: LiveSession) => {
         if (session.participants.includes(clientId)) return
+        // It was moved while the booking waited for a line.
+        if (shownDate && shownDate !== session.date) {
+          throw new Refusal('La sesión ha cambiado de hora. Mira si te viene bien, y resérvala de nuevo.')
+        }
         const problem = bookingProblem(session, client, owner?.bookingPreferences?.bookSince, now())
         if (problem) throw new Refusal(problem)
         session.participants.push(clientId)

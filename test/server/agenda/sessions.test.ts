@@ -252,6 +252,17 @@ it('Of three who book the last two places at once, one is refused', async () => 
   await expectInStep(sessionId, clients.filter((_, index) => answers[index]?.status === 'fulfilled'))
 })
 
+it('Nobody gets a place at an hour that he has not seen, as who books offline while the session is moved', async () => {
+  const sessionId = await create()
+  const shown = (await db.liveSessions.get(sessionId))!
+  await edit(sessionId, on(3), [])
+  const late = () => ana.call('addNewParticipantLiveSession', sessionId, ana.id, shown.day, shown.date)
+  await expect(late()).rejects.toMatchObject(refused('ha cambiado de hora'))
+  await edit(sessionId, on(2), [])
+  await late()
+  await expectInStep(sessionId, [ana])
+})
+
 it('A client is offered just what he may book, and the link once he has a place', async () => {
   const trainer = await newOwner('Sara', { bookingPreferences: { bookSince: 'day' } })
   const client = await newClient('Luz', [], { tags: ['Yoga'] }, trainer)
