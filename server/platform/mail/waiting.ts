@@ -29,7 +29,7 @@ const isForGood = (error: Failure) => !error.code || (isOfLetter(error) && (erro
 
 export async function sendOrKeep({ db, mail }: Sending, letter: Mail): Promise<void> {
   await mail.send(letter).catch(async (error: Failure) => {
-    if (error instanceof Refusal || error instanceof DatabaseLost) throw error
+    if (error instanceof DatabaseLost) throw error
     // Pictures would fill the database: only letters that somebody waits for have them.
     if (isForGood(error) || letter.attachments) return tell(letter, 'no se ha podido entregar', error)
     await db.mails.insert({ letter, createdAt: now(), dueAt: inFuture(minute) })

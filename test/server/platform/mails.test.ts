@@ -51,9 +51,11 @@ it('A mail that nobody waits for outlasts its server, and one that fails for goo
   // A fault of our own would only come again.
   vi.spyOn(services.mail, 'send').mockRejectedValueOnce(new TypeError('to is undefined'))
   await send(client.email, 'Fallida')
+  await send('sinconfirmar@example.com', 'Rechazada')
   await send(client.email, 'Recibo')
   await send(stranger.email, 'Bienvenida')
   await expect.poll(() => db.mails.count({})).toBe(2)
+  await expect.poll(() => told.mock.calls.flat().join()).toContain('«Rechazada» para sinconfirmar@example.com')
   await db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
 
   await jobs.sendWaitingMails.run(services, new Date())
