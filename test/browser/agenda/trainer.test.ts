@@ -181,6 +181,7 @@ it('A collaborator repeats a session for a tag, seeks his guests and goes offlin
   const guest = await absentClient('Íñigo', [collaborator])
   await absentClient('Íñigo Ajeno', [owner])
   const leaving = await absentClient('Abel', [collaborator])
+  const archived = await absentClient('Ada', [collaborator])
 
   const page = await open(collaborator, '/login')
   const button = buttonOf(page)
@@ -219,10 +220,13 @@ it('A collaborator repeats a session for a tag, seeks his guests and goes offlin
   await page.getByLabel('Invitar clientes').fill('iñi')
   await expect.poll(offered).toBe(1)
   await button('Invitar a Íñigo Gil').click()
-  await page.getByLabel('Invitar clientes').fill('abel')
-  await button('Invitar a Abel Gil').click()
+  for (const name of ['Abel', 'Ada']) {
+    await page.getByLabel('Invitar clientes').fill(name)
+    await button(`Invitar a ${name} Gil`).click()
+  }
   await owner.call('deassignPt', collaborator.id, leaving)
-  await button('Quitar a Abel Gil').waitFor({ state: 'detached' })
+  await owner.call('archiveClient', archived)
+  for (const name of ['Abel', 'Ada']) await button(`Quitar a ${name} Gil`).waitFor({ state: 'detached' })
   expect(await flawsOf(page)).toEqual([])
   await button('Crear sesión').click()
   // Whoever has lost his line need not wait for the answer.
