@@ -278,7 +278,10 @@ export class Connection {
   }
 
   private refreshSubscriptions(): void {
-    for (const subscription of this.subscriptions.values()) this.settling(subscription.refresh())
+    for (const subscription of this.subscriptions.values()) {
+      // One whose turn has yet to come may stand behind another sign-in, and begins with whoever is there then.
+      if (subscription.hasBegun) this.settling(subscription.refresh())
+    }
   }
 
   private settling(work: Promise<void>): void {

@@ -32,6 +32,8 @@ export class Subscription {
   private turn: Promise<void> = Promise.resolve()
   private next?: Promise<void>
   private closed = false
+  /** Its turn has come. */
+  hasBegun = false
   private failures = 0
   /** Bytes of what was read and not sent yet. */
   private unsent = 0
@@ -48,6 +50,7 @@ export class Subscription {
 
   /** Works out what is published and sends it whole, unless the page has just that already. */
   refresh(): Promise<void> {
+    this.hasBegun = true
     // One that has not begun yet sees all that has changed until then.
     this.next ??= this.turn.then(() => {
       this.next = undefined

@@ -1,5 +1,8 @@
+import { once } from 'node:events'
 import { afterAll, afterEach, expect, it, vi } from 'vitest'
+import WebSocket from 'ws'
 import { z } from 'zod'
+import type { FromServer } from '@/both/platform/protocol'
 import { methods, publications } from '@/server/declarations'
 import { DatabaseLost } from '@/server/platform/database/database'
 import { method } from '@/server/platform/declare'
@@ -53,4 +56,19 @@ it('A change that two tabs bring at once is made once, and neither is told that 
   const seed = unique('seedofachange')
   expect(await Promise.all([send('add', laura, seed), send('add', secondTab, seed)])).toEqual(['add', 'add'])
   expect(await server.services.db.leads.get(seed)).toMatchObject({ name: 'add' })
+})
+
+it('What is opened behind two sign-ins is given to the second person only', async () => {
+  const marta = await testMember(server, 'professional', 'Marta')
+  const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
+  await once(socket, 'open')
+  const given = new Promise((resolve) => socket.on('message', (frame: Buffer) => {
+    const messages = JSON.parse(frame.toString()) as FromServer[]
+    for (const message of messages) if (message[0] === 'ready') resolve(message[2][0]?.[1][0]?._id)
+  }))
+  const signIns = [laura, marta].map(({ email }, id) => ['call', id, 'login', [email, memberPassword]])
+  for (const message of [...signIns, ['open', 2, 'account', []]]) socket.send(JSON.stringify(message))
+  expect(await given).toBe(marta.accountId)
+  socket.terminate()
+  marta.close()
 })
