@@ -22,7 +22,9 @@ export const flag = z.boolean()
 export const count = z.number().int().nonnegative().max(1_000_000)
 /** A day of the calendar. Browsers take a year typed as "90" for the year 90. */
 export const day = z.iso.date().refine((value) => value >= '1900')
+/** Years of other than four digits sort elsewhere, and what is cut out of their texts is no date. */
 export const instant = z.iso.datetime({ offset: true }).transform((value) => new Date(value).toISOString())
+  .refine((value) => value >= '1900', { abort: true })
 
 /** An argument that a page may leave out. */
 export const optional = <T extends z.ZodType>(schema: T) => schema.nullish().transform((value) => value ?? undefined)

@@ -35,6 +35,12 @@ it('A check without a value, like a set without a photo, is refused and leaves i
   for (const task of [check!, photos!]) await db.calEvents.remove(task)
 })
 
+it('A check of a year that no calendar has is refused: its trainers could not remove it', async () => {
+  for (const day of ['9999-12-31T23:59:59-10:00', '0000-01-01T00:00:00+10:00']) {
+    await expect(client.call('newBodyStats', client.id, false, stats, day)).rejects.toMatchObject(refused('válidos'))
+  }
+})
+
 it('A task keeps its type', async () => {
   const task = await insert('calEvents', { clientId: client.id, type: 'cardio', date: longAgo, completed: false })
   const otherKind = refused('no corresponde a esta tarea')
