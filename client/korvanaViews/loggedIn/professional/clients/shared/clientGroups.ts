@@ -7,7 +7,10 @@ import { Clients, Guests } from '@/client/platform/collections'
 const { hasTeam } = useTrainer()
 
 // Of other people's clients a page may know the name alone, and coming from the sales, little more of its own.
-export const allClients = computed(() => Clients.find(({ subscriptionData }) => !!subscriptionData?.compliance))
+export const allClients = computed(() =>
+  Clients.find(({ subscriptionData }) => !!subscriptionData?.compliance)
+    // Those who change together arrive in any order.
+    .sort((one, other) => Number(one.createdAt > other.createdAt) - Number(one.createdAt < other.createdAt)))
 export const currentClients = computed(() =>
   allClients.value.filter(({ subscriptionData }) => !subscriptionData.archived))
 
