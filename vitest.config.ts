@@ -9,6 +9,8 @@ const shortLived = ['--liftoff-only']
 
 const quickPasswords = 'test/server/quickPasswords.ts'
 
+const hasPostgres = !process.env.WITHOUT_POSTGRES
+
 /** To load them would take longer than most test files do. */
 const sharedModules = (...setupFiles: string[]) =>
   ({ isolate: false, setupFiles: ['test/cleanStart.ts', ...setupFiles] })
@@ -47,12 +49,13 @@ const projects = [
     globalSetup: 'test/server/postgres.ts',
   }),
   project({
+    // Each file has a server of its own, which begins sooner and costs less on PostgreSQL.
+    ...sharedModules(quickPasswords, ...hasPostgres ? ['test/server/ownDatabase.ts'] : [], 'test/browser/eachFile.ts'),
     name: 'browser',
     include: ['test/browser/**/*.test.ts'],
     exclude: process.env.ENGINE === 'webkit' ? [] : ['test/browser/**/*.webkit.test.ts'],
     env: madrid,
-    globalSetup: 'test/browser/setup.ts',
-    setupFiles: quickPasswords,
+    globalSetup: [hasPostgres ? 'test/server/postgres.ts' : 'test/server/emptyDatabase.ts', 'test/browser/setup.ts'],
     execArgv: shortLived,
     // A road is long; each of its steps has a limit of its own.
     testTimeout: 120_000,
@@ -64,7 +67,7 @@ const projects = [
 
 export default defineConfig({
   test: {
-    projects: projects.filter(({ test }) => test?.name !== 'postgres' || !process.env.WITHOUT_POSTGRES),
+    projects: projects.filter(({ test }) => test?.name !== 'postgres' || hasPostgres),
     sequence: { sequencer: LongestFirst },
   },
 })

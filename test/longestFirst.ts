@@ -2,9 +2,10 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 /** A part of their paths, the longest first. A clean clone has no times of its own to go by. */
 const long = [
-  'editors/', 'walk/', 'platform/access', 'payments/killed', 'platform/costs', 'account/abuse', 'engines/',
-  'platform/offline', 'payments/paying', 'platform/drafts', 'platform/menus', 'platform/bounds', 'platform/flood',
-  'clients/clients', 'account/email', 'payments/orders', 'platform/waiting', 'platform/fit', 'account/access',
+  'editors/', 'platform/waiting', 'walk/', 'account/abuse', 'platform/offline', 'payments/paying',
+  'platform/standstill', 'platform/access', 'payments/killed', 'platform/embedded', 'account/access',
+  'platform/menus', 'training/doing', 'storm/', 'platform/flood', 'platform/whole', 'platform/alone',
+  'platform/layers', 'training/workouts', 'platform/fit', 'agenda/trainer', 'evolution/evolution', 'engines/',
 ]
 
 /** What takes long begins first, so that no core waits for it in the end. */

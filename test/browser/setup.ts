@@ -2,7 +2,6 @@ import { execFileSync } from 'node:child_process'
 import type { TestProject } from 'vitest/node'
 import { startCompanion } from '../companion'
 import { findChromium, findFirefox, findWebKit } from '../programs'
-import dumpEmptyDatabase from '../server/emptyDatabase'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -24,8 +23,6 @@ export default async function startBrowser(project: TestProject): Promise<() => 
   const server = startCompanion([process.execPath, 'build/server/demo.js'], {
     env: { PORT: '0', DEMO_PASSWORD: password, LIMIT_FACTOR: '1000', TZ: 'Europe/Madrid' },
   })
-  // For the servers of the tests' own, unless the server tests have made it already.
-  const removeDump = process.env.TEST_EMPTY_DATABASE ? undefined : await dumpEmptyDatabase()
   // The people are told last.
   const [, address = ''] = await server.printed(/Korvana: (\S+)[^]*@/)
   project.provide('chromium', findChromium())
@@ -33,8 +30,5 @@ export default async function startBrowser(project: TestProject): Promise<() => 
   project.provide('address', address)
   project.provide('password', password)
 
-  return async () => {
-    await server.end()
-    removeDump?.()
-  }
+  return () => server.end()
 }

@@ -1,5 +1,5 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
+import { expect, inject } from 'vitest'
 import type { Login } from '@/client/platform/connection/connection'
 import { memberPassword, startTestServer, testPage } from '../server/support'
 import { type TeamFields, testTeam } from '../server/team'
@@ -43,31 +43,34 @@ const browserArguments = [
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
 ]
 
-let browser: Browser
+let browser: Promise<Browser> | undefined
 let faults: string[] = []
 const lastingContexts = new WeakSet<BrowserContext>()
 
-// A browser for each file: in a common one they would all wait for its one main thread.
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: inject('chromium'), args: browserArguments })
-})
-afterAll(() => browser.close())
+// One for each file: in a common one they would all wait for its one main thread.
+const openBrowser = () => browser ??= chromium.launch({ executablePath: inject('chromium'), args: browserArguments })
+
+export async function closeBrowser(): Promise<void> {
+  const closing = browser
+  browser = undefined
+  await (await closing)?.close()
+}
 
 /** Whatever goes wrong in a page fails its test. */
-afterEach(async () => {
-  const ending = browser.contexts().filter((context) => !lastingContexts.has(context))
-  await Promise.all(ending.map((context) => context.close()))
+export async function endPages(): Promise<void> {
+  const contexts = (await browser)?.contexts() ?? []
+  await Promise.all(contexts.filter((context) => !lastingContexts.has(context)).map((context) => context.close()))
   const found = faults
   faults = []
   expect(found, 'faults in the page').toEqual([])
-})
+}
 
 /** Opens the page as somebody new: with nothing stored, unless a login is given. */
 export async function openPage(
   { width = 390, height = 844, path = '/', address = demo, expected, login, unkept, lasting }: Look = {},
 ): Promise<Page> {
   const localStorage = [{ name: 'korvana-login', value: JSON.stringify(login) }]
-  const context = await browser.newContext({
+  const context = await (await openBrowser()).newContext({
     baseURL: address,
     viewport: { width, height },
     hasTouch: width < 768,

@@ -82,6 +82,7 @@ export async function loginOf(person: Person): Promise<Login | undefined> {
 
 export async function closeLines(): Promise<void> {
   for (const line of lines.values()) (await line).close()
+  lines.clear()
 }
 
 function lineOf(email: string): Promise<TestPage & { login: Login }> {

@@ -7,6 +7,7 @@ import type { Person } from './ways'
 
 /** Declares the tests of these people's routes; `-t 'route clients '` runs those of one route. */
 export function walkAs(walking: Person[], widths: number[]): void {
+  const walkers = new Map<string, Walker>()
   for (const width of widths) {
     for (const visit of visits.filter(({ as }) => walking.includes(as))) {
       it(`route ${visit.name} as ${visit.as} at ${width} px`, async (test) => {
@@ -31,8 +32,6 @@ export function walkAs(walking: Person[], widths: number[]): void {
   }
   afterAll(closeLines)
 }
-
-const walkers = new Map<string, Walker>()
 
 /** Runs in the page: the screen's own words, without the heading that the layout lends it. */
 function drawnText(): string {

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { afterAll, vi } from 'vitest'
 import { now } from '@/collections/types'
 import { testStripe } from '../../../server/payments/stripe'
 import { button, follow, press } from '../../gestures'
@@ -9,6 +10,9 @@ import { browserTeam } from '../../support'
 const stripe = await testStripe()
 export const team = await browserTeam({}, stripe.environment)
 const { db, owner, client, insert } = team
+
+// The next file has a team of its own, and methods that nobody has wrapped.
+afterAll(() => void vi.resetModules())
 
 /** What others do with the stored record that an editor changes, meanwhile. */
 export interface Shared {
