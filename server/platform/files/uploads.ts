@@ -14,6 +14,7 @@ import { carriedOn } from '../work'
 import type { FileCallers } from './callers'
 import { pathOf, removeFile, reserve } from './folder'
 import { pictureProblem } from './pixels'
+import { uploadTurns } from './turns'
 import { longestSignature, typeOf } from './types'
 
 /** Files arrive in chunks. An upload that breaks off goes on where it stopped, and gets its record when it is whole. */
@@ -69,6 +70,7 @@ export function receiveUploads(services: Services, callers: FileCallers): Server
     path: uploadPath,
     datastore: files,
     allowedOrigins: [],
+    locker: uploadTurns(),
     async onIncomingRequest(request, id) {
       const upload = await db.uploads.get(id)
       if (!upload) throw new Refused(404)

@@ -267,13 +267,21 @@ it('goes on with an upload where the connection broke off', async () => {
   expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).equals(bytes)).toBe(true)
 })
 
-it('looks once at a picture that has arrived, however often its upload is asked for', async () => {
+it('looks once at a picture that has arrived, and takes no memory for all who ask for its upload', async () => {
   const id = await sendImage('owner', { type: 'logo' })
   vi.mocked(readFile).mockClear()
   const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
   const ask = () => fetch(`${server.address}/files/uploads/${id}`, { method: 'HEAD', headers })
-  expect((await Promise.all([ask(), ask()])).map(({ status }) => status)).toEqual([200, 200])
+  const before = process.memoryUsage().heapUsed
+  let most = 0
+  const answers = await Promise.all(Array.from({ length: 500 }, async () => {
+    const { status } = await ask()
+    most = Math.max(most, process.memoryUsage().heapUsed - before)
+    return status
+  }))
+  expect(new Set(answers)).toEqual(new Set([200]))
   expect(readFile).not.toHaveBeenCalled()
+  expect(most).toBeLessThan(150e6)
 })
 
 it.each([

@@ -1,0 +1,42 @@
+import { ERRORS, type Locker } from '@tus/server'
+import { KeyedLock } from '../keyedLock'
+
+/**
+ * The requests for one upload take turns. A page whose line has broken comes with a new request, while the old one may
+ * still wait for bytes: so whoever holds the turn hears that somebody waits, and ends soon.
+ */
+export function uploadTurns(): Locker {
+  const turns = new KeyedLock()
+  const waiting = new Map<string, number>()
+  const holders = new Map<string, () => Promise<void> | void>()
+
+  const count = (id: string, change: number) => {
+    const now = (waiting.get(id) ?? 0) + change
+    if (now) waiting.set(id, now)
+    else waiting.delete(id)
+  }
+
+  return {
+    newLock(id) {
+      let end = () => {}
+      return {
+        async lock(signal, hurry) {
+          count(id, 1)
+          void holders.get(id)?.()
+          end = await turns.acquire([id])
+          count(id, -1)
+          if (signal.aborted) {
+            end()
+            throw ERRORS.ABORTED
+          }
+          holders.set(id, hurry)
+          if (waiting.has(id)) void hurry()
+        },
+        async unlock() {
+          holders.delete(id)
+          end()
+        },
+      }
+    },
+  }
+}
