@@ -1,8 +1,8 @@
 import { fileURLToPath } from 'node:url'
 import { takeFolder } from './platform/dataFolder'
+import { watchThreads } from './platform/limits/standstill'
 import { run } from './platform/run'
 import { blame, readSettings, type Settings } from './platform/settings'
-import { watchThreads } from './platform/standstill'
 import { startServer } from './server'
 
 function databaseOf({ DATABASE_URL }: Settings): string {

@@ -10,9 +10,9 @@ import { now } from '@/collections/types'
 import { id } from '@/server/platform/arguments'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
+import { expectRoom, fullTeam } from '@/server/platform/limits/usage'
 import { messagesToMany, owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
-import { expectRoom, fullTeam } from '@/server/platform/usage'
 import { typed } from './messages'
 
 /** So many clients at most are written to in one transaction; between two, everybody else has his turn. */

@@ -1,6 +1,6 @@
+import { rings } from './limits/usage'
 import { isAlive } from './logins'
 import type { Operations } from './services'
-import { rings } from './usage'
 
 /** Sends a notice to the phones of the account; who taps it lands on the route. */
 export const NtfGeneric: Operations['NtfGeneric'] = async (

@@ -5,10 +5,10 @@ import type { Database } from './database/database'
 import { rowsOf } from './database/planned'
 import type { Session } from './database/session'
 import type { Job } from './jobs'
+import type { Usage } from './limits/usage'
 import type { Services } from './services'
 import { hashToken } from './tokens'
 import { type TransactionContext, UnitOfWork } from './transaction'
-import type { Usage } from './usage'
 
 /**
  * A page sends a call again when its answer was lost. Calls that write are remembered, and take effect once: each has

@@ -3,7 +3,7 @@ import { now } from '@/collections/types'
 import type { Area } from './area'
 import { newId } from './database/store'
 import type { Job } from './jobs'
-import { TooOften } from './limits'
+import { TooOften } from './limits/limits'
 import { report } from './report'
 import { transaction, type TransactionContext } from './transaction'
 

@@ -1,10 +1,10 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import { ZodError } from 'zod'
 import { Refusal } from '@/both/platform/caller'
+import { carriedOn } from './limits/work'
 import { report } from './report'
 import type { Services } from './services'
 import { transaction, type TransactionContext } from './transaction'
-import { carriedOn } from './work'
 
 interface RouteRequest {
   url: URL

@@ -2,12 +2,12 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expectNoTransaction, watched } from './database/openTransaction'
 import { isDeadlock, isOutrun, Session } from './database/session'
 import { storeWithin } from './database/store'
+import type { Usage } from './limits/usage'
+import { atWork, takes } from './limits/work'
 import { sendAwaited, sendOrKeep } from './mail/waiting'
 import { patiently } from './patiently'
 import { report } from './report'
 import type { Services } from './services'
-import type { Usage } from './usage'
-import { atWork, takes } from './work'
 
 type Step = () => unknown
 

@@ -1,4 +1,4 @@
-import { limit } from '@/server/platform/limits'
+import { limit } from '@/server/platform/limits/limits'
 
 /** Mails to people who may never have heard of Korvana, by IP address: a stranger has as many teams as he likes. */
 export const lettersToStrangers = limit('letters to strangers', {

@@ -1,6 +1,6 @@
 import type { Lead } from '@/collections/guests'
 import { inGroups } from '@/server/platform/database/parts'
-import { limit } from '@/server/platform/limits'
+import { limit } from '@/server/platform/limits/limits'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { transaction, type TransactionContext } from '@/server/platform/transaction'
 import { leadLetter } from '../letters'

@@ -1,7 +1,7 @@
 import pg from 'pg'
 import { KeyedLock } from '../keyedLock'
+import { carriedOn } from '../limits/work'
 import { blame } from '../settings'
-import { carriedOn } from '../work'
 import { sharedCommits } from './commits'
 import { type Database, NoConnection, type Row } from './database'
 import { commonLine, GatheringSocket } from './line'

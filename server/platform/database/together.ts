@@ -1,5 +1,5 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { atWork, carriedOn, goOn, type Work } from '../work'
+import { atWork, carriedOn, goOn, type Work } from '../limits/work'
 import type { Database, Row } from './database'
 import { inGroups } from './parts'
 import { isInTime } from './sql'

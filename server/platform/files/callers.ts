@@ -1,5 +1,5 @@
 import { type Caller, visitor } from '@/both/platform/caller'
-import { Identity } from '../identity'
+import { Identity } from '../connection/identity'
 import type { SecretKey } from '../secretKey'
 import type { Services } from '../services'
 

@@ -7,10 +7,10 @@ import { Upload } from '@tus/server'
 import { oneOf } from '@/both/platform/selector'
 import type { FileCollectionName, StoredFile } from '@/collections/files'
 import type { ServerStore, ServerStored } from '../database/store'
+import { carriedOn } from '../limits/work'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
 import { transaction } from '../transaction'
-import { carriedOn } from '../work'
 import { withoutLocation } from './location'
 
 /** The bytes of the uploaded files, each under the id of its record, and of those that are still arriving. */

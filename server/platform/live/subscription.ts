@@ -3,9 +3,9 @@ import { isSame } from '@/both/platform/edits'
 import { fromServer } from '@/both/platform/protocol'
 import { DatabaseLost } from '../database/database'
 import type { Publication, PublicationContext } from '../declare'
+import { goOn, type Work } from '../limits/work'
 import { report } from '../report'
 import type { Services } from '../services'
-import { goOn, type Work } from '../work'
 import { type Audience, LiveQuery, type Query } from './liveQuery'
 
 interface Subscriber {

@@ -1,5 +1,5 @@
 import { Refusal } from '@/both/platform/caller'
-import { limit } from '../limits'
+import { limit } from '../limits/limits'
 import type { Services } from '../services'
 import type { Mail } from './mailer'
 

@@ -6,7 +6,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import WebSocket from 'ws'
 import { outcomeUnknown } from '@/both/platform/protocol'
 import { starts } from '@/server/declarations'
-import { watchDoor } from '@/server/platform/live/door'
+import { watchDoor } from '@/server/platform/connection/door'
 import { startTestServer, testMember } from '../support'
 
 // Each test starts a server.

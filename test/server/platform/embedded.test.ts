@@ -5,8 +5,8 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { openEmbedded } from '@/server/platform/database/embedded'
 import { DatabaseThread } from '@/server/platform/database/thread'
-import { Limits } from '@/server/platform/limits'
-import { goOn, Payer } from '@/server/platform/work'
+import { Limits } from '@/server/platform/limits/limits'
+import { goOn, Payer } from '@/server/platform/limits/work'
 import { megabytesIn, noise } from '../load'
 
 describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeout: 120_000 }, () => {

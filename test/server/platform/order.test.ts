@@ -6,7 +6,7 @@ import type { FromServer } from '@/both/platform/protocol'
 import { methods, publications } from '@/server/declarations'
 import { DatabaseLost } from '@/server/platform/database/database'
 import { method } from '@/server/platform/declare'
-import { TooOften } from '@/server/platform/limits'
+import { TooOften } from '@/server/platform/limits/limits'
 import { memberPassword, startTestServer, testMember, type TestPage, testPage, unique } from '../support'
 
 /** What has run, and why the next change is refused. */

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
 import { method } from '@/server/platform/declare'
+import { watchThreads } from '@/server/platform/limits/standstill'
 import { readSettings } from '@/server/platform/settings'
-import { watchThreads } from '@/server/platform/standstill'
 import { startServer } from '@/server/server'
 
 /** A server in a process of its own, with methods that never come back. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ServerCollection } from '@/server/platform/database/schema'
-import { storageJobs } from '@/server/platform/storage'
+import { storageJobs } from '@/server/platform/limits/storage'
 import { testServer } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 

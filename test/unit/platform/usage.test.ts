@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { Trainee, Trainer } from '@/both/platform/caller'
-import { Limits } from '@/server/platform/limits'
-import { usageOf } from '@/server/platform/usage'
+import { Limits } from '@/server/platform/limits/limits'
+import { usageOf } from '@/server/platform/limits/usage'
 
 beforeAll(() => void vi.spyOn(Date, 'now').mockReturnValue(0))
 afterAll(() => void vi.restoreAllMocks())

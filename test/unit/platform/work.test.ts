@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { Limits } from '@/server/platform/limits'
-import { carriedOn, goOn, Payer } from '@/server/platform/work'
+import { Limits } from '@/server/platform/limits/limits'
+import { carriedOn, goOn, Payer } from '@/server/platform/limits/work'
 
 class Watched extends Payer {
   paid = 0

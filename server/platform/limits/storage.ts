@@ -1,10 +1,10 @@
 import { missing } from '@/both/platform/selector'
 import { fileCollectionNames } from '@/collections/files'
-import type { Database } from './database/database'
-import type { ServerCollection } from './database/schema'
-import { fieldSql } from './database/sql'
-import type { Job } from './jobs'
-import type { Services } from './services'
+import type { Database } from '../database/database'
+import type { ServerCollection } from '../database/schema'
+import { fieldSql } from '../database/sql'
+import type { Job } from '../jobs'
+import type { Services } from '../services'
 import { fullTeam } from './usage'
 
 /** What a team may store in all, its files included: several times what the most diligent studio has after years. */

@@ -1,9 +1,9 @@
 import type { Socket } from 'node:net'
 import { getHeapStatistics } from 'node:v8'
 import type { WebSocket } from 'ws'
-import { Limits } from '../limits'
+import { Limits } from '../limits/limits'
+import { Payer } from '../limits/work'
 import { Semaphore } from '../semaphore'
-import { Payer } from '../work'
 
 /** A gym, a school or a mobile carrier's town stands behind one address. */
 const mostOfAddress = 1000

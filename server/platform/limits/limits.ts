@@ -1,8 +1,8 @@
 import { Refusal } from '@/both/platform/caller'
-import type { Database } from './database/database'
-import { inGroups } from './database/parts'
-import { report } from './report'
-import { hashToken } from './tokens'
+import type { Database } from '../database/database'
+import { inGroups } from '../database/parts'
+import { report } from '../report'
+import { hashToken } from '../tokens'
 
 /**
  * How often somebody may do something. An area declares a limit beside its method, and counts in a line:

@@ -1,9 +1,9 @@
 import { type Caller, callerOf, visitor } from '@/both/platform/caller'
-import type { Account } from './database/documents'
-import { expectNoTransaction } from './database/openTransaction'
-import { LiveQuery, type Query, query } from './live/liveQuery'
-import { isAlive } from './logins'
-import type { Services } from './services'
+import type { Account } from '../database/documents'
+import { expectNoTransaction } from '../database/openTransaction'
+import { LiveQuery, type Query, query } from '../live/liveQuery'
+import { isAlive } from '../logins'
+import type { Services } from '../services'
 
 interface Audience {
   changed(): void

@@ -1,4 +1,4 @@
-import type { Outcome } from './once'
+import type { Outcome } from '../once'
 
 /** No page has so many calls under way. */
 const mostKept = 1000

@@ -1,5 +1,5 @@
 import type { Caller } from '@/both/platform/caller'
-import type { Session } from './database/session'
+import type { Session } from '../database/session'
 import { limit, type Limits, TooOften } from './limits'
 
 /**
