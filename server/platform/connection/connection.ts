@@ -40,6 +40,7 @@ const tooMany: Refused = {
 const mostSubscriptions = 200
 /** What following takes, in bytes, however little there is to follow. */
 const weightOfSubscription = 20_000
+const mostOpeningAtOnce = 20
 const mostWaitingCalls = 1000
 /** More would stand in the database's queue before everybody else. */
 const mostUnorderedAtOnce = 4
@@ -60,8 +61,10 @@ export class Connection {
   private turn: Promise<void> = Promise.resolve()
   private readonly places = new Places()
   private readonly unordered = new Map<Method['unordered'], Semaphore>()
-  /** The subscriptions of all pages at its address open in turns. */
-  private readonly opening: Semaphore
+  /** Its subscriptions open in turns, so that one with many does not keep its neighbours waiting. */
+  private readonly opening = new Semaphore(mostOpeningAtOnce)
+  /** Those of all pages at its address take turns too. */
+  private readonly openingNearby: Semaphore
   /** What its next call uses. */
   private usage: ReturnType<typeof usageOf>
   private readonly payer: Payer
@@ -81,7 +84,7 @@ export class Connection {
     private readonly declarations: Declarations,
   ) {
     this.sender = new Sender(socket)
-    this.opening = crowd.openingAt(address)
+    this.openingNearby = crowd.openingAt(address)
     this.payer = crowd.payerAt(address)
     this.conduct = new Conduct(services.limits, address)
     this.usage = usageOf(services.limits, visitor, address)
@@ -259,6 +262,7 @@ export class Connection {
     const subscription = new Subscription(id, publication, checked, this.services, {
       post: (message) => this.post(message),
       settling: (work) => this.settling(work),
+      inTurn: (work) => this.opening.run(() => this.openingNearby.run(work)),
       hold: (held) => this.follow(held),
       weight: weightOfSubscription + bytes,
       work,
@@ -270,7 +274,7 @@ export class Connection {
     })
     this.subscriptions.set(id, subscription)
     const refresh = async () => {
-      if (await this.hasTurn()) await this.opening.run(() => subscription.refresh())
+      if (await this.hasTurn()) await subscription.refresh()
     }
     // Calls sent before it, a sign-in above all, decide what it gives.
     this.turn = this.turn.then(() => this.settling(refresh()))

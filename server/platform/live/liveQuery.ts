@@ -87,6 +87,10 @@ export class LiveQuery implements Watcher {
     if (query.order === 'name') this.sought = soughtName(query.selector)
   }
 
+  get size(): number {
+    return this.held.size
+  }
+
   /** Starts to follow, and gives the documents that are there, each as JSON. After a failure it is to be closed. */
   async open(): Promise<string[]> {
     this.watchers.add(this, this.query.selector)

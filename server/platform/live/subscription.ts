@@ -12,6 +12,8 @@ interface Subscriber {
   /** Sends one message, given as JSON. */
   post(message: string): void
   settling(work: Promise<void>): void
+  /** Lets few of many work at once: each has its documents in memory until they are sent. */
+  inTurn(work: () => Promise<void>): Promise<void>
   /** Counts what is in memory for its sake, and takes it back. */
   hold(bytes: number): void
   /** The bytes that it takes by itself. */
@@ -21,6 +23,8 @@ interface Subscriber {
   context(): Omit<PublicationContext, 'follow'> | undefined
 }
 
+/** What it takes to know which version of a document the page has, in bytes. */
+const weightOfDocument = 250
 const retryAfter = 3000
 const longestRetry = 300_000
 
@@ -35,6 +39,8 @@ export class Subscription {
   /** Its turn has come. */
   hasBegun = false
   private failures = 0
+  /** The bytes that it takes for as long as it is open. */
+  private weight = 0
   /** Bytes of what was read and not sent yet. */
   private unsent = 0
 
@@ -45,24 +51,31 @@ export class Subscription {
     private readonly services: Services,
     private readonly subscriber: Subscriber,
   ) {
-    subscriber.hold(subscriber.weight)
+    this.weigh()
   }
 
   /** Works out what is published and sends it whole, unless the page has just that already. */
   refresh(): Promise<void> {
     this.hasBegun = true
     // One that has not begun yet sees all that has changed until then.
-    this.next ??= this.turn.then(() => {
+    this.next ??= this.turn.then(() => this.subscriber.inTurn(() => {
       this.next = undefined
       return this.open()
-    }).catch((error: unknown) => this.failed(error)).finally(() => this.letGo())
+    })).catch((error: unknown) => this.failed(error)).finally(() => this.letGo())
     return (this.turn = this.next)
   }
 
   close(): void {
-    if (!this.closed) this.subscriber.hold(-this.subscriber.weight)
     this.closed = true
     this.end()
+    this.weigh()
+  }
+
+  private weigh(): void {
+    const followed = this.live.reduce((sum, query) => sum + query.size, 0)
+    const weight = this.closed ? 0 : this.subscriber.weight + followed * weightOfDocument
+    this.subscriber.hold(weight - this.weight)
+    this.weight = weight
   }
 
   private hold(bytes: number): void {
@@ -116,6 +129,7 @@ export class Subscription {
     })
     if (this.closed) return
     this.failures = 0
+    this.weigh()
     this.subscriber.post(readyMessage(this.id, queries, documents))
     const since = held
     held = undefined

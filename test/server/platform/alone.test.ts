@@ -49,6 +49,7 @@ const routes: Routes = {
   },
 }
 const letters = {
+  every: publication('anyone', [z.string()], (_, professionalId) => [query('leads', { professionalId }, ['name'])]),
   latest: publication('anyone', [z.string()], (_, professionalId) => [
     query('leads', { professionalId }, undefined, { order: '-createdAt', limit: 1 }),
   ]),
@@ -179,6 +180,20 @@ it.each([
   await leads.remove(latest._id)
   await pause(200)
   await expect.poll(held).toBe(before)
+  page.close()
+  await expect.poll(held).toBe(0)
+})
+
+it('A list weighs by how many documents it follows, for as long as it is open', async () => {
+  const { leads } = server.services.db
+  const professionalId = newId()
+  const letter = { email: '', name: 'Eva', surname: '', professionalId, createdAt: '' }
+  await Promise.all(Array.from({ length: 200 }, () => leads.insert(letter)))
+  const page = testPage(server)
+  await new Promise<void>((ready) => void page.connection.open('every', [professionalId], ready))
+  await expect.poll(held).toBeGreaterThan(200 * 250)
+  await pause(200)
+  expect(held()).toBeLessThan(200 * 250 + 21_000)
   page.close()
   await expect.poll(held).toBe(0)
 })
