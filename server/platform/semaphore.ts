@@ -23,18 +23,25 @@ class Line {
 
 /** Lets so many pieces of work run at once. The others begin in the order of asking, as places come free. */
 export class Semaphore {
-  private readonly waiting: Record<Turn, Line> = { first: new Line(), usual: new Line(), last: new Line() }
+  private readonly waiting: Partial<Record<Turn, Line>> = {}
+  private free: number
 
-  constructor(private free: number) {}
+  constructor(private readonly places: number) {
+    this.free = places
+  }
+
+  get isIdle(): boolean {
+    return this.free === this.places
+  }
 
   async run<R>(work: () => Promise<R>, turn: Turn = 'usual'): Promise<R> {
     if (this.free) this.free--
-    else await new Promise<void>((begin) => this.waiting[turn].join(begin))
+    else await new Promise<void>((begin) => (this.waiting[turn] ??= new Line()).join(begin))
     try {
       return await work()
     } finally {
       const { first, usual, last } = this.waiting
-      const next = first.next() ?? usual.next() ?? last.next()
+      const next = first?.next() ?? usual?.next() ?? last?.next()
       if (next) next()
       else this.free++
     }

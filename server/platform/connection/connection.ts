@@ -40,7 +40,6 @@ const tooMany: Refused = {
 const mostSubscriptions = 200
 /** What following takes, in bytes, however little there is to follow. */
 const weightOfSubscription = 20_000
-const mostOpeningAtOnce = 20
 const mostWaitingCalls = 1000
 /** More would stand in the database's queue before everybody else. */
 const mostUnorderedAtOnce = 4
@@ -61,10 +60,6 @@ export class Connection {
   private turn: Promise<void> = Promise.resolve()
   private readonly places = new Places()
   private readonly unordered = new Map<Method['unordered'], Semaphore>()
-  /** Its subscriptions open in turns, so that one with many does not keep its neighbours waiting. */
-  private readonly opening = new Semaphore(mostOpeningAtOnce)
-  /** Those of all pages at its address take turns too. */
-  private readonly openingNearby: Semaphore
   /** What its next call uses. */
   private usage: ReturnType<typeof usageOf>
   private readonly payer: Payer
@@ -84,7 +79,6 @@ export class Connection {
     private readonly declarations: Declarations,
   ) {
     this.sender = new Sender(socket)
-    this.openingNearby = crowd.openingAt(address)
     this.payer = crowd.payerAt(address)
     this.conduct = new Conduct(services.limits, address)
     this.usage = usageOf(services.limits, visitor, address)
@@ -262,7 +256,7 @@ export class Connection {
     const subscription = new Subscription(id, publication, checked, this.services, {
       post: (message) => this.post(message),
       settling: (work) => this.settling(work),
-      inTurn: (work) => this.opening.run(() => this.openingNearby.run(work)),
+      inTurn: (read) => this.crowd.readInTurn(this.payer, read),
       hold: (held) => this.follow(held),
       weight: weightOfSubscription + bytes,
       work,

@@ -7,8 +7,8 @@ import { Semaphore } from '../semaphore'
 
 /** A gym, a school or a mobile carrier's town stands behind one address. */
 const mostOfAddress = 1000
-/** More subscriptions that open would stand in the database's queue before those of all other addresses. */
-const mostOpeningAtOnce = 20
+/** More lists that are read for one person would stand in the database's queue before those of everybody else. */
+const mostReadingAtOnce = 20
 
 /** What is in memory for the sake of pages. */
 const mostBytes = {
@@ -22,7 +22,8 @@ type Load = keyof typeof mostBytes
 /** The pages that are connected to this process, by their address. */
 export class Crowd {
   private readonly pages = new Map<string, Set<WebSocket>>()
-  private readonly opening = new Map<string, Semaphore>()
+  /** By who pays for it. */
+  private readonly reading = new Map<string, Semaphore>()
   /** What each page has in memory. */
   private readonly loads = new WeakMap<WebSocket, Record<Load, number>>()
   private readonly total = { sent: 0, followed: 0 }
@@ -44,9 +45,7 @@ export class Crowd {
     this.pages.set(address, neighbours.add(page))
     page.on('close', () => {
       neighbours.delete(page)
-      if (neighbours.size) return
-      this.pages.delete(address)
-      this.opening.delete(address)
+      if (!neighbours.size) this.pages.delete(address)
     })
 
     /** Of a message that is not whole yet. */
@@ -62,11 +61,11 @@ export class Crowd {
     })
   }
 
-  /** Lets the subscriptions of an address open. To be asked for by a page that has just been added. */
-  openingAt(address: string): Semaphore {
-    const opening = this.opening.get(address) ?? new Semaphore(mostOpeningAtOnce)
-    this.opening.set(address, opening)
-    return opening
+  /** Lets the lists of whoever pays for them be read in turns, on however many pages they are. */
+  async readInTurn({ name }: Payer, read: () => Promise<void>): Promise<void> {
+    const reading = this.reading.get(name) ?? new Semaphore(mostReadingAtOnce)
+    this.reading.set(name, reading)
+    await reading.run(read).finally(() => reading.isIdle && this.reading.delete(name))
   }
 
   payerAt(address: string): Payer {

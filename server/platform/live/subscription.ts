@@ -12,8 +12,8 @@ interface Subscriber {
   /** Sends one message, given as JSON. */
   post(message: string): void
   settling(work: Promise<void>): void
-  /** Lets few of many work at once: each has its documents in memory until they are sent. */
-  inTurn(work: () => Promise<void>): Promise<void>
+  /** Lets few of many read at once: each has its documents in memory until they are sent. */
+  inTurn(read: () => Promise<void>): Promise<void>
   /** Counts what is in memory for its sake, and takes it back. */
   hold(bytes: number): void
   /** The bytes that it takes by itself. */
