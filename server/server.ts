@@ -125,7 +125,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     server: http,
     path: '/socket',
     maxPayload: longestMessage,
-    // A few packed letters of a page could become millions. What the server sends, `live/wire.ts` packs.
+    // A few packed letters of a page could become millions. What the server sends, `connection/wire.ts` packs.
     perMessageDeflate: false,
     verifyClient: ({ req }, admit) => void started.then(allAreIn).then(() => {
       const hasRoom = crowd.hasRoomFor(addressOf(req, settings.TRUST_PROXY))

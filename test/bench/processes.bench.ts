@@ -20,8 +20,8 @@ import { median, tell } from './figures'
 /** Crowds of pages on the built server, in a process of its own. */
 
 const crowd = 5000
-/** All of its pages are behind one address. */
-const settings = { PORT: '0', LIMIT_FACTOR: '1000' }
+/** Its pages come from all over the town. */
+const settings = { PORT: '0', LIMIT_FACTOR: '1000', TRUST_PROXY: '1' }
 const token = 'the token of every page'
 
 async function enrol({ services }: Server): Promise<void> {
@@ -51,7 +51,8 @@ async function startProcess(environment: Record<string, string>) {
 function clientPage(socket: string, index: number) {
   const cache = new Cache()
   const accountId = `account${index}`
-  const open = () => new WebSocket(socket).on('error', () => {}) as never
+  const headers = { 'X-Forwarded-For': `10.0.${index >> 8}.${index % 256}` }
+  const open = () => new WebSocket(socket, { headers }).on('error', () => {}) as never
   const connection = new Connection({ open, cache, login: () => ({ accountId, token }), loginEnded() {} })
   const record = () => cache.collection('clients').get(`client${index}`)
   const wanted = { account: [], clientProfileByUserIdBasic: [accountId], singleProfessionalForClient: [] }

@@ -40,6 +40,8 @@ const tooMany: Refused = {
 const mostSubscriptions = 200
 /** What following takes, in bytes, however little there is to follow. */
 const weightOfSubscription = 20_000
+/** So many first ask whether their person has time left, when what the ones before have used is known. */
+const mostOpeningAtOnce = 20
 const mostWaitingCalls = 1000
 /** More would stand in the database's queue before everybody else. */
 const mostUnorderedAtOnce = 4
@@ -60,6 +62,7 @@ export class Connection {
   private turn: Promise<void> = Promise.resolve()
   private readonly places = new Places()
   private readonly unordered = new Map<Method['unordered'], Semaphore>()
+  private readonly opening = new Semaphore(mostOpeningAtOnce)
   /** What its next call uses. */
   private usage: ReturnType<typeof usageOf>
   private readonly payer: Payer
@@ -271,7 +274,7 @@ export class Connection {
       if (await this.hasTurn()) await subscription.refresh()
     }
     // Calls sent before it, a sign-in above all, decide what it gives.
-    this.turn = this.turn.then(() => this.settling(refresh()))
+    this.turn = this.turn.then(() => this.settling(this.opening.run(refresh)))
     return this.turn
   }
 

@@ -65,7 +65,9 @@ export class Crowd {
   async readInTurn({ name }: Payer, read: () => Promise<void>): Promise<void> {
     const reading = this.reading.get(name) ?? new Semaphore(mostReadingAtOnce)
     this.reading.set(name, reading)
-    await reading.run(read).finally(() => reading.isIdle && this.reading.delete(name))
+    await reading.run(read).finally(() => {
+      if (reading.isIdle && this.reading.get(name) === reading) this.reading.delete(name)
+    })
   }
 
   payerAt(address: string): Payer {

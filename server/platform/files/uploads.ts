@@ -101,6 +101,8 @@ const finishing = new KeyedLock()
 
 const finish = <K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> =>
   finishing.run([upload._id], async () => {
+    // Whoever came before may have found that it is no picture.
+    if (!await services.db.uploads.get(upload._id)) throw new Refused(404)
     const record = await services.db[upload.collection].get(upload._id)
     if (!record || record.standIn) await take(services, upload)
   })

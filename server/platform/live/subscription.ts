@@ -57,11 +57,15 @@ export class Subscription {
   /** Works out what is published and sends it whole, unless the page has just that already. */
   refresh(): Promise<void> {
     this.hasBegun = true
-    // One that has not begun yet sees all that has changed until then.
-    this.next ??= this.turn.then(() => this.subscriber.inTurn(() => {
+    const read = () => {
       this.next = undefined
       return this.open()
-    })).catch((error: unknown) => this.failed(error)).finally(() => this.letGo())
+    }
+    // Whoever may not read it any more hears nothing from here on, and waits in no line.
+    if (!this.subscriber.context()) this.end()
+    const inTurn = () => (this.subscriber.context() ? this.subscriber.inTurn(read) : read())
+    // One that has not begun yet sees all that has changed until then.
+    this.next ??= this.turn.then(inTurn).catch((error: unknown) => this.failed(error)).finally(() => this.letGo())
     return (this.turn = this.next)
   }
 
@@ -72,7 +76,7 @@ export class Subscription {
   }
 
   private weigh(): void {
-    const followed = this.live.reduce((sum, query) => sum + query.size, 0)
+    const followed = [...this.live, ...this.followed].reduce((sum, query) => sum + query.size, 0)
     const weight = this.closed ? 0 : this.subscriber.weight + followed * weightOfDocument
     this.subscriber.hold(weight - this.weight)
     this.weight = weight
@@ -112,7 +116,7 @@ export class Subscription {
     this.followed = []
     const queries = await this.queries().finally(() => followed.forEach((query) => query.close()))
     if (this.closed) return this.end()
-    if (isSame(queries, this.opened)) return
+    if (isSame(queries, this.opened)) return this.weigh()
     this.opened = queries
 
     const previous = this.live

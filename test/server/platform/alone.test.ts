@@ -165,9 +165,9 @@ const counted = vi.spyOn(Crowd.prototype, 'hold')
 const held = () => counted.mock.calls.reduce((sum, [, load, bytes]) => sum + (load === 'followed' ? bytes : 0), 0)
 
 it.each([
-  ['when a list has been read again', 'latest'],
-  ['when nothing has changed by what was read', 'unchanged'],
-] as const)('What is in memory for the sake of pages is counted no longer %s', async (_, name) => {
+  ['when a list has been read again', 'latest', 0],
+  ['when nothing has changed by what was read', 'unchanged', 250],
+] as const)('What is in memory for the sake of pages is counted no longer %s', async (_, name, removed) => {
   const { leads } = server.services.db
   const professionalId = newId()
   const letter = { email: '', name: 'x'.repeat(100_000), surname: '', professionalId }
@@ -179,7 +179,7 @@ it.each([
   const before = held()
   await leads.remove(latest._id)
   await pause(200)
-  await expect.poll(held).toBe(before)
+  await expect.poll(held).toBe(before - removed)
   page.close()
   await expect.poll(held).toBe(0)
 })

@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
@@ -134,6 +135,26 @@ it('opens only so many subscriptions of one address at once, and does not let th
   await expect.poll(() => count('crowd')).toBe(30)
   for (const socket of sockets) socket.terminate()
   await proxied.close()
+})
+
+it('tells whoever has lost his login nothing more, however many wait for their lists at his address', async () => {
+  const waiting = publication('anyone', [], () => new Promise<never>(() => {}))
+  const crowded = await startTestServer({ declarations: { methods, publications: { ...publications, waiting } } })
+  const { db } = crowded.services
+  const [marta, thief] = [await testMember(crowded, 'professional', 'Marta'), testPage(crowded)]
+  const { accountId } = await thief.signIn(marta.email, memberPassword)
+  await thief.subscribe('professionalProfile', accountId)
+  const socket = await connected(crowded)
+  for (let id = 0; id < 20; id++) socket.send(JSON.stringify(['open', id, 'waiting', []]))
+  await pause(100)
+  await db.accounts.update(accountId, (account) => void (account.logins = []))
+  await db.professionals.update(marta.id, ({ personalData }) => void (personalData.name = 'Secreta'))
+  await pause(300)
+  expect(thief.cache.collection('professionals').find().map(({ personalData }) => personalData.name)).not
+    .toContain('Secreta')
+  for (const page of [marta, thief]) page.close()
+  socket.terminate()
+  await crowded.close()
 })
 
 it('does not begin the calls of a socket that has gone', async () => {
