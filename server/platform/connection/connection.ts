@@ -40,7 +40,7 @@ const tooMany: Refused = {
 const mostSubscriptions = 200
 /** What following takes, in bytes, however little there is to follow. */
 const weightOfSubscription = 20_000
-/** So many first ask whether their person has time left, when what the ones before have used is known. */
+/** The next ones ask whether there is time left for them when it is known how much these have used. */
 const mostOpeningAtOnce = 20
 const mostWaitingCalls = 1000
 /** More would stand in the database's queue before everybody else. */
@@ -263,11 +263,8 @@ export class Connection {
       hold: (held) => this.follow(held),
       weight: weightOfSubscription + bytes,
       work,
-      context: () => {
-        const { caller } = this.identity
-        const isOpen = admits(publication.who, caller) && !this.refusal(name, bytes)
-        return isOpen ? { caller, ...this.services } : undefined
-      },
+      isAdmitted: () => admits(publication.who, this.identity.caller) && !this.refusal(name, bytes),
+      context: () => ({ caller: this.identity.caller, ...this.services }),
     })
     this.subscriptions.set(id, subscription)
     const refresh = async () => {

@@ -20,7 +20,9 @@ interface Subscriber {
   weight: number
   /** What the thread's time for it counts as. */
   work: Work
-  context(): Omit<PublicationContext, 'follow'> | undefined
+  /** Whether who is signed in on the page may read it now. */
+  isAdmitted(): boolean
+  context(): Omit<PublicationContext, 'follow'>
 }
 
 /** What it takes to know which version of a document the page has, in bytes. */
@@ -62,8 +64,8 @@ export class Subscription {
       return this.open()
     }
     // Whoever may not read it any more hears nothing from here on, and waits in no line.
-    if (!this.subscriber.context()) this.end()
-    const inTurn = () => (this.subscriber.context() ? this.subscriber.inTurn(read) : read())
+    if (!this.subscriber.isAdmitted()) this.end()
+    const inTurn = () => (this.subscriber.isAdmitted() ? this.subscriber.inTurn(read) : read())
     // One that has not begun yet sees all that has changed until then.
     this.next ??= this.turn.then(inTurn).catch((error: unknown) => this.failed(error)).finally(() => this.letGo())
     return (this.turn = this.next)
@@ -141,8 +143,8 @@ export class Subscription {
   }
 
   private async queries(): Promise<Query[]> {
+    if (!this.subscriber.isAdmitted()) return []
     const context = this.subscriber.context()
-    if (!context) return []
     const follow = async <T>(query: Query<T>): Promise<T[]> => {
       const again = () => this.subscriber.settling(this.refresh())
       const live = this.liveQuery(query, { send: again, drop: again })

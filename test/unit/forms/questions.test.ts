@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { followQuestions, unanswered } from '@/client/korvanaViews/loggedIn/professional/forms/partials/questions'
+import { followQuestions, unanswered } from '@/client/korvanaViews/loggedIn/professional/forms/shared/questions'
 
 const asking = (...questions: string[]) => unanswered(questions.map((question) => ({ question })))
 
