@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { request } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -89,6 +90,16 @@ it.each(['/', '/index', '/index/', '/index.html/', '/%69ndex.html', '/index.html
     const answer = await get(path)
     expect(answer.headers.get('content-security-policy')).toContain("script-src 'self'")
     expect(await answer.text()).toContain('id="settings"')
+  },
+)
+
+it.each(['/assets/../img/studio.jpg', '/assets/%2e%2e/img/studio.jpg', '/./index.html'])(
+  'gives no file by a roundabout way, which a cache could keep for the straight one: %s',
+  async (path) => {
+    const { port } = new URL(server.address)
+    const status = await new Promise((resolve, reject) =>
+      request({ port, path }, (answer) => resolve(answer.resume().statusCode)).once('error', reject).end())
+    expect(status).toBe(404)
   },
 )
 
