@@ -71,22 +71,27 @@ export interface Payout {
   arrival_date: number
 }
 
-export interface Payment {
+/** Who has paid. */
+export interface Payer {
+  customer?: string
+  /** As the service knows him: he may be no client any more. */
+  payer?: string
+}
+
+export interface Payment extends Payer {
   id: string
   amount: number
   status: string
   description: string
-  customer?: string
   created: number
 }
 
-export interface Invoice {
+export interface Invoice extends Payer {
   id: string
   total: number
   status: string
   /** A draft has neither number nor document. */
   number?: string
   invoice_pdf?: string
-  customer?: string
   created: number
 }
