@@ -21,6 +21,10 @@ const service = 'https://api.onesignal.com/notifications'
 /** The service turns away who asks too much: what is for all clients of a large studio would be lost. */
 const mostAtOnce = 10
 
+/** Phones are sent 4 KB at most, and would not ring for more. They show fewer lines than this has. */
+const longest = 500
+const brief = (text: string) => (text.length > longest ? `${text.slice(0, longest).toWellFormed()}…` : text)
+
 /** Sends by the push service of the settings; without one phones stay silent. */
 export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, address = service): PushSender {
   const { PUSH_APP_ID, PUSH_KEY } = settings
@@ -35,8 +39,8 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
         app_id: PUSH_APP_ID,
         include_subscription_ids: players,
         // The service wants an English text; other languages fall back to it.
-        headings: { en: heading },
-        contents: { en: text },
+        headings: { en: brief(heading) },
+        contents: { en: brief(text) },
         data: { flowrouter: { route } },
         ttl: hours && hours * 3600,
       }),

@@ -39,6 +39,16 @@ it('Messages ring phones by the push service, which names the screen to open', a
   await expect.poll(() => received).toMatchObject([['Key clave', notice]])
 })
 
+it('The longest message rings too, whatever it is written in', async () => {
+  const { push, received } = await standIn()
+  const long = `a${'💪'.repeat(4999)}`
+  push.send(['phone'], { heading: long, text: long, route: 'Chat' })
+  await expect.poll(() => received.length).toBe(1)
+  const sent = JSON.stringify(received[0])
+  expect(Buffer.byteLength(sent)).toBeLessThan(4096)
+  expect(sent).toContain('"a💪')
+})
+
 it('A notice for all clients of a large studio does not reach the service all at once', async () => {
   const { push, received, atOnce } = await standIn()
   for (let phone = 0; phone < 300; phone++) push.send([`${phone}`], { heading: '', text: '', route: 'Chat' })
