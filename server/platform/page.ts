@@ -67,7 +67,7 @@ export function servePage(
     }
     const path = request.url?.split(/[?#]/)[0] ?? '/'
     // Browsers take such steps themselves. A cache on the way may too, and would keep this as another file's answer.
-    if (/\/\.\.?\//.test(unescape(path))) return void response.writeHead(404).end()
+    if (/\/(\.|%2e){1,2}\//i.test(path)) return void response.writeHead(404).end()
     if (namesIndex(path)) return void sendPage(request, response, path)
     // Our files are small: nobody needs a part of one, and parts that are none would end the server.
     delete request.headers.range
