@@ -2,6 +2,7 @@ import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
 import { not } from '@/both/platform/selector'
 import { startLine } from '../../line'
+import { comeBackAt } from '../gestures'
 import { browserTeam, lineFaults, openAs } from '../support'
 
 const { server, db, owner, client, newClient, open } = await browserTeam()
@@ -93,4 +94,13 @@ it('A place that is booked offline is nobody\'s yet, and who comes too late is t
   expect(await book.count()).toBe(0)
   await line.mend()
   await page.getByText('No se ha guardado tu reserva de Spinning: Esta sesión no tiene plazas libres').waitFor()
+})
+
+it('A class that begins while the list is open leaves it', async () => {
+  await offer('Boxeo', 1, 5)
+  const page = await open(client, '/reserva-sesiones')
+  const boxing = page.getByRole('button', { name: 'Boxeo' })
+  await boxing.waitFor()
+  await comeBackAt(page, inDays(1).hour(18).minute(1).toDate())
+  await boxing.waitFor({ state: 'detached' })
 })
