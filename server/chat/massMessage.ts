@@ -73,7 +73,8 @@ async function write({ db }: TransactionContext, text: string, trainer: Professi
     return { ...message, _id: newId() }
   })
 
-  await db.conversations.insertMissing([...summaries.values()])
+  const isBegun = (_id: string) => begun.some((each) => each._id === _id)
+  await db.conversations.insertMissing([...summaries.values()].filter(({ _id }) => !isBegun(_id)))
   await db.conversations.updateAll({ _id: oneOf([...summaries.keys()]) }, (stored) => {
     // Writing to everybody is no answer: a question that the trainer has not read stays unread.
     Object.assign(stored, summaries.get(stored._id), { professionalRead: !hasUnread(stored, trainer._id) })

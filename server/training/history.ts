@@ -1,8 +1,14 @@
-import { containing, not } from '@/both/platform/selector'
+import { containing, not, type Selector } from '@/both/platform/selector'
 import { exercisesOf } from '@/both/training/planned'
 import type { ExerciseHistoryEntry } from '@/collections/calEvents'
+import type { SimpleItem, SupersetItem } from '@/collections/workouts'
 import { id } from '@/server/platform/arguments'
+import { elements } from '@/server/platform/database/changes'
 import { method } from '@/server/platform/declare'
+
+const doing = (exerciseId: string): Selector<SimpleItem | SupersetItem> => ({
+  anyOf: [{ exerciseId }, { supersetExercises: containing({ supersetExerciseId: exerciseId }) }],
+})
 
 export const historyMethods = {
   /** Each time that the exercise stands in a workout that the caller has completed, the newest first. */
@@ -15,7 +21,7 @@ export const historyMethods = {
         { 'workout.exercises': containing({ exerciseId }) },
         { 'workout.exercises': containing({ supersetExercises: [{ supersetExerciseId: exerciseId }] }) },
       ],
-    }, ['type', 'title', 'date', 'workout.exercises', 'workout.resultGeneral.rpe'])
+    }, ['type', 'title', 'date', elements('workout.exercises', doing(exerciseId)), 'workout.resultGeneral.rpe'])
 
     return events.toSorted((a, b) => b.date.localeCompare(a.date)).flatMap((event) => {
       if (event.type !== 'workout') return []

@@ -27,5 +27,6 @@ export async function expectReach(
 ): Promise<void> {
   const chosen = { _id: oneOf(clientIds) }
   const reached = await db.clients.count({ ...reachable(caller), ...chosen })
-  if (!reached || reached < (await db.clients.count(chosen))) throw outOfReach()
+  const there = reached < clientIds.length ? await db.clients.count(chosen) : reached
+  if (!reached || reached < there) throw outOfReach()
 }

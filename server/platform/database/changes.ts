@@ -44,12 +44,12 @@ export class Change {
 export type Fields = readonly (string | Elements)[]
 
 /** Those elements of a list that its reader may see. */
-export interface Elements {
-  list: string
+export interface Elements<P extends string = string> {
+  list: P
   which: object
 }
 
-export const elements = <T>(list: string, which: Selector<T>): Elements => ({ list, which })
+export const elements = <T, P extends string = string>(list: P, which: Selector<T>): Elements<P> => ({ list, which })
 
 /** The document with these fields alone. Its type stays that of the whole: readers handle what may be missing. */
 export function pick<T extends Document>(document: T, fields?: Fields): T {

@@ -68,9 +68,10 @@ function embeddedDatabase(thread: DatabaseThread): Database {
     })
   }
 
-  /** Whoever asks much at once stands in line with one question. */
+  let count = 0
+  /** Whoever asks much at once stands in line with two questions: what belongs together is mostly a pair. */
   const asked = <R>(ask: (work: Work) => Promise<R>) => carriedOn((work) =>
-    lock.run([`for ${work.payer?.name}`], () => inTurn(() => ask(work))))
+    lock.run([`${count++ % 2} for ${work.payer?.name}`], () => inTurn(() => ask(work))))
   const query = <T extends Row>(sql: string, values?: unknown[]) => asked((work) => thread.query<T>(work, sql, values))
   const run = (script: string) => asked((work) => thread.run(work, script))
   const upkeep = new Upkeep({ query, run })

@@ -4,7 +4,7 @@ import type { Order } from '@/both/platform/order'
 import { oneOf, type Path, type Picked, type Selector, valueAt } from '@/both/platform/selector'
 import type { New, Stored } from '@/both/platform/store'
 import type { Document } from '@/collections/types'
-import { Change, type Changes, type Fields } from './changes'
+import { Change, type Changes, type Elements, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
 import { expectNoTransaction } from './openTransaction'
@@ -22,7 +22,7 @@ type Part<T, P extends string> = Picked<T, P | '_id'>
 export interface ServerStored<T extends Document> extends Stored<T> {
   get<P extends Path<T>>(id: string, fields: readonly P[]): Promise<Part<T, P> | undefined>
   get(id: string): Promise<T | undefined>
-  find<P extends Path<T>>(selector: Selector<T>, fields: readonly P[]): Promise<Part<T, P>[]>
+  find<P extends Path<T>>(selector: Selector<T>, fields: readonly (P | Elements<P>)[]): Promise<Part<T, P>[]>
   find(selector: Selector<T>): Promise<T[]>
   findOne<P extends Path<T>>(selector: Selector<T>, fields: readonly P[]): Promise<Part<T, P> | undefined>
   findOne(selector: Selector<T>): Promise<T | undefined>
