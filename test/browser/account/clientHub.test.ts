@@ -33,6 +33,12 @@ it('The hub follows what the client has, and leads to his videos', async () => {
     Object.assign(subscriptionData, { status: 'active', plan_name: 'Online', ...ending })
   })
   await expect.poll(shown).toMatch(/Plan: Online.*se cancelará el 01 Marzo 2030/s)
+  // His card was refused for so long that the plan ended within a period, which is over by now.
+  await db.clients.update(client.id, ({ subscriptionData }) => {
+    const dates = { canceled_at: '2026-02-10T10:00:00.000Z', current_period_end: '2026-02-25T10:00:00.000Z' }
+    Object.assign(subscriptionData, { status: 'canceled', cancel_at_period_end: false, ...dates })
+  })
+  await expect.poll(shown).toContain('Terminó el 10 Febrero 2026')
 
   // A trainer who has not told his name yet goes by that of his business.
   const nameless = { name: '', surname: '', business: 'ESTUDIO GIL' }
