@@ -89,7 +89,7 @@ router.beforeEach(async (to, from) => {
   // Whoever types a studio's name writes it as on its sign.
   const { name, params: { subdomain }, query, hash } = to
   const spelled = subdomain && subdomainOf(String(subdomain))
-  if (spelled !== subdomain) return { ...linkTo(name, { subdomain: spelled }), query, hash, replace: true }
+  if (spelled && spelled !== subdomain) return { ...linkTo(name, { subdomain: spelled }), query, hash, replace: true }
   // An unknown address leaves the screen as it is, if there is one.
   if (to.name === 'notFound' && from !== START_LOCATION) return false
   const instead = placeInstead(to)

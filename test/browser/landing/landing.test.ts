@@ -140,8 +140,10 @@ test('the columns lead to the checkout of their plan or product', async () => {
   await terms.getByRole('heading', { level: 1, name: 'Términos y condiciones' }).waitFor()
   await terms.close()
 
-  await page.goto('/nadie/landing')
-  await page.getByText('Esta página no existe').waitFor()
+  for (const nobody of ['nadie', '%20']) {
+    await page.goto(`/${nobody}/landing`)
+    await page.getByText('Esta página no existe').waitFor()
+  }
 })
 
 test('the picture of a video stays until its player answers', async () => {
