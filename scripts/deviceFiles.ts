@@ -46,7 +46,7 @@ export const deviceFiles = (): Plugin => ({
       for (const name of [...files]) {
         const sheet = bundle[name]
         if (sheet?.type !== 'asset' || !name.endsWith('.css')) continue
-        for (const [, asset] of String(sheet.source).matchAll(/url\(\/(assets\/[^)]+)\)/g)) files.add(asset!)
+        for (const [, asset] of String(sheet.source).matchAll(/url\(\/((?:assets|img)\/[^)]+)\)/g)) files.add(asset!)
       }
       // And the standing pictures of the screens, which are not built.
       for (const chunk of chunks.filter(({ fileName }) => files.has(fileName))) {

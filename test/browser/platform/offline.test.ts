@@ -147,7 +147,8 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   await signIn(first, client.email, memberPassword)
   const isKept = (path: string) =>
     first.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), path)
-  const drawings = ['exercises/korvana-zancada-end', 'objects/card', 'meals/plate'].map((name) => `/img/${name}.webp`)
+  const drawings = ['exercises/korvana-zancada-end', 'objects/card', 'meals/plate', 'sunlight']
+    .map((name) => `/img/${name}.webp`)
   const pictures = [...drawings, ...[squat, dish, `${front}?small`].map((id) => `/files/Images/${id}`)]
   for (const path of ['/dashboard-cliente', ...pictures]) {
     await expect.poll(() => isKept(path), { timeout: 30_000, message: path }).toBe(true)
