@@ -29,6 +29,11 @@ it('A trainer writes a workout at a desk', async () => {
   await press(screen, 'Workouts')
   await press(screen, 'Crear el primero')
   await enter(screen, 'Nombre del workout', 'Pierna')
+  // The example in the line below is longer than its field, which gets no scroll bar for it.
+  const bar = await screen.run(`
+    const { offsetHeight, clientHeight } = document.getElementById('descriptionWorkout')
+    return offsetHeight - clientHeight`)
+  expect(bar).toBeLessThan(3)
   await press(screen, 'Añadir Zancada')
   await press(screen, 'Añadir Remo')
   await press(screen, 'Subir Remo')
