@@ -125,7 +125,9 @@ export const subscriptionMethods = {
 
   stripeChangeToGuest: method('trainer', [id, optional(id)], async (context, clientId, named) => {
     const client = await clientOf(context.db, context.caller, clientId)
-    const ended = client.subscriptionData.stripeSubscription
+    const { status, stripeSubscription: ended } = client.subscriptionData
+    // Another page has asked for it too.
+    if (status === 'activeGuest') return
     if (named && named !== ended) throw notHis()
     await settleCardSubscription(context, client)
     await changeClient(context, clientId, ({ subscriptionData }) => {

@@ -278,6 +278,8 @@ describe('A subscription', () => {
   it('ends when its client becomes a guest, who stays one', async () => {
     const { client, owner, ids, subscription } = await subscribed()
     await owner.call('stripeChangeToGuest', ...ids)
+    // From his page on another device, where the question was open too.
+    await owner.call('stripeChangeToGuest', ...ids)
     await hear()
     expect(subscription.status).toBe('canceled')
     expect(await planOf(client))
