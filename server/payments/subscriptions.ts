@@ -33,7 +33,8 @@ import { step, waiting } from './steps'
 
 const lock = new KeyedLock()
 
-const notHis = () => new Refusal('Esta suscripción ya no es la de este cliente.')
+/** Read by trainers and clients alike. */
+const notHis = () => new Refusal('El plan ha cambiado mientras tanto. Revísalo y vuelve a intentarlo.')
 
 /** He would pay for what he can no longer use. */
 const archivedNow = ({ caller }: MemberContext) => new Refusal(
@@ -53,7 +54,7 @@ async function act(
 ): Promise<void> {
   const { subscriptionData: kept } = await clientOf(context.db, context.caller, clientId)
   const subscriptionId = kept.stripeSubscription
-  if (!subscriptionId) throw new Refusal('Este cliente no tiene una suscripción de pago.')
+  if (!subscriptionId) throw named ? ended() : new Refusal('Este cliente no tiene una suscripción de pago.')
   if (named && named !== subscriptionId) throw notHis()
   const seller = await sellerOf(context, kept.professionalId)
 

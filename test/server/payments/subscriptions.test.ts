@@ -280,6 +280,7 @@ describe('A subscription', () => {
     await owner.call('stripeChangeToGuest', ...ids)
     // From his page on another device, where the question was open too.
     await owner.call('stripeChangeToGuest', ...ids)
+    await expect(client.call('stripeCancelSubscription', ...ids)).rejects.toMatchObject(refused('ya ha terminado'))
     await hear()
     expect(subscription.status).toBe('canceled')
     expect(await planOf(client))
