@@ -46,7 +46,7 @@ const archivedNow = ({ caller }: MemberContext) => new Refusal(
 /** It may give the id of the subscription that runs from now on. */
 type Action = (seller: Seller, subscription: Subscription, kept: ClientSubscription) => Promise<string | void>
 
-const ended = () => new Refusal('Esta suscripción ya ha terminado.')
+const ended = () => new Refusal('Esta suscripción ya ha terminado.', 'recordGone')
 
 /** `named` is the subscription that the page was showing. */
 async function act(

@@ -54,7 +54,7 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
     await press(trainer, 'Enviar plan de pago')
     await told(trainer, 'Plan de pago enviado con éxito')
   }
-  const phone = await open(client, '/planes-cliente')
+  const phone = await open(client, '/planes-cliente', { expected: /ya ha terminado/ })
   await phone.getByText('150€ cada 3 meses').waitFor()
   await trainer.getByRole('button', { name: 'Quitar Personal' }).click()
   await phone.getByText('150€ cada 3 meses').waitFor({ state: 'hidden' })
@@ -92,8 +92,14 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   // The service has given up on his card: both are told how he can pay with another.
   await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.status = 'issue'))
   await phone.getByText('pide a tu entrenador que vuelva a enviarte el plan').waitFor()
+  await press(phone, 'OK')
+  await press(phone, 'Cancelar al final del periodo actual')
   await press(trainer, 'Cambiar a plan de invitado')
   await press(trainer, 'Si, cambiar')
   await phone.getByText('Plan: Cliente invitado').waitFor()
+  // There is nothing left that the question could be about.
+  await press(phone, 'Si, cancelar renovación')
+  await phone.getByText('Esta suscripción ya ha terminado').waitFor()
+  await phone.getByRole('alertdialog').waitFor({ state: 'detached' })
   expect(await phone.getByText('Enviar plan de pago').count()).toBe(0)
 })
