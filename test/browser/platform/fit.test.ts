@@ -142,6 +142,17 @@ it('The round "+" of a phone withdraws from the rows on the way down, and has ro
   await expect.poll(async () => [await isUncovered(plus), await isUncovered(menu)]).toEqual([true, true])
 })
 
+it('Where scroll bars have a width, a table has none for nothing, and a long dialog only its own', async () => {
+  const page = await open(owner, '/clientes', { width: 1280, height: 500 })
+  const beyond = (selector: string) =>
+    page.locator(selector).evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)
+  await page.locator('.grid-menu button').first().waitFor()
+  expect(await beyond('.table-responsive')).toBe(0)
+  await page.getByRole('button', { name: 'Añadir nuevo cliente' }).click()
+  await expect.poll(() => beyond('.modal.show .modal-content')).toBeGreaterThan(0)
+  expect(await beyond('.modal.show')).toBe(0)
+})
+
 it('The long name of a business without a logo stays in the preview of its colours', async () => {
   await db.professionals.update(owner.id, ({ personalData: own }) => void (own.business = long))
   const page = await open(owner, '/editar-perfil-profesional', { width: 360 })
