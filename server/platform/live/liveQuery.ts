@@ -1,11 +1,14 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { compareRanks, type Order, type Rank, rankOf, readOrder } from '@/both/platform/order'
 import type { Sought } from '@/both/platform/search'
 import { matcher, type Path, type Picked, type Selector, soughtName, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../database/changes'
-import type { Database } from '../database/database'
+import { type Database, DatabaseLost } from '../database/database'
 import type { ServerDocuments } from '../database/documents'
 import type { ServerCollection } from '../database/schema'
+import { goOn, type Work } from '../limits/work'
+import { Semaphore } from '../semaphore'
 import { snapshotOf, type SnapshotRow } from './snapshot'
 
 /** Which documents somebody follows, and which of their fields. A limit needs the order that it cuts. */
@@ -63,6 +66,14 @@ interface Held {
   rank?: Rank
 }
 
+/**
+ * When changes may have been missed, as in an outage of the database, the lists of all pages are read again. They take
+ * turns, so that calls and new pages do not wait for them all.
+ */
+const renewals = new Semaphore(50)
+/** Whoever is at work at that moment does not pay for them. */
+const renewing: Work = { name: 'listas que se leen de nuevo' }
+
 /** A query that stays answered: what a change means for it follows from the changed document alone. */
 export class LiveQuery implements Watcher {
   private readonly held = new Map<string, Held>()
@@ -73,6 +84,8 @@ export class LiveQuery implements Watcher {
   /** Changes that arrive while the documents are being read. */
   private waiting: Change[] | undefined
   private reading: Promise<void> = Promise.resolve()
+  /** It is going to be read again. Until then it follows on. */
+  private isDue = false
   private closed = false
 
   constructor(
@@ -126,9 +139,22 @@ export class LiveQuery implements Watcher {
   }
 
   reload(): void {
+    if (this.isDue) return
+    this.isDue = true
+    void renewals.run(async () => {
+      await goOn(renewing)
+      this.isDue = false
+      await this.renew()
+      // The database has gone: the next ones would fail too.
+      if (this.isDue) await pause(1000, undefined, { ref: false })
+    })
+  }
+
+  private async renew(): Promise<void> {
     // One reading at a time: the one under way may have begun too early.
     this.reading = this.reading.then(() => this.readAgain())
     this.audience.settling(this.reading)
+    await this.reading.catch(() => {})
   }
 
   /** Who holds the preceding version gets what has changed, if anything has; anybody else gets the document. */
@@ -147,7 +173,7 @@ export class LiveQuery implements Watcher {
     this.held.delete(id)
     this.watchers.release(this, id)
     this.audience.drop(id)
-    if (full) this.reload()
+    if (full) void this.renew()
   }
 
   /** A document comes into a limited query, or moves within it. */
@@ -159,7 +185,7 @@ export class LiveQuery implements Watcher {
     if (held && full && !inside) {
       // It moved behind the last one, or there is no other: another document may take its place.
       this.pass(change, now)
-      this.reload()
+      void this.renew()
       return
     }
     if (!inside) return
@@ -207,8 +233,13 @@ export class LiveQuery implements Watcher {
 
   private async readAgain(): Promise<void> {
     if (this.closed) return
-    const rows = await this.read()
+    const rows = await this.read().catch((error: unknown) => {
+      if (!(error instanceof DatabaseLost)) throw error
+      // The page keeps what it has until then.
+      this.reload()
+    })
     if (this.closed) return
+    if (!rows) return this.catchUp()
     const present = new Set(rows.map((row) => row.id))
     for (const id of [...this.held.keys()]) {
       if (present.has(id)) continue

@@ -7,6 +7,7 @@ import WebSocket from 'ws'
 import { outcomeUnknown } from '@/both/platform/protocol'
 import { starts } from '@/server/declarations'
 import { watchDoor } from '@/server/platform/connection/door'
+import { DatabaseLost } from '@/server/platform/database/database'
 import { startTestServer, testMember } from '../support'
 
 // Each test starts a server.
@@ -40,6 +41,24 @@ it('A call whose answer was lost is not sent again once its login has ended', as
   await server.services.db.accounts.update(laura.accountId, (account) => void (account.logins = []))
   // As a visitor it would be refused, though it may have taken effect.
   await expect(asked).rejects.toMatchObject({ reason: outcomeUnknown })
+})
+
+it('Who is signed in keeps his line when his lists cannot be read again, and hears what he has missed', async () => {
+  const server = await startTestServer()
+  const laura = await testMember(server, 'professional', 'Laura')
+  onTestFinished(() => Promise.resolve(laura.close()).then(server.close))
+  await laura.subscribe('professionalProfile', laura.accountId)
+
+  const { database, changes } = server.services
+  const outage = vi.spyOn(database, 'query').mockRejectedValue(new DatabaseLost('Gone'))
+  changes.reload()
+  await pause(300)
+  outage.mockRestore()
+  // Nobody tells of it.
+  await database.query(`UPDATE professionals SET version = 9, doc = jsonb_set(doc, '{personalData,name}', '"Eva"')`)
+  const name = () => laura.cache.collection('professionals').get(laura.id)?.personalData.name
+  await expect.poll(name, { timeout: 5000 }).toBe('Eva')
+  expect(laura.sockets()).toHaveLength(1)
 })
 
 it('Of a crowd that comes back nobody is served before all are in', async () => {

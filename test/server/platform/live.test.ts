@@ -222,6 +222,30 @@ describe('publications', () => {
     expect([(await opening).length, state.turns > 10]).toEqual([20, true])
   })
 
+  it('keep no call waiting while all lists are read again and their turn has yet to come', async () => {
+    const { db, database, changes } = server.services
+    const { _id } = await db.clients.insert(client(unique('team')))
+    const audience = { send() {}, drop() {}, settling() {} }
+    const list = query('clients', { _id })
+    const earlier = Array.from({ length: 50 }, () => new LiveQuery(list, database, changes, audience))
+    await Promise.all(earlier.map((live) => live.open()))
+    const last = testPage(server)
+    await new Promise<void>((ready) => void last.connection.open('names', [unique('team')], ready))
+
+    const read = database.query
+    let goOn = () => {}
+    const isFree = new Promise<void>((resolve) => (goOn = resolve))
+    vi.spyOn(database, 'query').mockImplementation((sql, values) => isFree.then(() => read(sql, values)))
+    changes.reload()
+    const answered = last.connection.call('nothing', []).then(() => true)
+    const isAnswered = await Promise.race([answered, pause(3000, false)])
+    goOn()
+    vi.restoreAllMocks()
+    for (const live of earlier) live.close()
+    last.close()
+    expect(isAnswered).toBe(true)
+  })
+
   it('leave nothing behind when they are closed while they open', async () => {
     const { _id } = await server.services.db.clients.insert(client(unique('team')))
     const { size } = server.services.changes.watchers('clients')
