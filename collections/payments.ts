@@ -71,27 +71,22 @@ export interface Payout {
   arrival_date: number
 }
 
-/** Who has paid. */
-export interface Payer {
-  customer?: string
-  /** As the service knows him: he may be no client any more. */
-  payer?: string
-}
-
-export interface Payment extends Payer {
+export interface Payment {
   id: string
   amount: number
   status: string
   description: string
+  customer?: string
   created: number
 }
 
-export interface Invoice extends Payer {
+export interface Invoice {
   id: string
   total: number
   status: string
   /** A draft has neither number nor document. */
   number?: string
   invoice_pdf?: string
+  customer?: string
   created: number
 }

@@ -1,5 +1,3 @@
-import type Stripe from 'stripe'
-import { properName } from '@/both/people'
 import type { Balance, BalanceTransaction, Invoice, Payment, Payout } from '@/collections/payments'
 import { ask, idOf, type Seller } from './client'
 
@@ -44,20 +42,10 @@ export async function payoutsOf(seller: Seller): Promise<Payout[]> {
   return data.map(({ id, amount, status, created, arrival_date }) => ({ id, amount, status, created, arrival_date }))
 }
 
-const withCustomers = { expand: ['data.customer'] }
-
-/** The account's books go on naming those who are no clients any more. */
-function payerOf(customer: string | Stripe.Customer | Stripe.DeletedCustomer | null) {
-  const { name, email } = customer && typeof customer === 'object' && !customer.deleted ? customer : {}
-  const payer = [name && properName(name), email && `(${email})`].filter(Boolean).join(' ')
-  return { customer: idOf(customer), payer: payer || undefined }
-}
-
 export async function paymentsOf(seller: Seller): Promise<Payment[]> {
-  const { data } = await ask(seller, (stripe, options) =>
-    stripe.paymentIntents.list({ limit, ...withCustomers }, options))
+  const { data } = await ask(seller, (stripe, options) => stripe.paymentIntents.list({ limit }, options))
   return data.map(({ id, amount, status, description, customer, created }) =>
-    ({ id, amount, status, description: described(description), created, ...payerOf(customer) }))
+    ({ id, amount, status, description: described(description), customer: idOf(customer), created }))
 }
 
 /** The newest page, or the one beside an invoice. `has_more` always says whether there are older ones. */
@@ -66,13 +54,13 @@ export async function invoicesOf(
   beside: { starting_after?: string; ending_before?: string },
 ): Promise<{ data: Invoice[]; has_more: boolean }> {
   const page = await ask(seller, (stripe, options) =>
-    stripe.invoices.list({ limit: invoicesOnPage, ...withCustomers, ...beside }, options))
+    stripe.invoices.list({ limit: invoicesOnPage, ...beside }, options))
   const data = page.data.map(({ id, total, status, number, invoice_pdf, customer, created }) => ({
     id, total, created,
     status: status ?? 'draft',
     number: number ?? undefined,
     invoice_pdf: invoice_pdf ?? undefined,
-    ...payerOf(customer),
+    customer: idOf(customer),
   }))
   return { data, has_more: beside.ending_before ? data.length > 0 : page.has_more }
 }

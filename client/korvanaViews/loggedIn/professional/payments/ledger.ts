@@ -2,7 +2,6 @@ import { computed, h, type VNode } from 'vue'
 import PersonPhoto from '@/client/korvanaViews/common/people/PersonPhoto.vue'
 import { Clients } from '@/client/platform/collections'
 import { subscribe } from '@/client/platform/connection/subscriptions'
-import type { Payer } from '@/collections/payments'
 import { clientNameAndEmailByStripeCustomer } from '@/imports/startup/client/helpers/template/integrations'
 
 export type LedgerColumn<Row> = {
@@ -20,14 +19,14 @@ export type LedgerColumn<Row> = {
 } & ({ text(row: Row): string | undefined } | { /** Markup of our own. */ badge(row: Row): string })
 
 /** The column that names who paid. The names come by themselves: the list does not wait for them. */
-export function useBuyerColumn(): LedgerColumn<Payer> {
+export function useBuyerColumn(): LedgerColumn<{ customer?: string }> {
   subscribe('allClients')
   const clients = computed(() => Clients.find())
   const faceOf = (customer?: string) =>
     clients.value.find(({ subscriptionData }) => subscriptionData.stripeCustomer === customer)?.imgId
   return {
     header: 'Cliente',
-    text: ({ customer, payer }) => clientNameAndEmailByStripeCustomer(customer, clients.value) ?? payer,
+    text: ({ customer }) => clientNameAndEmailByStripeCustomer(customer, clients.value),
     picture: ({ customer }) => h(PersonPhoto, { image: faceOf(customer), size: 'sm' }),
   }
 }
