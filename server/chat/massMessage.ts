@@ -73,6 +73,7 @@ async function write({ db }: TransactionContext, text: string, trainer: Professi
     return { ...message, _id: newId() }
   })
 
+  // Most have written to each other before, and to look for each conversation again takes its time.
   const isBegun = (_id: string) => begun.some((each) => each._id === _id)
   await db.conversations.insertMissing([...summaries.values()].filter(({ _id }) => !isBegun(_id)))
   await db.conversations.updateAll({ _id: oneOf([...summaries.keys()]) }, (stored) => {

@@ -6,6 +6,7 @@ import { id } from '@/server/platform/arguments'
 import { elements } from '@/server/platform/database/changes'
 import { method } from '@/server/platform/declare'
 
+/** Where the exercise stands in a workout, alone or in a superset. */
 const doing = (exerciseId: string): Selector<SimpleItem | SupersetItem> => ({
   anyOf: [{ exerciseId }, { supersetExercises: containing({ supersetExerciseId: exerciseId }) }],
 })
