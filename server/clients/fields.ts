@@ -25,10 +25,11 @@ export const ownClientFields = [...shortFields, 'evolution.height'] as const sat
 export const wholeClientFields = [...shortFields, 'evolution', 'nutrition'] as const satisfies ClientFields
 
 /** A client of his own whole record: all but his trainers' notes on his evolution. */
-export const ownWholeFields: ClientFields = [
-  ...wholeClientFields.filter((field) => field !== 'evolution'),
+export const ownWholeFields = [
+  ...shortFields,
+  'nutrition',
   'evolution.height',
   'evolution.metrics',
   'evolution.checks',
   'evolution.photos',
-]
+] as const satisfies ClientFields

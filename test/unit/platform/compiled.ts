@@ -1,11 +1,17 @@
+import type { Picked } from '@/both/platform/selector'
 import { Clients } from '@/client/platform/collections'
 import { call } from '@/client/platform/connection/calls'
 import { useDraft } from '@/client/platform/drafts/useDraft'
+import type { Client } from '@/collections/clients'
+import type { Evolution } from '@/collections/evolution'
+import type { Professional } from '@/collections/professionals'
+import type { ownTrainerFields } from '@/server/account/fields'
+import type { ownWholeFields, wholeClientFields } from '@/server/clients/fields'
 import { query } from '@/server/platform/live/liveQuery'
 
 /**
- * What must not compile, each beside the same that does. Nothing here runs: the type check fails at the first of these
- * that has begun to compile.
+ * What must not compile, each beside the same that does, and last what has to. Nothing here runs: the type check fails
+ * at the first of these that has changed sides.
  */
 
 const voucher = { name: 'Bono', sessions: '10', expirationDate: '' }
@@ -43,3 +49,13 @@ export const queries = () => [
   // @ts-expect-error: an unknown field of those that are read
   query('clients', { 'subscriptionData.archived': true }, ['personalData.nome']),
 ]
+
+type Sent<Whole, Fields extends readonly string[]> = Required<Picked<Whole, Fields[number]>>
+type OwnEvolution = Sent<Client, typeof ownWholeFields>['evolution']
+
+/** A whole record is complete: a new field is sent by `server/<area>/fields.ts`, or left out here by name. */
+export const wholeRecords = {
+  client: (sent: Sent<Client, typeof wholeClientFields>): Required<Omit<Client, '_id' | 'consents'>> => sent,
+  ownEvolution: (sent: Required<OwnEvolution>): Required<Omit<Evolution, 'goalText'>> => sent,
+  ownTrainer: (sent: Sent<Professional, typeof ownTrainerFields>): Required<Omit<Professional, '_id'>> => sent,
+}
