@@ -10,7 +10,8 @@ import { figure } from './figure'
 /** Checks and photo sets, which trainers and clients enter alike. */
 
 const bodyStats = shapeOf<Omit<MeasurementCheck, keyof EvolutionEntry>>()({
-  ...eachGirth(figure),
+  // Open pages of the version before lack a girth that is new.
+  ...eachGirth(figure.default('')),
   metrics: map(id, figure, mostMetrics),
 })
 const event = optional(z.union([id, z.literal(false)]))

@@ -23,6 +23,12 @@ it('A check and a photo set are stored as they were entered', async () => {
     .toMatchObject({ evolution: { checks: [{ waist: '80' }], photos: [{ front, back }] } })
 })
 
+it('A page of the version before, which lacks a girth that is new, goes on saving checks', async () => {
+  const clientId = await trainee([])
+  await owner.call('newBodyStats', clientId, false, { waist: '80', metrics: {} })
+  expect(await read('clients', clientId)).toMatchObject({ evolution: { checks: [{ waist: '80', neck: '' }] } })
+})
+
 it('A check without a value, like a set without a photo, is refused and leaves its task open', async () => {
   const date = daysFromNow(0)
   const [check, photos] = await Promise.all(['bodyStats', 'bodyPhoto'].map((type) =>

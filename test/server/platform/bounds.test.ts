@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { z } from 'zod'
+import { eachGirth } from '@/both/evolution/metrics'
 import type { ProgramTask } from '@/collections/programs'
 import type { SimpleItem } from '@/collections/workouts'
 import { methods, publications } from '@/server/declarations'
@@ -27,10 +28,7 @@ it.each<[string, z.ZodType, string[]]>([
   expect(unbounded([shape])).toEqual(places)
 })
 
-const stats = {
-  chest: '101.5', neck: '38.5', shoulders: '118', waist: '80.5', hips: '98', leftBiceps: '35', rightBiceps: '35',
-  leftForearm: '29', rightForearm: '29', leftThigh: '58', rightThigh: '58', leftCalf: '38', rightCalf: '38',
-}
+const stats = eachGirth('101.5')
 const metrics = (count: number) => Object.fromEntries(times(count, (index) => [`metricOfTheClient${index}`, '72.5']))
 
 it('A check holds no more metrics than anybody measures', async () => {
