@@ -30,9 +30,10 @@ async function findPrograms() {
 async function runTests(args) {
   const { parseCLI, startVitest } = await import('vitest/node')
   const { filter, options } = parseCLI(['vitest', 'run', ...args])
+  const guards = guardsOf(filter)
   // Without this, the browser project's own number would count for more.
   if (Number(options.maxWorkers)) process.env.VITEST_MAX_WORKERS = options.maxWorkers
-  const vitest = await startVitest('test', filter, options)
+  const vitest = await startVitest('test', [...filter, ...guards], options)
   const modules = vitest.state.getTestModules()
   const states = modules.flatMap((module) => [...module.children.allTests()]).map((test) => test.result().state)
   const count = (state) => states.filter((other) => other === state).length
@@ -49,4 +50,13 @@ async function runTests(args) {
     skipped: count('skipped') + count('pending'),
     databases: Object.keys(names).filter((name) => projects.has(name)).map((name) => names[name]),
   }
+}
+
+/** With the tests of an area goes what tries the methods and publications of all, for that area alone. */
+function guardsOf(filter) {
+  const access = 'test/server/platform/access.test.ts'
+  const areas = filter.flatMap((path) => /^test\/server\/(\w+)\/?$/.exec(path)?.[1] ?? [])
+  if (!areas.length || filter.some((path) => access.includes(path))) return []
+  process.env.TEST_AREAS = areas.join(' ')
+  return [access]
 }

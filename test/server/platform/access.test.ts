@@ -3,13 +3,15 @@ import * as areas from '@/server/areas'
 import type { Area } from '@/server/platform/area'
 import { questions } from '../rights/questions'
 import type { SamplesFile } from '../rights/sample'
+import { unbounded } from '../rights/shapes'
 import { faultsOf } from '../rights/trial'
 import { witness } from '../rights/witness'
 import { testServer } from '../support'
 
 /**
- * Nobody learns or changes what is not his business, whatever he calls. Every method and publication is tried with the
- * samples of its area; `-t '^chat'` tries one area.
+ * Nobody learns or changes what is not his business, whatever he calls, and nothing that he sends may be endless. Every
+ * method and publication is tried with the samples of its area. The tests of an area bring this along for that area
+ * (`scripts/test.mjs`).
  */
 
 const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))
@@ -23,8 +25,9 @@ const slow = questions(server.services.database)
 
 const kinds = ['methods', 'publications'] as const
 const declaring = Object.entries<Area>(areas).filter(([, declared]) => kinds.some((kind) => declared[kind]))
+const named = declaring.filter(([area]) => process.env.TEST_AREAS?.split(' ').includes(area))
 
-describe.each(declaring)('%s', (area, declared) => {
+describe.each(named.length ? named : declaring)('%s', (area, declared) => {
   const declarations = kinds.flatMap((kind) =>
     Object.entries(declared[kind] ?? {}).map(([name, { args }]) => [name, kind, args] as const))
 
@@ -33,6 +36,7 @@ describe.each(declaring)('%s', (area, declared) => {
     const faults = samples.length
       ? await faultsOf({ server, deeds, kind, name, shapes }, samples)
       : [`no sample among the ${kind} of test/server/${area}/samples.ts`]
-    expect([...faults, ...(await slow())]).toEqual([])
+    const endless = unbounded(shapes).map((place) => `no bound for the argument at ${place}`)
+    expect([...endless, ...faults, ...(await slow())]).toEqual([])
   })
 })

@@ -3,7 +3,6 @@ import { z } from 'zod'
 import { eachGirth } from '@/both/evolution/metrics'
 import type { ProgramTask } from '@/collections/programs'
 import type { SimpleItem } from '@/collections/workouts'
-import { methods, publications } from '@/server/declarations'
 import { id, map, optional, text } from '@/server/platform/arguments'
 import { unbounded } from '../rights/shapes'
 import { longAgo, refused, testTeam } from '../team'
@@ -11,11 +10,6 @@ import { longAgo, refused, testTeam } from '../team'
 const { db, owner, newClient } = await testTeam()
 
 const times = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index))
-
-it('Every text, list and map in an argument has a bound', () => {
-  const declared = [...Object.entries(methods), ...Object.entries(publications)]
-  expect(declared.flatMap(([name, { args }]) => unbounded(args).map((place) => `${name} at ${place}`))).toEqual([])
-})
 
 it.each<[string, z.ZodType, string[]]>([
   ['a list deep inside', optional(z.object({ a: z.union([z.literal(false), z.array(id)]) })), ['0.a']],
