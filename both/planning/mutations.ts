@@ -1,4 +1,5 @@
 import type { CalEvent, FreeActivityEvent, ResultCardio, ResultGeneral } from '@/collections/calEvents'
+import type { Instant } from '@/collections/types'
 import type { WorkoutCopy, WorkoutItem } from '@/collections/workouts'
 import type { Trainee } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
@@ -11,10 +12,17 @@ export function rewrite(event: CalEvent, { title, workout }: { title?: string; w
   Object.assign(event, workout && { workout }, { title: title ?? workout?.name ?? event.title })
 }
 
+/** What a client did unasked, as his form sends it, or a task of his trainer's. */
+type NewEvent =
+  | Pick<FreeActivityEvent, 'type' | 'clientId' | 'title' | 'date' | 'payload'>
+  | { type: Exclude<CalEvent['type'], 'registerActivity'> }
+
 /** Only for the page: what a call changes in the calendar that shows. The server's methods check and do more. */
 export const mutations = {
   /** A trainer's tasks show once they are stored: most are of many days. */
-  async addEventToClient({ db, caller, newId, at }: MutationContext<Trainee>, given: FreeActivityEvent): Promise<void> {
+  async addEventToClient(
+    { db, caller, newId, at }: MutationContext<Trainee>, given: NewEvent, _furtherDays?: Instant[],
+  ): Promise<void> {
     if (given.type !== 'registerActivity') return
     const common = { removed: false, createdAt: at, professionalId: caller.teamId }
     await db.calEvents.insert({ ...given, ...common, _id: newId(), text: '', completed: true })

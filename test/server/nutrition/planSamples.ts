@@ -13,7 +13,12 @@ export const planMethods: MethodSamples = {
   removeNutritionPlan: { by: 'trainer', args: async (own) => [await plan(own)] },
   duplicateNutritionPlan: { by: 'trainer', args: async ({ team }) => [await plan(team)] },
   addNutritionPlanToClient: { by: 'trainer', args: ({ client }) => [written(), client.id] },
-  removeNutritionPlanToClient: { by: 'trainer', args: ({ client }) => [client.id, 'plan1'] },
+  removeNutritionPlanToClient: {
+    by: 'trainer',
+    given: ({ db, client }) =>
+      db.clients.update(client.id, (record) => void Object.assign(record, { nutrition: { plan: [written()] } })),
+    args: ({ client }) => [client.id, written()._id],
+  },
 }
 
 export const planPublications: PublicationSamples = {

@@ -11,8 +11,8 @@ import { collectionNames } from '../rights/witness'
 import { memberPassword, testPage, testServer } from '../support'
 
 /**
- * What somebody has just made offline can be changed and removed before the server has heard of it. So it needs the id
- * that the server will give to the same thing, and to no other.
+ * What a call changes shows at once. What somebody has just made offline can be changed and removed before the server
+ * has heard of it. So it needs the id that the server will give to the same thing, and to no other.
  */
 
 const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))
@@ -54,23 +54,28 @@ async function make(name: string, sample: Sample) {
   page.cache.replace(0, (await stored()) as Sets)
 
   const call = newCall(name, args)
+  const shown = () => collectionNames.map((name) => page.cache.collection(name as never).find())
+  const before = JSON.stringify(shown())
   const answer = carryThrough({ ...page, login: () => login }, call)
   await tick()
-  const shown = collectionNames.map((name) => page.cache.collection(name as never).find())
-  const onPage = comparable(madeBy(call.seed, shown))
+  const shows = JSON.stringify(shown()) !== before
+  const onPage = comparable(madeBy(call.seed, shown()))
   await answer
   page.close()
-  return { onPage, onServer: comparable(madeBy(call.seed, await stored())) }
+  return { shows, onPage, onServer: comparable(madeBy(call.seed, await stored())) }
 }
 
-it('What a call makes has the same id on the page as on the server', async () => {
+it('A call shows at once, and what it makes has the same id on the page as on the server', async () => {
   const making = new Set<string>()
+  const silent = new Set(mutations.keys())
   for (const name of mutations.keys()) {
     for (const sample of files.flatMap((file) => file.methods?.[name] ?? [])) {
-      const { onPage, onServer } = await make(name, sample)
+      const { shows, onPage, onServer } = await make(name, sample)
+      if (shows) silent.delete(name)
       expect.soft(onServer, name).toMatchObject(onPage)
       if (Object.keys(onPage).length) making.add(name)
     }
   }
+  expect([...silent]).toEqual([])
   expect([...making]).toEqual(expect.arrayContaining(['createCalEventProf', 'addMessage', 'addWorkoutPrivate']))
 })

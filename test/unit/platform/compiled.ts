@@ -1,6 +1,10 @@
+import type { mutations as account } from '@/both/account/mutations'
+import type { mutations as clients } from '@/both/clients/mutations'
+import type { mutations as landing } from '@/both/landing/mutations'
+import type { mutations as planning } from '@/both/planning/mutations'
 import type { Picked } from '@/both/platform/selector'
 import { Clients } from '@/client/platform/collections'
-import { call } from '@/client/platform/connection/calls'
+import { call, type Input, type MethodName } from '@/client/platform/connection/calls'
 import { useDraft } from '@/client/platform/drafts/useDraft'
 import type { Client } from '@/collections/clients'
 import type { Evolution } from '@/collections/evolution'
@@ -59,3 +63,10 @@ export const wholeRecords = {
   ownEvolution: (sent: Required<OwnEvolution>): Required<Omit<Evolution, 'goalText'>> => sent,
   ownTrainer: (sent: Sent<Professional, typeof ownTrainerFields>): Required<Omit<Professional, '_id'>> => sent,
 }
+
+/** `null` stands for what is missing. */
+type Filled<Given> = Given extends object ? { [Part in keyof Given]: Filled<Exclude<Given[Part], null>> } : Given
+type Twins = { [Name in MethodName]?: (context: never, ...given: Filled<Input<Name>>) => unknown }
+
+/** What runs on the page alone takes what its method is given. What the server runs too is declared with its shapes. */
+export const twins = (...areas: [typeof account, typeof clients, typeof landing, typeof planning]): Twins[] => areas
