@@ -38,6 +38,19 @@ export const couponOf = (coupon: Stripe.Coupon): Coupon => ({
   valid: coupon.valid,
 })
 
+/** The service refuses whatever else it is given. */
+const termsOf = (coupon: Coupon): Stripe.CouponCreateParams => ({
+  id: coupon.id,
+  name: coupon.name,
+  percent_off: coupon.percent_off,
+  amount_off: coupon.amount_off,
+  currency: coupon.currency,
+  duration: coupon.duration,
+  duration_in_months: coupon.duration_in_months,
+  redeem_by: coupon.redeem_by,
+  max_redemptions: coupon.max_redemptions,
+})
+
 export async function couponsOf(seller: Seller, after?: string): Promise<Coupon[]> {
   const { data, has_more } = await ask(seller, (stripe, options) =>
     stripe.coupons.list({ limit: 100, starting_after: after }, options))
@@ -52,7 +65,8 @@ export async function findCoupon(seller: Seller, code: string): Promise<Coupon |
 
 export async function createCoupon(seller: Seller, coupon: Coupon, key: string): Promise<Coupon> {
   if (!isCouponCode(coupon.id)) throw new Refusal(couponCodeRule)
-  return ask(seller, (stripe, options) => stripe.coupons.create(coupon, options), key).then(couponOf, (error) => {
+  const terms = termsOf(coupon)
+  return ask(seller, (stripe, options) => stripe.coupons.create(terms, options), key).then(couponOf, (error) => {
     const isTaken = error instanceof Rejection && error.code === 'resource_already_exists'
     throw isTaken ? new Refusal('Ya tienes un cupón con este nombre.') : error
   })
@@ -65,11 +79,11 @@ export async function createCoupon(seller: Seller, coupon: Coupon, key: string):
 export async function returnCoupon(seller: Seller, code: string, key: string): Promise<void> {
   const coupon = await findCoupon(seller, code)
   if (!coupon?.max_redemptions || coupon.valid) return
-  const { valid: _, times_redeemed = 0, ...terms } = coupon
-  const isExpired = !!terms.redeem_by && terms.redeem_by * 1000 <= Date.now()
-  if (isExpired || times_redeemed < coupon.max_redemptions) return
+  const { redeem_by, times_redeemed = 0, max_redemptions } = coupon
+  const isExpired = !!redeem_by && redeem_by * 1000 <= Date.now()
+  if (isExpired || times_redeemed < max_redemptions) return
   await deleteCoupon(seller, code)
-  await createCoupon(seller, { ...terms, max_redemptions: 1 }, key)
+  await createCoupon(seller, { ...coupon, max_redemptions: 1 }, key)
 }
 
 export async function deleteCoupon(seller: Seller, code: string): Promise<void> {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type CouponDraft, couponOf, newCoupon } from '@/client/korvanaViews/loggedIn/professional/payments/coupons'
+import { type CouponDraft, newCoupon, typedCoupon } from '@/client/korvanaViews/loggedIn/professional/payments/coupons'
 import { balanceOf, inTransitOf, vacancies } from '@/client/korvanaViews/loggedIn/professional/payments/figures'
 
 it.each<[Partial<CouponDraft>, object]>([
@@ -11,7 +11,7 @@ it.each<[Partial<CouponDraft>, object]>([
     { percent_off: '10', duration: 'repeating', duration_in_months: '3', redeem_by: 1736467200, max_redemptions: '50' },
   ],
 ])('makes a coupon of %o', (typed, coupon) => {
-  expect(couponOf({ ...newCoupon(), code: 'verano10', ...typed }))
+  expect(typedCoupon({ ...newCoupon(), code: 'verano10', ...typed }))
     .toStrictEqual({ id: 'VERANO10', duration: 'once', ...coupon })
 })
 

@@ -67,13 +67,15 @@ export interface Books {
 
 /** An answer that is not a success. */
 export class Failure extends Error {
-  constructor(readonly status: number, readonly error: { type: string; code?: string; message: string }) {
+  constructor(
+    readonly status: number, readonly error: { type: string; code?: string; message: string; param?: string },
+  ) {
     super(error.message)
   }
 }
 
-export const invalid = (message: string, code?: string, status = 400) =>
-  new Failure(status, { type: 'invalid_request_error', code, message })
+export const invalid = (message: string, code?: string, status = 400, param?: string) =>
+  new Failure(status, { type: 'invalid_request_error', code, message, param })
 
 export const newId = (prefix: string) => `${prefix}_${randomBytes(10).toString('hex')}`
 export const secretOf = (id: string) => `${id}_${newId('secret')}`

@@ -43,12 +43,12 @@ export function redeem(desk: Desk, code?: string): string[] {
   return [desk.add({ ...desk.head('discount', 'di'), end, source: { type: 'coupon', coupon: code } }).id]
 }
 
-export const couponOf = (desk: Desk, discount: string): Records['coupon'] =>
+export const redeemedCoupon = (desk: Desk, discount: string): Records['coupon'] =>
   desk.get('coupon', desk.get('discount', discount).source.coupon, [...desk.books.records, ...desk.books.deleted])
 
 export function discounted(desk: Desk, cents: number, [discount]: string[]): number {
   if (!discount) return cents
-  const { amount_off, percent_off } = couponOf(desk, discount)
+  const { amount_off, percent_off } = redeemedCoupon(desk, discount)
   return Math.max(cents - (amount_off ?? Math.round((cents * (percent_off ?? 0)) / 100)), 0)
 }
 

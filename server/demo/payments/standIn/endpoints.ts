@@ -14,10 +14,12 @@ export function endpoint<Shape extends z.ZodRawShape, At = Desk>(
 ): Endpoint<At> {
   return (at, given, id) => {
     const { data, error } = z.strictObject(shape).safeParse(given)
-    if (error) throw invalid(z.prettifyError(error), 'parameter_unknown')
+    if (error) throw invalid(z.prettifyError(error), 'parameter_unknown', 400, error.issues.flatMap(named).join(', '))
     return answer(at, data, id)
   }
 }
+
+const named = (issue: z.core.$ZodIssue) => (issue.code === 'unrecognized_keys' ? issue.keys : issue.path.join('.'))
 
 export const text = z.string().min(1)
 const whole = z.string().regex(/^-?\d+$/).transform(Number)

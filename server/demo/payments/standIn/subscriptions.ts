@@ -1,6 +1,6 @@
 import { monthsAfter } from '@/server/payments/periods'
 import { type Desk, Failure, invalid, newId, type Records, seconds } from './books'
-import { cardOf, couponOf, discounted, redeem } from './catalogue'
+import { cardOf, discounted, redeem, redeemedCoupon } from './catalogue'
 import { addInvoice, addLine, finalise, pay, refusalOf } from './invoices'
 
 /** The life of a subscription. */
@@ -23,7 +23,7 @@ function bill(desk: Desk, subscription: Subscription, reason: Records['invoice']
   const invoice = addInvoice(desk, customer, { billing_reason: reason, discounts, parent })
   for (const line of lines) addLine(desk, invoice, ...line)
   subscription.latest_invoice = invoice.id
-  subscription.discounts = discounts.filter((each) => couponOf(desk, each).duration !== 'once')
+  subscription.discounts = discounts.filter((each) => redeemedCoupon(desk, each).duration !== 'once')
   return finalise(desk, invoice)
 }
 

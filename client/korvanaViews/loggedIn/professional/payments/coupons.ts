@@ -17,7 +17,7 @@ export interface CouponDraft {
 export const newCoupon = (): CouponDraft =>
   ({ code: '', type: '', percent: '', euros: '', duration: 'once', months: '', expiry: '', uses: '' })
 
-export const couponOf = ({ code, type, percent, euros, duration, months, expiry, uses }: CouponDraft) => ({
+export const typedCoupon = ({ code, type, percent, euros, duration, months, expiry, uses }: CouponDraft) => ({
   id: code.toUpperCase(),
   ...(type === 'percentage' ? { percent_off: percent } : { amount_off: centsOf(euros), currency: 'EUR' }),
   duration,
