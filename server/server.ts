@@ -151,7 +151,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
       closing.abort(new Refusal('Korvana se reinicia. Vuelve a intentarlo en un minuto.'))
       http.close()
       sockets.close()
-      await files.close()
+      files.close()
       await Promise.all([...connections].map((connection) => connection.finish()))
       await scheduler?.close()
       await services.background.finish()

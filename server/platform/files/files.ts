@@ -7,24 +7,21 @@ import { sendFile } from './download'
 import { pathOf, publicPathOf, smallPathOf } from './folder'
 import { isPublic, readersAmong } from './rights'
 import { shownFile } from './standIns'
-import { receiveUploads, removeAbandoned, uploadPath } from './uploads'
+import { receiveUploads, uploadPath } from './uploads'
 
 export interface Files {
   /** Answers a request for an address under /files/. */
   answer(request: IncomingMessage, response: ServerResponse): void
-  close(): Promise<void>
+  close(): void
 }
 
 const address = new RegExp(`^/files/(${fileCollectionNames.join('|')})/([\\w-]{1,64})$`)
-const hour = 60 * 60_000
 
 /** Serves the uploaded files, and takes new ones in. */
 export function openFiles(services: Services): Files {
   const { db, settings } = services
   const callers = new FileCallers(services)
   const uploads = receiveUploads(services, callers)
-  let tidied = removeAbandoned(services).catch(told)
-  const tidying = setInterval(() => void (tidied = removeAbandoned(services).catch(told)), hour).unref()
 
   async function download(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const [, name, id = ''] = address.exec(url.pathname) ?? []
@@ -65,11 +62,7 @@ export function openFiles(services: Services): Files {
         else refuse(response, gone ? 404 : 500)
       })
     },
-    async close() {
-      clearInterval(tidying)
-      callers.close()
-      await tidied
-    },
+    close: () => callers.close(),
   }
 }
 

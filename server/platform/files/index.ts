@@ -1,6 +1,7 @@
 import type { Area } from '../area'
 import { fileMethods, filePublications } from './methods'
 import { sweepFiles } from './sweep'
+import { sweepUploads } from './uploads'
 
 /** The uploaded files, which all areas use. */
 export const files = {
@@ -14,5 +15,5 @@ export const files = {
   },
   methods: fileMethods,
   publications: filePublications,
-  jobs: { sweepFiles },
+  jobs: { sweepFiles, sweepUploads },
 } satisfies Area

@@ -7,6 +7,7 @@ import { now } from '@/collections/types'
 import type { Upload } from '../database/documents'
 import { newId, type ServerStored, Taken } from '../database/store'
 import type { Context } from '../declare'
+import type { Job } from '../jobs'
 import { KeyedLock } from '../keyedLock'
 import { limit } from '../limits/limits'
 import { carriedOn } from '../limits/work'
@@ -143,17 +144,20 @@ async function startOf(path: string): Promise<Buffer> {
 }
 
 /** Removes what nobody has finished in time, and photos for invitations that were not accepted. */
-export async function removeAbandoned(services: Services, at = Date.now()): Promise<void> {
-  const { db } = services
-  const since = (time: number) => before(new Date(at - time).toISOString())
-  const old = await db.uploads.find({
-    anyOf: [{ owner: '', createdAt: since(keptFor.visitor) }, { createdAt: since(keptFor.member) }],
-  })
-  for (const { _id, collection } of old) {
-    const isTakenUp = collection !== 'Images' || (await db.Images.count({ _id, 'meta.type': present })) > 0
-    const record = isTakenUp && (await db[collection].get(_id))
-    if (!record) await removeFile(services, collection, _id)
-    else if (record.standIn) await forgetUpload(services, _id)
-    else await db.uploads.remove(_id)
-  }
+export const sweepUploads: Job = {
+  at: '40 * * * *',
+  async run(services, due) {
+    const { db } = services
+    const since = (time: number) => before(new Date(due.getTime() - time).toISOString())
+    const old = await db.uploads.find({
+      anyOf: [{ owner: '', createdAt: since(keptFor.visitor) }, { createdAt: since(keptFor.member) }],
+    })
+    for (const { _id, collection } of old) {
+      const isTakenUp = collection !== 'Images' || (await db.Images.count({ _id, 'meta.type': present })) > 0
+      const record = isTakenUp && (await db[collection].get(_id))
+      if (!record) await removeFile(services, collection, _id)
+      else if (record.standIn) await forgetUpload(services, _id)
+      else await db.uploads.remove(_id)
+    }
+  },
 }

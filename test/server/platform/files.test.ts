@@ -10,7 +10,7 @@ import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
 import { removeFile } from '@/server/platform/files/folder'
 import { takeGuestPhoto } from '@/server/platform/files/methods'
-import { removeAbandoned } from '@/server/platform/files/uploads'
+import { sweepUploads } from '@/server/platform/files/uploads'
 import { type TestPage, testPage, testServer, unique } from '../support'
 
 vi.mock('node:fs/promises', { spy: true })
@@ -461,12 +461,12 @@ it('removes after a day a photo that nobody took up, and after a month what was 
   const finished = await sendImage('owner', { type: 'logo' })
 
   const left = () => [unclaimed, unfinished, finished].map((id) => existsSync(join(services.files.directory, id)))
-  await removeAbandoned(services)
+  const sweepAfter = (hours: number) => sweepUploads.run(services, new Date(Date.now() + hours * 60 * 60_000))
+  await sweepAfter(0)
   expect(left()).toEqual([true, true, true])
-  const day = 25 * 60 * 60_000
-  await removeAbandoned(services, Date.now() + day)
+  await sweepAfter(25)
   expect(left()).toEqual([false, true, true])
-  await removeAbandoned(services, Date.now() + 30 * day)
+  await sweepAfter(25 * 30)
   expect(left()).toEqual([false, false, true])
   expect(await services.db.Images.get(unclaimed)).toBeUndefined()
   expect((await fetchFile('visitor', `Images/${finished}`)).status).toBe(200)
