@@ -159,6 +159,7 @@ export const trainerTabs: Entry[] = [
     text: 'Pagos',
     icon: 'fa-wallet',
     route: 'paymentsHome',
+    // Not on the invoices and the transfers.
     marked: 'paymentsHome|paymentsPlans|paymentsAddons|paymentsCoupons|paymentsSales',
     only: 'professional',
   },

@@ -14,14 +14,14 @@ const subscription = 'subscriptionData: collaboratorId compliance plan_name prof
 const forHimself =
   '_id; createdAt; evolution: height; imgId; notifications: chat; personalData: email name surname; '
   + `${subscription}; tags; userId`
-const trainerMutation =
+const forTrainers =
   '_id; createdAt; evolution: checks height metrics photos; imgId; notifications: chat; nutrition: plan; '
   + `personalData: email name surname; ${subscription}; tags; userId`
 
 it.each([
   ['clientProfileByUserIdBasic', 'client', client.accountId, forHimself],
-  ['clientProfileByID', 'owner', client.id, trainerMutation],
-  ['clientProfileByID', 'collaborator', client.id, trainerMutation],
+  ['clientProfileByID', 'owner', client.id, forTrainers],
+  ['clientProfileByID', 'collaborator', client.id, forTrainers],
 ] as const)('publishes by %s to the %s no more of a client than needed', async (name, to, id, fields) => {
   const close = await people[to].subscribe(name, id)
   const records = people[to].cache.collection('clients').find()
