@@ -97,6 +97,10 @@ export function lastWaiting<Meaning>(id: string, meanings: Record<string, Meanin
   return last && meanings[last.name]
 }
 
+/** What a draft has sent, and the server has yet to take. */
+export const waitingFrom = (draft: string): Origin[] =>
+  [...late.values()].flatMap(({ from }) => (from && 'draft' in from && from.draft === draft ? from : []))
+
 export const keepCall = (call: KeptCall): Promise<boolean> => keep('calls', call.seed, plain(call))
 export const dropCall = (seed: string): Promise<boolean> => keep('calls', seed, undefined)
 export const isKeptCall = async (seed: string): Promise<boolean> => (await kept('calls')).has(seed)

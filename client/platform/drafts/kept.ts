@@ -89,10 +89,12 @@ export async function giveBack(
   if (kind && kind === settledBy) return false
   if (isForGone(kind) && anew) return giveBack({ draft: anew, value: held.value, what: held.what }, refusal)
   await draftsReady
-  const stored = keptDraft(draft)?.value
-  const newer = isSame(stored, held.value) ? undefined : stored
+  const stored = keptDraft(draft)
+  // Both the text and its correction were sent, and refused.
+  const isCorrected = !!stored && isSame(stored.value, held.begun)
+  const newer = isCorrected || isSame(stored?.value, held.value) ? undefined : stored?.value
   if (newer !== undefined && (typeof newer !== 'string' || typeof held.value !== 'string')) return false
   const value = typeof newer === 'string' ? `${String(held.value)}\n${newer}` : held.value
-  keepDraft(draft, { ...held, value, refusal })
+  keepDraft(draft, { ...held, begun: isCorrected ? stored.begun : held.begun, value, refusal })
   return true
 }

@@ -3,7 +3,7 @@ import type { RefusalKind } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
 import { userId } from '../accounts/accounts'
-import { sentFrom } from '../connection/outbox'
+import { sentFrom, waitingFrom } from '../connection/outbox'
 import { plain } from '../device/plain'
 import { kindOf } from '../reason'
 import { draftKey, dropDraft, keepDraft, type KeptDraft, keptDraft } from './kept'
@@ -106,7 +106,11 @@ export function useDraft<Stored, Value extends object>(
   const keyOfNew = typeof purpose === 'string' ? key : keyOf([purpose[0], undefined])
   /** Once it is gone, it is as it was last, or the fields would empty themselves. */
   const latest = computed<Stored | undefined>((last) => record?.() ?? last)
-  const filled = () => plain(initial(latest.value))
+  /** As the record will be: who corrects what has yet to go out begins with that, not with the text before. */
+  const filled = () => {
+    const sent = latest.value === undefined ? [] : waitingFrom(key)
+    return sent.reduce((now, { begun, value }) => withSent(now, begun, value) as Value, plain(initial(latest.value)))
+  }
   const stored = keptDraft(key)
   const earlier = stored && withGained(stored, filled)
   let begun = (earlier?.begun as Value | undefined) ?? filled()
@@ -132,8 +136,8 @@ export function useDraft<Stored, Value extends object>(
   const refusal = ref(earlier?.refusal)
 
   // Refused after the screen has gone on with it, as it does when the answer takes its time.
-  watch(() => keptDraft(key), (returned) => {
-    if (!returned?.refusal || isChanged()) return
+  watch(() => keptDraft(key), (returned, former) => {
+    if (!returned?.refusal || (isChanged() && !isSame(plain(value), former?.value))) return
     const given = withGained(returned, filled)
     begun = (given.begun as Value | undefined) ?? filled()
     opened = given.version ?? ''
@@ -239,6 +243,14 @@ export function useDraft<Stored, Value extends object>(
 
 const keyOf = (purpose: Purpose) =>
   draftKey(userId.value, typeof purpose === 'string' ? purpose : `${purpose[0]} ${purpose[1] ?? 'new'}`)
+
+/** What a call changes, where the record does not show it already. */
+function withSent(now: unknown, begun: unknown, sent: unknown): unknown {
+  if (isSame(now, begun)) return sent
+  if (!isRecord(now) || !isRecord(begun) || !isRecord(sent)) return now
+  return Object.fromEntries(
+    Object.entries({ ...sent, ...now }).map(([field, is]) => [field, withSent(is, begun[field], sent[field])]))
+}
 
 /** With the fields that its form has gained since it was kept: after an update the screen counts on them. */
 function withGained({ begun, value, ...rest }: KeptDraft, initial: () => object): KeptDraft {

@@ -12,6 +12,13 @@ it('What was refused comes back to its form, unless that is closed or holds some
   expect(keptDraft('form')).toMatchObject({ value: { answer: 'Bien' }, refusal: 'No tienes permiso.' })
 })
 
+it('Of a text and its correction, both refused, the correction comes back, as a change of what is stored', async () => {
+  const versions = ['Fría', 'Frita', 'Frito']
+  const changes = versions.slice(1).map((value, at) => ({ begun: { value: versions[at] }, value: { value } }))
+  for (const change of changes) expect(await giveBack({ draft: 'recipe 2', ...change }, 'Otros cambios.')).toBe(true)
+  expect(keptDraft('recipe 2')).toMatchObject({ begun: { value: 'Fría' }, value: { value: 'Frito' } })
+})
+
 it('What was refused because its record is gone waits where a new one is written, as nothing but new', async () => {
   const sent = { draft: 'recipe 1', anew: 'recipe new', version: '1', begun: { name: '' }, value: { name: 'Gazpacho' } }
   expect(await giveBack(sent, 'Ya no existe.', 'recordGone')).toBe(true)

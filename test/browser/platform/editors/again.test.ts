@@ -5,7 +5,7 @@ import { randomId } from '@/client/platform/randomId'
 import { memberPassword } from '../../../server/support'
 import { onDevice, press } from '../../gestures'
 import { calls, fillIn, line, openEditor, readRefusal, salvaged, send } from './sending'
-import { type Editor, editors, type Shared, team } from './table'
+import { type Editor, editors, ofPerson, type Shared, team } from './table'
 
 /** What an editor does the second time: on a record that others change and delete, without a line, and anew. */
 
@@ -23,6 +23,7 @@ test.each(repeated)('$file', async (editor) => {
   const page = await openEditor(editor)
   await begin(page)
   const id = await save(page, editor, text)
+  if (shared === ofPerson) await correctUnsent(page, editor, text)
   if (typeof shared === 'object') await meetOthers(page, editor, shared, id)
   if (remove) await removeUnsent(page, editor, remove)
   const { again, fresh } = await openAnew(page, editor)
@@ -48,6 +49,26 @@ async function saved(page: Page, { answer }: Editor, text: string): Promise<stri
   if (answer) await press(page, answer)
   await page.locator('form[aria-busy=true]').waitFor({ state: 'detached' })
   return written()!.id
+}
+
+/** What has yet to go out is corrected once more: that begins with the latest text, and nobody else has written. */
+async function correctUnsent(page: Page, editor: Editor, text: string): Promise<void> {
+  const { open: begin = async () => {}, field, leave } = editor
+  const typed = page.locator(field)
+  const texts = [text, next(text, 4), next(text, 5), text]
+  await line.cut()
+  for (const [at, correction] of texts.slice(1).entries()) {
+    if (leave && await typed.isVisible()) await press(page, leave)
+    if (!await typed.isVisible()) await begin(page)
+    await expect.poll(() => typed.inputValue()).toBe(texts[at])
+    await typed.fill(correction)
+    await send(page, editor)
+    await expect.poll(() => onDevice(page, 'calls')).not.toHaveLength(at)
+  }
+  await line.mend()
+  await expect.poll(() => onDevice(page, 'calls'), { timeout: 20_000 }).toEqual([])
+  expect(await page.getByText('No se ha guardado').count()).toBe(0)
+  expect(calls.done.findLast(({ args }) => args.includes(text))!.args).toContain(JSON.stringify(text))
 }
 
 /** Somebody else saves the same field while it is being written, or deletes the record: the editor says so. */

@@ -94,7 +94,7 @@ type Removal = 'removeExercise' | 'removeWorkout' | 'removeProgram' | 'removeRec
 const listed = (removal: Removal, open = named()): Shared => ({ open, remove: (id) => owner.call(removal, id) })
 
 /** There is one for each person. */
-const ofPerson: Shared = {}
+export const ofPerson: Shared = {}
 const onlyNew = 'It only makes new ones.'
 const inAnother = 'What it fills is saved by another editor.'
 const oneChoice = 'It replaces a choice, in which nobody has written anything.'

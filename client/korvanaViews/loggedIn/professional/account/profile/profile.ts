@@ -19,5 +19,7 @@ export function profileOf({ personalData, subscriptionData }: Professional) {
   return { name, surname, description, phone, birthdate, mode: subscriptionData.mode }
 }
 
-export const changesIn = (profile: ReturnType<typeof profileOf>, trainer: Professional) =>
-  ({ professionalId: trainer._id, ...changesOfPerson(profile, profileOf(trainer)) })
+type Profile = ReturnType<typeof profileOf>
+
+export const changesIn = (profile: Profile, begun: Profile, { _id }: Professional) =>
+  ({ professionalId: _id, ...changesOfPerson(profile, begun) })

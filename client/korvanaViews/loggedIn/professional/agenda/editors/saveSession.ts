@@ -24,8 +24,8 @@ function textsOf(plan: SessionPlan, edited: LiveSession) {
 }
 
 /** A colleague may have changed the rest without this page having heard of it. */
-function changedFields(session: ReturnType<typeof sessionOf>, edited: LiveSession) {
-  const changes = changesOf(session, sessionOf(sessionPlanOf(edited), edited))
+function changedFields(session: ReturnType<typeof sessionOf>, before: ReturnType<typeof sessionOf>) {
+  const changes = changesOf(session, before)
   return sessionParts.filter((part) => part.some((field) => field in changes)).flat()
 }
 
@@ -42,7 +42,8 @@ export async function saveSession(
     session.joinURL, session.sessionType, session.source, session.public, session.limit,
   ] as const
   if (edited) {
-    const edit = { opened: edited.participants, changed: changedFields(session, edited) }
+    const before = begun ?? sessionPlanOf(edited)
+    const edit = { opened: before.selectedClients, changed: changedFields(session, sessionOf(before, edited)) }
     const known = begun && textsOf(begun, edited)
     await busyCall('editMeeting', session.tags, session.day, edited._id, ...outline, edit, known)
   } else {
