@@ -48,12 +48,16 @@ export function ownChanges<Written extends object>(
   if (!known) return written
   const changes = changesOf(written, known)
   for (const field in changes) {
-    const present: unknown = Reflect.get(stored, field)
-    const isReplaced = holdsText(present) && !isSame(present, written[field]) && !isSame(present, known[field] || '')
+    const [present, own, seen] = [Reflect.get(stored, field), written[field], known[field] || ''].map(withoutNulls)
+    const isReplaced = holdsText(present) && !isSame(present, own) && !isSame(present, seen)
     if (isReplaced) throw meanwhile()
   }
   return changes
 }
+
+/** As publications give it: what is null is missing there, which means the same. */
+const withoutNulls = (value: unknown): unknown =>
+  JSON.parse(JSON.stringify(value ?? null), (_, part: unknown) => part ?? undefined)
 
 /** Also questions and the like. A choice, or a list of tags, is made again in a moment. */
 const holdsText = (value: unknown): boolean =>

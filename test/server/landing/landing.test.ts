@@ -65,4 +65,11 @@ test('a column shows what its product costs now, also after an editor that was o
   expect(await shown()).toMatchObject([{ plan: { price: '60' } }])
   await owner.call('updateLandingPage', page, owner.id)
   expect(await shown()).toMatchObject([{ plan: { price: '60' } }])
+
+  // Nobody else has written: the editor knows the page as it is published.
+  await owner.subscribe('professionalProfile', owner.accountId)
+  const { transformations = {}, ...seen } = owner.cache.collection('professionals').get(owner.id)!.landingInfo!
+  const known = { ...seen, transformations }
+  await owner.call('updateLandingPage', { ...known, pricing: [{ ...column, name: 'Primera' }] }, owner.id, known)
+  expect(await shown()).toMatchObject([{ name: 'Primera' }])
 })
