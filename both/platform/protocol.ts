@@ -77,5 +77,11 @@ export const longestOfVisitor = 64 * 1024
 
 export const tooLong = 'Los datos enviados son demasiado grandes.'
 
+/**
+ * A device keeps for so many days what nobody has saved: long enough for a holiday, and no diary of somebody who never
+ * comes back. The server knows for as long which calls it has carried out, so that none is done twice.
+ */
+export const keptDays = 30
+
 export const outcomeUnknown =
   'Se ha perdido la conexión y no sabemos si la operación se completó. Compruébalo antes de repetirla.'

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { RefusalKind } from '@/both/platform/caller'
-import { outcomeUnknown } from '@/both/platform/protocol'
+import { keptDays, outcomeUnknown } from '@/both/platform/protocol'
 import type { Database } from './database/database'
 import { rowsOf } from './database/planned'
 import type { Session } from './database/session'
@@ -38,10 +38,16 @@ export interface Call {
   refusalOf(error: unknown): Refused
 }
 
+/** After a day no page waits for an answer any more: all that a device still asks is whether its call was taken. */
 export const forgetOldCalls: Job = {
   at: '7 * * * *',
   catchUpHours: 1,
-  run: ({ database }) => database.query(`DELETE FROM calls WHERE at < now() - interval '1 day'`),
+  async run({ database }) {
+    await database.query(`DELETE FROM calls WHERE at < now() - interval '${keptDays} days'`)
+    const taken = JSON.stringify(answered(undefined))
+    await database.query(
+      `UPDATE calls SET outcome = $1 WHERE at < now() - interval '1 day' AND outcome LIKE '{"answer":%'`, [taken])
+  },
 }
 
 /** Another sending of the same call was quicker. */

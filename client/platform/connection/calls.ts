@@ -154,7 +154,11 @@ export async function tellRefusal(from: KeptCall['from'], error: unknown): Promi
   const isBack = from && 'draft' in from && await giveBack(from, reason, kindOf(error))
   const place = isForGone(kindOf(error)) ? 'te espera al crear otro elemento' : 'está de nuevo en su sitio'
   const where = isBack ? ` Lo que escribiste ${place}.` : ''
-  toast(`No se ha guardado ${from?.what ?? 'un cambio'}: ${reason}${where}`, { kind: 'error' })
+  const what = from?.what ?? 'un cambio'
+  const news = reason === outcomeUnknown
+    ? `No sabemos si se ha guardado ${what}. Compruébalo antes de repetirlo.`
+    : `No se ha guardado ${what}: ${reason}`
+  toast(news + where, { kind: 'error' })
 }
 
 /** Sends what an earlier page has left behind. */

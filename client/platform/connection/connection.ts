@@ -1,6 +1,6 @@
 import type { RefusalKind } from '@/both/platform/caller'
 import {
-  type FromPage, type FromServer, longestMessage, outcomeUnknown, type Sets, tooLong,
+  type FromPage, type FromServer, keptDays, longestMessage, outcomeUnknown, type Sets, tooLong,
 } from '@/both/platform/protocol'
 import type { Cache } from './cache'
 import { unpacker } from './unpacker'
@@ -89,8 +89,8 @@ interface Opened {
 
 const textOf = (message: FromPage) => JSON.stringify(message)
 
-/** The server remembers a call for a day. */
-const remembered = 23 * 3_600_000
+/** A little less than the server remembers a call. */
+const remembered = (keptDays * 24 - 1) * 3_600_000
 /** A call may be the very reason why the connection breaks. */
 const mostRepeats = 8
 /** While the server is in trouble: some two minutes, and some seconds for what somebody sits before. */

@@ -16,8 +16,8 @@ export interface KeptCall {
   /** The moment of the press: they go out in this order. */
   at: number
   /**
-   * When it first went out. The server remembers it for a day from then on. A call that has never left the device may
-   * wait for weeks.
+   * When it first went out. The server remembers it for `keptDays` from then on. A call that has never left the device
+   * may wait for longer.
    */
   sentAt?: number
   /** How many pages have sent it. */

@@ -1,6 +1,7 @@
 import { shallowReactive } from 'vue'
 import type { RefusalKind } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
+import { keptDays } from '@/both/platform/protocol'
 import type { Origin } from '../connection/outbox'
 import { changeKept, keep, keepAtOnce, kept } from '../device/database'
 import { plain } from '../device/plain'
@@ -21,8 +22,7 @@ export interface KeptDraft {
   refusal?: string
 }
 
-/** Long enough for a holiday, and no diary of somebody who never comes back. */
-export const keptFor = 30 * 24 * 3_600_000
+export const keptFor = keptDays * 24 * 3_600_000
 
 /** Reactive: an agenda shows which workouts are begun. */
 const drafts = shallowReactive(new Map<string, KeptDraft>())

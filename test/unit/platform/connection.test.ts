@@ -109,6 +109,22 @@ it('a dead connection is given up within seconds while a call waits, but not whi
   connection.stop()
 })
 
+it.each([[29, 'is asked about'], [30, 'is given up']])('a call that was sent %i days ago %s', async (days, fate) => {
+  const { heard, sent, open } = silentLine()
+  const login = () => ({ accountId: 'laura', token: '' })
+  const connection = new Connection({ open, cache: new Cache(), login, loginEnded() {} })
+  const kept = { accountId: 'laura', sentAt: Date.now() - days * 24 * 3_600_000, isLeft: true, sent() {} }
+  const answer = connection.call('newBodyStats', [], 'seedofacall', kept).catch(({ kind }: CallError) => kind)
+  heard.open!({ data: '' })
+  heard.message!({ data: '[["answer",2,true]]' })
+  if (fate === 'is asked about') {
+    expect(sent.at(-1)).toBe('["call",1,"newBodyStats",[],"seedofacall",true]')
+    heard.message!({ data: '[["answer",1,"done"]]' })
+  }
+  expect(await answer).toBe(fate === 'is asked about' ? 'done' : 'outcomeUnknown')
+  connection.stop()
+})
+
 it('a call that is refused only in passing goes out again as the same, until that is too often', async () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentLine()
