@@ -55,6 +55,8 @@ export const recipePublications = {
     query('recipes', { ...usable(caller, withCatalogue), name: searching(keyword) }),
   ]),
 
+  recipeById: publication('trainer', [id], ({ caller }, _id) => [query('recipes', { ...usable(caller), _id })]),
+
   recipesClient: publication('client', [optional(id)], async ({ caller, follow }, accountId) => {
     const book = accountId === caller.accountId && await readable(caller, follow)
     return book ? [query('recipes', book, ['name', 'description', 'tags', 'url', 'images'])] : []

@@ -168,6 +168,24 @@ it('Whoever deletes the recipe in his editor is asked nothing more; of one delet
   await dialog.waitFor({ state: 'hidden' })
 })
 
+it('A recipe that is renamed behind a search is not taken for deleted, and never there twice', async () => {
+  const id = await owner.call('addRecipePrivate', {
+    name: 'Crema de calabaza', description: '', tags: [], url: false, images: false,
+  })
+  const page = await open(owner, '/libreria/recetas')
+  const dialog = page.locator('#viewRecipeModal')
+  await page.locator('#search').fill('Crema de')
+  await page.getByRole('button', { name: 'Crema de calabaza' }).click()
+  await dialog.locator('#description').fill('Con jengibre')
+  const renamed = { name: 'Sopa naranja', description: '', tags: [], url: false as const, images: false as const }
+  await owner.call('updateRecipe', renamed, id)
+  await expect.poll(() => dialog.locator('#name').inputValue()).toBe('Sopa naranja')
+  await dialog.locator('#saveBtnModal').click()
+  await told(page, 'Receta actualizada con éxito')
+  expect(await page.getByText('Se ha eliminado').count()).toBe(0)
+  expect(await db.recipes.find({ name: 'Sopa naranja' })).toMatchObject([{ _id: id, description: 'Con jengibre' }])
+})
+
 it('What was saved offline of a recipe that is deleted meanwhile waits where a new one is written', async () => {
   const written = { name: 'Salmorejo', description: '', tags: [], url: false as const, images: false as const }
   const id = await owner.call('addRecipePrivate', written)

@@ -26,6 +26,7 @@ export const foodPublications: PublicationSamples = {
   allFood: { by: 'trainer', given: ({ team }) => food(team) },
   allFoodEditableForTrainer: { by: 'trainer', given: food },
   allRecipes: { by: 'trainer', given: ({ team }) => recipe(team), args: () => ['', true] },
+  recipeById: { by: 'trainer', args: async ({ team }) => [await recipe(team)] },
   allRecipesImages: { by: 'member', given: ({ team }) => recipe(team) },
   recipesClient: { by: 'client', given: ({ team }) => recipe(team), args: ({ me }) => [me.accountId] },
 }
