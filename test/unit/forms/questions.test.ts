@@ -10,3 +10,9 @@ it('What was answered of a form stays with its questions when these are changed'
   followQuestions(draft, before, now)
   expect(draft).toEqual({ ...now, answers: ['Rodilla', '', 'Sí', 'No'] })
 })
+
+it('Answers that were begun before drafts named their questions stay in their places', () => {
+  const copy = { asked: [], answers: ['40', '', 'No'] }
+  followQuestions(copy, copy, asking('¿Edad?', '¿Algo más?', '¿Lesiones?'))
+  expect(copy.answers).toEqual(['40', '', 'No'])
+})

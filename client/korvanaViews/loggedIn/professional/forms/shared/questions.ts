@@ -17,7 +17,9 @@ export function unanswered(questions: readonly FormQuestion[]): Answers {
 
 /** The form has been changed since its answers were begun: each stays with its question. */
 export function followQuestions(copy: Answers, _before: Answers, { asked }: Answers): void {
-  const typed = new Map(copy.asked.map((key, index) => [key, copy.answers[index]]))
+  // Answers that the version before has kept do not say to what: they stay in their places.
+  const known = copy.asked.length ? copy.asked : asked
+  const typed = new Map(known.map((key, index) => [key, copy.answers[index]]))
   copy.answers = asked.map((key) => typed.get(key) ?? '')
   copy.asked = asked
 }
