@@ -1,5 +1,7 @@
 import { computed, shallowReactive } from 'vue'
 import type { RefusalKind } from '@/both/platform/caller'
+import { isSame } from '@/both/platform/edits'
+import { isRecord } from '@/both/platform/selector'
 import { keep, kept } from '../device/database'
 import { plain } from '../device/plain'
 import type { KeptDraft } from '../drafts/kept'
@@ -116,13 +118,25 @@ export const outbox: Outbox = {
   },
 }
 
-/** What waits to go out names these pictures no more: whoever is shown it would miss them for ever. */
+/**
+ * What waits to go out names these pictures no more, nor does what may come back to its form: whoever is shown it would
+ * miss them for ever. Where they were all that somebody had entered, nothing is left to be sent.
+ */
 export async function loseFiles(accountId: string, ids: readonly string[]): Promise<void> {
   const lost = new Set<unknown>(ids)
-  const withoutLost = (_: string, value: unknown) => (lost.has(value) ? null : value)
   for (const call of lost.size ? await leftCalls(accountId) : []) {
-    await keepCall({ ...call, args: JSON.parse(JSON.stringify(call.args), withoutLost) as unknown[] })
+    const from = without(lost, call.from) as KeptCall['from']
+    const isEmpty = from && 'draft' in from && !isSame(from, call.from) && isSame(from.value, from.begun)
+    const args = call.args.map((value) => without(lost, value) ?? null)
+    await (isEmpty ? dropCall(call.seed) : keepCall({ ...call, args, from }))
   }
+}
+
+function without(lost: ReadonlySet<unknown>, value: unknown): unknown {
+  if (lost.has(value)) return undefined
+  if (Array.isArray(value)) return value.filter((each) => !lost.has(each)).map((each) => without(lost, each))
+  if (!isRecord(value) || value instanceof Blob) return value
+  return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, without(lost, field)]))
 }
 
 /** What an earlier page of this account has left behind, and what another tab is sending right now: it does no harm. */

@@ -350,7 +350,7 @@ test('a set whose photos were lost with a sign-out never reaches the trainer', a
   await line.mend()
   // What was left behind goes out before the login ends.
   await expect.poll(logins, { timeout: 20_000 }).toBe(before - 1)
-  expect(await photosOf(client)).toEqual([])
+  expect([await photosOf(client), await onDevice(page, 'calls')]).toEqual([[], []])
 })
 
 test('a photo outlasts a login that has ended elsewhere, and whoever uses the device meanwhile', async () => {
