@@ -156,8 +156,9 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   })
   expect(await keptCopies(page)).toEqual([laterId])
 
-  // This time the call arrives, and its answer does not. A workout that was merely looked at begins without a question.
+  // This time the call arrives, and its answer does not.
   await press(page, 'Torso')
+  await press(page, 'Continuar')
   await press(page, 'Entrenar ya')
   await page.click('#save')
   line.loseAnswers()
@@ -349,11 +350,12 @@ test('two tabs of a browser log one workout, and neither undoes what the other h
   await press(first, 'Pierna')
   await press(first, 'Entrenar ya')
   await openSets(first, 0)
-  await input(first, 0, 0).fill('3')
 
+  // Also where nothing is logged yet.
   await press(second, 'Pierna')
   await press(second, 'Continuar')
   await press(second, 'Entrenar ya')
+  await input(first, 0, 0).fill('3')
   await openSets(second, 0)
   await input(second, 0, 1).fill('20')
 

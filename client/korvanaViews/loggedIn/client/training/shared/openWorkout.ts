@@ -15,7 +15,7 @@ import { dropWorkingCopy, isUnsaved, startOf } from './workingCopy'
  */
 export async function openWorkout({ _id, completed }: EventRow): Promise<void> {
   traineeState['cal-workout-id'] = _id
-  const isBegun = isUnsaved(_id)
+  const isBegun = isUnsaved(_id) || (!completed && !!startOf(_id))
   if (!isBegun) dropWorkingCopy(_id)
   if (completed) await showSummary(_id)
   else if (!await openToBeDone()) return

@@ -66,7 +66,7 @@ function areReworded({ event, lastWords }: WorkingCopy): boolean {
   return nextRpe !== rpe || nextComments !== comments || (event.completed && !isSame(nextTime, time))
 }
 
-/** One that was merely looked at is no begun workout. */
+/** Whether something would be lost with it. */
 const isBegun = (copy: WorkingCopy): boolean =>
   copy.logged.length > 0 || areReworded(copy) || !!keptPhoto(copy.event._id)
 
@@ -79,9 +79,14 @@ export function isUnsaved(eventId: string): boolean {
   return !!copy && isBegun(copy)
 }
 
-/** When an interrupted workout was begun. */
+/** Who logs nothing trains all the same, but not from one day to the next, as after a look at the videos. */
+const longestBareStart = 3 * 3_600_000
+
+/** When a workout was begun that has not been ended. */
 export function startOf(eventId: string): Instant | undefined {
-  return isUnsaved(eventId) ? workingCopy(eventId)?.startDate : undefined
+  const start = workingCopy(eventId)?.startDate
+  const isRecent = !!start && Date.now() - Date.parse(start) < longestBareStart
+  return isRecent || isUnsaved(eventId) ? start : undefined
 }
 
 /**
@@ -120,15 +125,17 @@ function loggedIn(
 /** Going on with an interrupted workout keeps its sets and its first start. */
 export function beginLogging(event: WorkoutEvent): void {
   goOnTraining(event._id)
-  const begun = event.completed ? undefined : { startDate: now(), day: event.date }
-  keep({ ...begun, ...workingCopy(event._id), ...loggedIn(event) })
+  const copy = workingCopy(event._id)
+  const begun = event.completed ? undefined : { day: event.date, ...copy, startDate: startOf(event._id) ?? now() }
+  keep({ ...copy, ...begun, ...loggedIn(event) })
 }
 
 /** A copy that has been dropped is not brought back by a late keystroke. */
 export function saveProgressWorkout(event: WorkoutEvent, change: (items: WorkoutItem[]) => WorkoutItem[]): void {
   goOnTraining(event._id)
   const copy = workingCopy(event._id)
-  if (copy) keep({ ...copy, ...loggedIn(event, change(itemsOf(event))) })
+  const startDate = copy?.startDate && (startOf(event._id) ?? now())
+  if (copy) keep({ ...copy, startDate, ...loggedIn(event, change(itemsOf(event))) })
 }
 
 /** Correcting a completed workout is not timed, so what was typed there stays. */
@@ -145,7 +152,8 @@ export function beginLastWords(event: WorkoutEvent): { begun: ResultGeneral; wor
   const copy = workingCopy(event._id)
   const words = lastWordsOf(event)
   if (copy) keep({ ...copy, ...loggedIn(event) })
-  if (copy?.startDate && !event.completed && !copy.lastWords?.time) words.time = elapsedSince(copy.startDate)
+  const start = startOf(event._id)
+  if (start && !event.completed && !copy?.lastWords?.time) words.time = elapsedSince(start)
   return { begun: wordsOf(event), words }
 }
 
