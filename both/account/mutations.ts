@@ -37,9 +37,7 @@ export const mutations = {
   }),
   deleteCustomMetricForProfessional: changeOwnRecord((trainer, metricId: string) => {
     if (metricId === bodyWeightId) throw new Refusal('El peso corporal no se puede eliminar.')
-    const others = trainer.customMetrics?.filter(({ id }) => id !== metricId)
-    if (others?.length === trainer.customMetrics?.length) throw new Refusal('Esta métrica ya no existe.')
-    trainer.customMetrics = others
+    trainer.customMetrics = trainer.customMetrics?.filter(({ id }) => id !== metricId)
   }),
 
   insertPixelAds: integrate((id: string) => ({ adsPixel: pixelId(id) })),

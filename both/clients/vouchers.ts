@@ -95,8 +95,7 @@ export const voucherMutations = {
   ) => rewrite(context, clientId, voucherId, context.at, { consumedSessions }),
 
   removeSessionVoucherToClient: changePurchases((subscription, voucherId: string) => {
-    const voucher = voucherOf(subscription, voucherId)
-    subscription.sessionVouchers = subscription.sessionVouchers?.filter((each) => each !== voucher)
+    subscription.sessionVouchers = subscription.sessionVouchers?.filter(({ id }) => id !== voucherId)
   }),
 
   /** Redeems a session, or takes back the one with this number and, where it has one, this id. */

@@ -106,11 +106,9 @@ function nextDate(taken: EvolutionEntry[], day: Instant, at: Instant): Instant {
 }
 
 /** By the date alone go pages of the version before, and entries that have no id. */
-function takeOut<E extends EvolutionEntry>(entries: E[] = [], date: Instant, id?: string): E {
-  const entry = entries.find((each) => (id ? each.id === id : each.date === date))
-  if (!entry) throw new Refusal('Este registro ya no existe.')
-  entries.splice(entries.indexOf(entry), 1)
-  return entry
+function takeOut<E extends EvolutionEntry>(entries: E[] = [], date: Instant, id?: string): E[] {
+  const place = entries.findIndex((each) => (id ? each.id === id : each.date === date))
+  return place < 0 ? [] : entries.splice(place, 1)
 }
 
 /** A value that was typed by mistake goes with its check: the metric stands where the others, or its start, left it. */
@@ -122,8 +120,9 @@ async function removeCheckForClient(
   id?: string,
 ): Promise<void> {
   await clientOf(db, caller, clientId)
-  await db.clients.update(clientId, ({ evolution }) =>
-    followCheck(evolution, takeOut(evolution.checks, date, id), at, timeZone))
+  await db.clients.update(clientId, ({ evolution }) => {
+    for (const check of takeOut(evolution.checks, date, id)) followCheck(evolution, check, at, timeZone)
+  })
 }
 
 async function removePhotosForClient(

@@ -50,7 +50,7 @@ export const metricMethods = {
   removeMetricForClient: method('trainer', [id, id], async (context, clientId, metricId) => {
     await changeClient(context, clientId, ({ evolution }) => {
       if (metricId === bodyWeightId) throw new Refusal('El peso corporal no se puede eliminar.')
-      evolution.metrics.splice(evolution.metrics.indexOf(metricOf(evolution, metricId)), 1)
+      evolution.metrics = evolution.metrics.filter((metric) => metric.id !== metricId)
     })
   }),
 

@@ -99,7 +99,9 @@ export const methods: MethodSamples = {
   },
   updateTheme: { by: 'trainer', args: ({ me }) => [{ professionalId: me.id, colorText: '#ffffff' }] },
   newCustomMetricForProfessional: { by: 'trainer', args: () => [{ id: 'm', name: 'Grasa', unit: '%', date: longAgo }] },
-  deleteCustomMetricForProfessional: { by: 'trainer', args: async (own) => [await metric(own)] },
+  deleteCustomMetricForProfessional: {
+    by: 'trainer', args: async (own) => [await metric(own)], ignores: 'It looks among his own',
+  },
   updateCustomMetricForAllClients: { by: 'owner' },
   changeAppMenu: { by: 'owner', args: ({ me }) => [me.accountId, 'sessions'] },
   bookingPreferences: { by: 'trainer', args: () => ['week'] },

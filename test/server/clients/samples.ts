@@ -83,7 +83,9 @@ export const methods: MethodSamples = {
   addSessionVoucherToClient: { by: 'trainer', args: ({ client }) => [client.id, form] },
   updateVoucher: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), form] },
   sumOrSubtractSessionVoucherToClient: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), 1] },
-  removeSessionVoucherToClient: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own)] },
+  removeSessionVoucherToClient: {
+    by: 'trainer', args: async (own) => [own.client.id, await voucher(own)], ignores: 'It looks among the client\'s',
+  },
   redeemSessionVoucherToClient: [
     {
       by: 'trainer',

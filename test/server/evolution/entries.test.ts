@@ -91,21 +91,20 @@ it('A late second deletion leaves the entry that was corrected, whatever its dat
   onTestFinished(() => void vi.useRealTimers())
   const weigh = () => owner.call('newBodyStats', id, false, stats, longAgo)
   const photograph = () => owner.call('newPhotosForClient', id, picture, undefined, undefined, false, longAgo)
-  const gone = refused('ya no existe')
 
   await weigh()
   const [slip] = (await evolution()).checks!
   const removeSlip = () => owner.call('removeCheckForClient', id, slip!.date, undefined, slip!.id)
   await removeSlip()
   await weigh()
-  await expect(removeSlip()).rejects.toMatchObject(gone)
+  await removeSlip()
 
   await photograph()
   const [blurred] = (await evolution()).photos!
   const removeBlurred = () => owner.call('removePhotosForClient', id, blurred!.date, blurred!.id)
   await removeBlurred()
   await photograph()
-  await expect(removeBlurred()).rejects.toMatchObject(gone)
+  await removeBlurred()
 
   const { checks, photos } = await evolution()
   expect([checks, photos]).toMatchObject([[{ date: slip!.date }], [{ date: blurred!.date }]])

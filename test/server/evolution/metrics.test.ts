@@ -15,11 +15,9 @@ it('A trainer adds metrics, gives one a new goal and removes it; the weight stay
 
   await owner.call('updateMetricGoal', client.id, '', fat!)
   expect((await metrics()).map(({ goal }) => goal)).toEqual([undefined, '', '-3'])
-  await owner.call('removeMetricForClient', client.id, fat!.id)
-
-  const unknown = refused('ya no tiene esta métrica')
-  await expect(owner.call('removeMetricForClient', client.id, fat!.id)).rejects.toMatchObject(unknown)
-  await expect(owner.call('updateMetricGoal', client.id, '70', { id: 'waist' })).rejects.toMatchObject(unknown)
+  for (const { call } of [owner, collaborator]) await call('removeMetricForClient', client.id, fat!.id)
+  await expect(owner.call('updateMetricGoal', client.id, '70', { id: 'waist' }))
+    .rejects.toMatchObject(refused('ya no tiene esta métrica'))
   await expect(owner.call('removeMetricForClient', client.id, bodyWeightId))
     .rejects.toMatchObject(refused('El peso corporal no se puede eliminar'))
   expect(await metrics()).toEqual([weight, other])

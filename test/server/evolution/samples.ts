@@ -22,6 +22,9 @@ async function entered({ db, client, newId }: Own, list: 'checks' | 'photos'): P
   return entry.id
 }
 
+/** Two devices may remove the same. */
+const ignores = 'The entry is looked for among those of the client'
+
 export const methods: MethodSamples = {
   newBodyStats: { by: 'member', args: async (own) => [own.client.id, await task(own, 'bodyStats'), measured] },
   newPhotosForClient: {
@@ -32,8 +35,11 @@ export const methods: MethodSamples = {
   removeCheckForClient: {
     by: 'member',
     args: async (own) => [own.client.id, longAgo, undefined, await entered(own, 'checks')],
+    ignores,
   },
-  removePhotosForClient: { by: 'member', args: async (own) => [own.client.id, longAgo, await entered(own, 'photos')] },
+  removePhotosForClient: {
+    by: 'member', args: async (own) => [own.client.id, longAgo, await entered(own, 'photos')], ignores,
+  },
   newMetricForClient: {
     by: 'trainer',
     args: ({ client }) => [client.id, { name: 'Grasa', goal: '18', unit: '%', current: '' }],
