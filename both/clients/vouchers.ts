@@ -28,6 +28,9 @@ function voucherOf({ sessionVouchers }: ClientSubscription, voucherId: string): 
   return voucher
 }
 
+/** Its form can no more be opened than that of one that is gone. */
+const usedUp = () => new Refusal('Este bono ya no tiene sesiones disponibles.', 'recordGone')
+
 /** With more sessions used than it has, a voucher could neither be redeemed nor count as used up. */
 const rewrite = changePurchases((
   subscription, voucherId: string, at: Instant, written: Partial<SessionVoucher>, known?: Partial<VoucherForm> | null,
@@ -44,7 +47,7 @@ const redeem = changePurchases((subscription, voucherId: string, session: NamedS
   const voucher = voucherOf(subscription, voucherId)
   const { consumedSessions, sessions, redeemDates = [] } = voucher
   if (has(redeemDates, session)) return
-  if (consumedSessions >= Number(sessions)) throw new Refusal('Este bono ya no tiene sesiones disponibles.')
+  if (consumedSessions >= Number(sessions)) throw usedUp()
   voucher.consumedSessions++
   voucher.redeemDates = [...redeemDates, { ...session, sessionNumber: voucher.consumedSessions }]
 })

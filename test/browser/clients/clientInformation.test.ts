@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { button, comeBackAt, press, sees, told, withFailingLine } from '../gestures'
-import { openAs } from '../support'
+import { button, comeBackAt, onDevice, press, sees, told, withFailingLine } from '../gestures'
+import { lineFaults, openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 type Member = Awaited<ReturnType<typeof testMember>>
@@ -190,6 +190,23 @@ it('A voucher that two trainers make active again loses one session', async () =
   await press(page, 'Si, eliminar sesión y reactivar')
   await told(page, 'Bono reactivado con éxito')
   expect(await voucher()).toHaveProperty('consumedSessions', 2)
+})
+
+it('A session that was redeemed offline of a voucher that is used up by then waits in no form', async () => {
+  const id = await newClient('Ana')
+  await owner.call('addSessionVoucherToClient', id, { name: 'Bono', sessions: '1', expirationDate: '' })
+  const [voucher] = (await stored(id)).subscriptionData.sessionVouchers!
+  const page = await openFile(owner, id, lineFaults)
+  await page.getByRole('tab', { name: 'Plan y productos' }).click()
+  await press(page, 'Canjear sesión')
+  await page.getByLabel('Comentarios').fill('A las diez')
+  await page.context().setOffline(true)
+  await press(page, 'Confirmar')
+  await page.getByText('está a salvo en este dispositivo').waitFor()
+  await mate.call('sumOrSubtractSessionVoucherToClient', id, voucher!.id, 1)
+  await page.context().setOffline(false)
+  await page.getByText(/esta sesión: Este bono ya no tiene sesiones disponibles\.$/).waitFor()
+  expect(await onDevice(page, 'drafts')).toEqual([])
 })
 
 it('Editing a voucher undoes neither a session redeemed meanwhile nor what a colleague has changed', async () => {
