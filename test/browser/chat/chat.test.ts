@@ -305,13 +305,15 @@ it('sends one message to the clients with the chosen tags', async () => {
   await page.getByLabel('A todos los clientes con las etiquetas seleccionadas').check()
   await send()
   await page.getByText('Elige al menos una etiqueta').waitFor()
+  // The suggestions lie over neither that nor, once a tag is chosen, the button.
+  expect(await page.getByRole('option').count()).toBe(0)
   await page.getByText('Todas las etiquetas').click()
   expect(await flawsOf(page)).toEqual([])
 
-  // The suggestions of the last tag do not lie over the button.
   for (const tag of ['A', 'B']) {
-    await page.locator('#selectFindTagsClients').fill(tag)
-    await page.keyboard.press('Enter')
+    await page.locator('#selectFindTagsClients').click()
+    await page.getByRole('option', { name: tag, exact: true }).click()
+    expect(await page.getByRole('option').count()).toBe(0)
   }
   await page.getByText('Llegará a 1 cliente').waitFor()
   await send()
