@@ -28,7 +28,7 @@ test.each([0, 23])('at %s o\'clock a day holds what was planned for it in any zo
   expect(listed('past')).toEqual([['2030-03-09', 'yesterday, west'], ['2030-03-01', 'long ago']])
 })
 
-test('a session stands on the day on which it begins here, whichever that is for its planner', () => {
+test('a session stands on the day and in the order in which it begins here, whichever that is for its planner', () => {
   const session = (_id: string, day: number, hoursEast: number, hour: number): CalEvent => {
     const event = planned(_id, day, hoursEast)
     const payload: LiveSession = {
@@ -38,11 +38,13 @@ test('a session stands on the day on which it begins here, whichever that is for
     }
     return { ...event, type: 'liveSession', payload }
   }
-  const sessions = [session('early', 21, 7, 6), session('late', 19, -7, 20), session('over', 20, 7, 6)]
+  const sessions = [
+    session('evening', 21, 5, 0), session('early', 21, 7, 6), session('late', 19, -7, 20), session('over', 20, 7, 6),
+  ]
   const listed = (mode: 'next' | 'past') =>
     agendaDays(sessions, mode, todayBegins(new Date(2030, 2, 20, 1)))
       .map(({ day, eventsOfDateGroup }) => [day, ...eventsOfDateGroup.map(({ _id }) => _id)])
 
-  expect(listed('next')).toEqual([['2030-03-20', 'late', 'early']])
+  expect(listed('next')).toEqual([['2030-03-20', 'late', 'evening', 'early']])
   expect(listed('past')).toEqual([['2030-03-19', 'over']])
 })

@@ -20,6 +20,8 @@ export const todayBegins = (now: DateValue): Instant =>
   dayjs(now).subtract(1, 'day').hour(12).startOf('hour').toISOString()
 
 const plannedAt = ({ createdAt }: EventRow) => Date.parse(createdAt)
+/** What has no hour comes before what has one. */
+const beginsAt = (event: EventRow) => Date.parse(sessionOf(event)?.date ?? '') || 0
 
 /** A session has an hour, which here may be of another day than its planner's. */
 function dateOf(event: EventRow): Instant {
@@ -34,8 +36,8 @@ export function agendaDays(events: EventRow[], mode: AgendaMode, today: Instant)
     .map((event) => ({ event, date: dateOf(event) }))
     .filter(({ date }) => (mode === 'next' ? date >= today : date < today))
     .map(({ event, date }) => ({ event, day: dayText(noonOf(date)) }))
-    // Within a day as they were planned, wherever that was, and not as they have come: that depends on other screens.
-    .toSorted((a, b) => way * a.day.localeCompare(b.day)
+    // Else as they were planned, wherever that was, and not as they have come: that depends on other screens.
+    .toSorted((a, b) => way * a.day.localeCompare(b.day) || beginsAt(a.event) - beginsAt(b.event)
       || plannedAt(a.event) - plannedAt(b.event) || byId(a.event, b.event))
 
   const days = new Map<string, EventRow[]>()
