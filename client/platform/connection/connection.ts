@@ -230,7 +230,7 @@ export class Connection {
     socket.binaryType = 'arraybuffer'
     const take = unpacker((message) => {
       if (this.socket === socket) this.receive(JSON.parse(message) as FromServer[])
-    })
+    }, current(() => this.drop()))
     socket.addEventListener('message', ({ data }) => {
       // A piece brings no messages yet, but is a sign of life.
       if (this.socket === socket) this.receive([])

@@ -1,10 +1,22 @@
 import { joiner } from '@/both/platform/pieces'
 
-const unpacked = (pieces: ArrayBuffer[]): Promise<string> =>
-  new Response(new Blob(pieces).stream().pipeThrough(new DecompressionStream('deflate-raw'))).text()
+/** A `Blob` as the source would do too, but Safari ends its reading when somebody stops the page from loading. */
+function unpacked(pieces: ArrayBuffer[]): Promise<string> {
+  const { writable, readable } = new DecompressionStream('deflate-raw')
+  const writer = writable.getWriter()
+  // What fails here fails the reading too, which tells of it.
+  for (const piece of pieces) writer.write(new Uint8Array(piece)).catch(() => {})
+  writer.close().catch(() => {})
+  return new Response(readable).text()
+}
 
-/** Takes what arrives on one connection, and tells each message once it is whole, in the order sent. */
-export function unpacker(tell: (message: string) => void): (piece: string | ArrayBuffer) => void {
+/**
+ * Takes what arrives on one connection, and tells each message once it is whole, in the order sent. `failed` hears of
+ * one that cannot be read: the connection is of no use any more.
+ */
+export function unpacker(
+  tell: (message: string) => void, failed: () => void = () => {},
+): (piece: string | ArrayBuffer) => void {
   const join = joiner()
   const packed: ArrayBuffer[] = []
   /** While a message is being unpacked, the later ones wait for it. */
@@ -17,7 +29,7 @@ export function unpacker(tell: (message: string) => void): (piece: string | Arra
     const told = Promise.all([message, unpacking]).then(([text]) => {
       if (unpacking === told) unpacking = undefined
       tell(text)
-    })
+    }, failed)
     unpacking = told
   }
 }

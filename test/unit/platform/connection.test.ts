@@ -8,11 +8,13 @@ afterEach(() => void vi.useRealTimers())
 
 /** One on which only the test speaks. */
 function silentLine() {
-  const heard: Record<string, (event: { data: string }) => void> = {}
-  const addEventListener = (type: string, hear: (event: { data: string }) => void) => void (heard[type] = hear)
+  type Hear = (event: { data: string | ArrayBuffer }) => void
+  const heard: Record<string, Hear> = {}
+  const addEventListener = (type: string, hear: Hear) => void (heard[type] = hear)
   const sent: string[] = []
-  const socket = { send: (text: string) => void sent.push(text), close() {}, addEventListener }
-  return { heard, sent, open: vi.fn<() => typeof socket>(() => socket) }
+  const close = vi.fn<() => void>()
+  const socket = { send: (text: string) => void sent.push(text), close, addEventListener }
+  return { heard, sent, close, open: vi.fn<() => typeof socket>(() => socket) }
 }
 
 it('a connection that is never made is given up for another', () => {
@@ -90,6 +92,16 @@ it('a connection is kept while pieces flow, and their result shows at once', () 
   }
   expect(cache.collection('exercises').find()).toHaveLength(3000)
   expect(open).toHaveBeenCalledOnce()
+  connection.stop()
+})
+
+it('a line on which something came that cannot be unpacked is ended: what follows it would be lost', async () => {
+  const { heard, close, open } = silentLine()
+  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  heard.open!({ data: '' })
+  heard.message!({ data: new Uint8Array([255, 255, 255]).buffer })
+  heard.message!({ data: '=' })
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce())
   connection.stop()
 })
 
