@@ -54,9 +54,11 @@ export async function expectFile<K extends FileCollectionName>(
     if (await services.db[name].count({ _id: id })) throw alreadySent()
   }
   await expectRoom(services, file.size)
-  // Neither more accounts nor more addresses make more room.
-  const senders = [services.connection.address, ...('accountId' in caller ? [caller.accountId] : [])]
-  services.limits.count(...senders.flatMap((sender) => [uploadedFiles(sender), uploadedBytes(sender, file.size)]))
+  const { address } = services.connection
+  const person = 'accountId' in caller ? caller.accountId : address
+  // All of a gym send their pictures from one address. Neither more accounts nor more addresses make more room.
+  const bytes = [...new Set([address, person])].map((sender) => uploadedBytes(sender, file.size))
+  services.limits.count(uploadedFiles(person), ...bytes)
   await services.db.uploads.insert({ _id: id, collection, file, owner: ownerOf(caller), createdAt: now() })
   await reserve(services, id)
   return id
