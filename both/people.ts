@@ -40,9 +40,9 @@ export const shownName = (person: Person | undefined): string => properName(ownN
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>
   trainer.subscriptionData?.teamProfessional ?? trainer._id
 
-/** Trainers who work with a client have accepted them. */
+/** Trainers who work with a client have accepted them; whoever is archived has only been shown the door. */
 export function markAccepted({ subscriptionData }: Pick<Client, 'subscriptionData'>): void {
-  delete subscriptionData.isUninvited
+  if (!subscriptionData.archived) delete subscriptionData.isUninvited
 }
 
 /** The client has just done something, by which their trainers see who has fallen silent. */

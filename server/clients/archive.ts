@@ -2,6 +2,7 @@ import { hasScarcePlaces } from '@/both/agenda/booking'
 import { isRenewed } from '@/both/payments/renewal'
 import { Refusal } from '@/both/platform/caller'
 import { containing, from, not, oneOf, type Selector } from '@/both/platform/selector'
+import { clientOf } from '@/both/rights'
 import type { Client } from '@/collections/clients'
 import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
@@ -24,7 +25,8 @@ import { gatherClientTags } from './shared/teamClients'
 
 export const archiveMethods = {
   archiveClient: method('trainer', [id], async (context, clientId) => {
-    const settled = await changeClient(context, clientId, expectNoRenewal)
+    const settled = await clientOf(context.db, context.caller, clientId)
+    expectNoRenewal(settled)
     // Its last charge would go on being tried, for time that he can no longer use.
     if (settled.subscriptionData.status === 'past_due') await settleCardSubscription(context, settled)
     await transaction(context, async () => {

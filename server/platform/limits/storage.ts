@@ -14,23 +14,25 @@ const roomFor = (clients: number) => (10 + 2 * clients) * gigabyte
 /** Two days' worth of a limit of one a day leaves no room for a day. */
 const untilNextNight = 2
 
-type Place = [collection: ServerCollection, owner: string]
+/** What has a value in the field `unless` counts elsewhere. */
+type Place = [collection: ServerCollection, owner: string, unless?: string]
 
 /** Where the large things of a client or trainer lie, and those that belong to their whole team. */
 const ofPerson: Place[] = [
-  ['calEvents', 'clientId'], ['messages', 'from._id'], ['VoiceNotes', 'meta.from'],
+  ['calEvents', 'clientId'], ['messages', 'from._id'], ['VoiceNotes', 'meta.from'], ['Images', 'meta.clientId'],
 ]
 const ofTeam: Place[] = [
   ['exercises', 'team'], ['workouts', 'team'], ['programs', 'team'], ['recipes', 'team'], ['food', 'team'],
   ['nutritionPlans', 'team'], ['videoSessions', 'team'], ['liveSessions', 'team'], ['Documents', 'meta.team'],
-  ['Images', 'meta.team'],
+  ['Images', 'meta.team', 'meta.clientId'],
 ]
 
 /** A file's record tells how large the file is; of all other documents that is known without reading them. */
-const sizeIn = ([collection, owner]: Place) => {
+const sizeIn = ([collection, owner, unless]: Place) => {
   const isFile = fileCollectionNames.some((name) => name === collection)
   const size = isFile ? `(doc ->> 'size')::float8` : 'pg_column_size(doc)'
-  return `(SELECT coalesce(sum(${size}), 0) FROM "${collection}" WHERE ${fieldSql(owner)} = $1::jsonb)`
+  const others = unless ? ` AND coalesce(${fieldSql(unless)}, 'null') = 'null'` : ''
+  return `(SELECT coalesce(sum(${size}), 0) FROM "${collection}" WHERE ${fieldSql(owner)} = $1::jsonb${others})`
 }
 
 async function sizeOf(database: Database, places: Place[], owner: string): Promise<number> {

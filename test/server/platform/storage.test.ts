@@ -5,7 +5,7 @@ import { testServer } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 
 /** A server with the real limits. */
-const { server, owner, collaborator, client, stranger, insert } =
+const { server, owner, collaborator, client, stranger, absentClient, insert } =
   await testTeam({}, () => testServer({ LIMIT_FACTOR: '1' }))
 
 const gigabytes = (collection: ServerCollection, count: number, meta: object) =>
@@ -32,4 +32,17 @@ it('A team stores no more than has room, its files included, while others go on'
   await server.services.db.Images.removeAll({ 'meta.team': owner.id })
   await measure('measureFullTeams')
   await plan()
+})
+
+it('Pictures of whom nobody has accepted take no room, and to archive him is not to accept him', async () => {
+  const madeUp = await absentClient('Falsa', [], { subscriptionData: { isUninvited: true } })
+  await gigabytes('Images', 20, { team: owner.id, clientId: madeUp })
+  await measure()
+  await plan()
+  await owner.call('archiveClient', madeUp)
+  await measure()
+  await plan()
+  await owner.call('reactivateClient', madeUp)
+  await measure()
+  await expect(plan()).rejects.toMatchObject(refused('ha llenado su espacio'))
 })
