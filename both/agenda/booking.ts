@@ -23,10 +23,6 @@ export const sessionGone = 'Esta sesión ya no existe.'
 export const isBookable = (session: Pick<LiveSession, 'public' | 'tags'>): boolean =>
   session.public || session.tags !== 'public'
 
-/** Whoever has a place may keep somebody else from booking it. */
-export const hasScarcePlaces = (session: Pick<LiveSession, 'public' | 'tags' | 'limit'>): boolean =>
-  isBookable(session) && isLimited(session)
-
 type Horizon = NonNullable<Professional['bookingPreferences']>['bookSince']
 
 export const meantFor = ({ tags = [] }: Pick<Client, 'tags'>): Selector<LiveSession> =>

@@ -1,4 +1,5 @@
-import { hasScarcePlaces } from '@/both/agenda/booking'
+import { isBookable } from '@/both/agenda/booking'
+import { isToCome, longestHours } from '@/both/agenda/held'
 import { isRenewed } from '@/both/payments/renewal'
 import { Refusal } from '@/both/platform/caller'
 import { containing, from, not, oneOf, type Selector } from '@/both/platform/selector'
@@ -82,11 +83,16 @@ function expectArchived({ subscriptionData }: Client): void {
 const sessionsOf = ({ _id, subscriptionData }: Client): Selector<LiveSession> =>
   ({ team: subscriptionData.professionalId, participants: containing(_id) })
 
-/** While he is archived he neither comes nor can cancel: what others could book would stay taken. */
+/**
+ * While he is archived he neither comes nor can cancel: what others could book would stay taken. He may also be a
+ * stranger, who is to hear no more of where the others meet.
+ */
 async function giveUpPlaces(context: MemberContext, client: Client): Promise<void> {
-  const toCome = { ...sessionsOf(client), date: from(now()), removed: not(true) }
-  const sessions = await context.db.liveSessions.find(toCome, ['public', 'tags', 'limit'])
-  for (const { _id } of sessions.filter(hasScarcePlaces)) await takeOut(context, _id, client._id)
+  const since = new Date(Date.now() - longestHours * 3_600_000).toISOString()
+  const recent = { ...sessionsOf(client), date: from(since), removed: not(true) }
+  const sessions = await context.db.liveSessions.find(recent, ['public', 'tags', 'date', 'duration'])
+  const left = sessions.filter((session) => isBookable(session) && isToCome(session, now()))
+  for (const { _id } of left) await takeOut(context, _id, client._id)
 }
 
 async function removeBelongings(context: MemberContext, client: Client): Promise<void> {

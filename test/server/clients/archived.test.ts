@@ -5,7 +5,7 @@ import { longAgo, testTeam } from '../team'
 
 const { db, owner, client, insert } = await testTeam()
 
-it('An archived client keeps his calendar and sessions, also to come; videos and documents wait for him', async () => {
+it('An archived client keeps his calendar and his own sessions; videos and documents wait for him', async () => {
   const ofTeam = { team: owner.id, removed: false, createdAt: longAgo }
   const docId = await insert('Documents', { name: 'Dieta', size: 1, type: 'text/plain', meta: ofTeam })
   await insert('filesForClients', { ...ofTeam, name: 'Dieta', docId, visibleAllClients: true })
@@ -14,7 +14,7 @@ it('An archived client keeps his calendar and sessions, also to come; videos and
   const plan = (title: string, days: number) => insert('calEvents', { ...task, title, date: daysFromNow(days) })
   const [past, coming] = [await plan('Pasado', -2), await plan('Próximo', 2)]
   const session = { ...ofTeam, date: daysFromNow(2), participants: [client.id], joinURL: 'https://example.com' }
-  const sessionId = await insert('liveSessions', { ...session, title: 'Pilates' })
+  const sessionId = await insert('liveSessions', { ...session, title: 'Pilates', tags: 'public', public: false })
 
   const today = daysFromNow(0)
   await Promise.all([
@@ -49,13 +49,15 @@ it('An archived client keeps his calendar and sessions, also to come; videos and
   await expect.poll(given).toBe(6)
 })
 
-it('An archived client gives back the places that others could book, and no others', async () => {
+it('An archived client leaves all sessions to come that others can book, and keeps his own', async () => {
   const place = { participants: [client.id], team: owner.id, removed: false, tags: 'public' as const }
   const session = (title: string, days: number, limit: number | '', isPublic = true) =>
     insert('liveSessions', { ...place, title, date: daysFromNow(days), limit, public: isPublic })
-  const scarce = await session('Pocas plazas', 2, 1)
-  const kept = [await session('Pasada', -2, 1), await session('Sin límite', 2, ''), await session('Suya', 2, 1, false)]
+  const begun = await session('Empezada', 0, '')
+  await db.liveSessions.update(begun, (stored) => void (stored.date = new Date(Date.now() - 600_000).toISOString()))
+  const left = [await session('Pocas plazas', 2, 1), await session('Sin límite', 2, ''), begun]
+  const kept = [await session('Pasada', -2, 1), await session('Suya', 2, 1, false)]
   await owner.call('archiveClient', client.id)
   const holds = async (id: string) => (await db.liveSessions.get(id))?.participants.includes(client.id)
-  expect(await Promise.all([scarce, ...kept].map(holds))).toEqual([false, true, true, true])
+  expect(await Promise.all([...left, ...kept].map(holds))).toEqual([false, false, false, true, true])
 })
