@@ -1,5 +1,7 @@
 import { inEuros } from '@/both/numbers'
 import { periodText } from '@/both/payments/periods'
+import { planCents } from '@/both/payments/prices'
+import type { ClientSubscription } from '@/collections/clients'
 import type { Order } from '@/collections/orders'
 import type { SubscriptionPlan } from '@/collections/payments'
 import type { Brand } from '@/server/platform/mail/brand'
@@ -17,13 +19,41 @@ export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, 
     button: { label: 'Ver el plan', link },
   })
 
-/** To a client whose trainer has started the service of his plan. */
-export const startLetter = (brand: Brand, name: string, plan: string, nextDay: string, link: string): Letter =>
+/** To a client, of what his studio has done with the plan that he pays. */
+export type PlanLetter = (brand: Brand, name: string, plan: ClientSubscription, nextDay: string, link: string) => Letter
+
+export const startLetter: PlanLetter = (brand, name, plan, nextDay, link) =>
   letter(brand, {
     subject: 'Tu plan ha comenzado',
     greeting: `¡Hola, ${proper(name)}!`,
-    paragraphs: [`Tu plan «${plan}» empieza hoy.`, `El periodo que has pagado llega hasta el ${nextDay}.`],
+    paragraphs: [`Tu plan «${plan.plan_name}» empieza hoy.`, `El periodo que has pagado llega hasta el ${nextDay}.`],
     button: { label: 'Empezar', link },
+  })
+
+export const changeLetter: PlanLetter = (brand, name, plan, nextDay, link) => {
+  const price = inEuros(planCents(plan.plan_price ?? 0, plan.coupon) / 100)
+  return letter(brand, {
+    subject: 'Tu plan ha cambiado',
+    greeting: `¡Hola, ${proper(name)}!`,
+    paragraphs: [
+      `Ahora tienes el plan «${plan.plan_name}», por ${price} ${periodText(plan.plan_frecuency ?? '1')}.`,
+      `El periodo que has pagado llega hasta el ${nextDay}. Lo que no habías usado del plan anterior se ha descontado.`,
+    ],
+    button: { label: 'Ver mi plan', link },
+    note: '¿No lo esperabas? Habla con tu entrenador.',
+  })
+}
+
+export const renewalLetter: PlanLetter = (brand, name, plan, nextDay, link) =>
+  letter(brand, {
+    subject: 'Tu plan vuelve a renovarse',
+    greeting: `¡Hola, ${proper(name)}!`,
+    paragraphs: [
+      `La renovación de tu plan «${plan.plan_name}» estaba cancelada, y hemos vuelto a activarla.`,
+      `El próximo cobro es el ${nextDay}. Hasta entonces puedes cancelarla otra vez.`,
+    ],
+    button: { label: 'Ver mi plan', link },
+    note: '¿No lo esperabas? Habla con tu entrenador.',
   })
 
 /** For as long the payment service keeps a change of plan that its client has yet to confirm. */

@@ -15,7 +15,9 @@ import { NtfGeneric } from '@/server/platform/notices'
 import { report } from '@/server/platform/report'
 import type { Services } from '@/server/platform/services'
 import { followSubscription, guestPlan, mirrored } from './clientPlans'
-import { confirmationLetter, hoursToConfirm, startLetter } from './letters'
+import {
+  changeLetter, confirmationLetter, hoursToConfirm, type PlanLetter, renewalLetter, startLetter,
+} from './letters'
 import { sameTimeFrom, unusedCents } from './periods'
 import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
@@ -89,9 +91,10 @@ export const subscriptionMethods = {
       setRenewal(seller, named, context.caller.kind === 'client' ? 'Cliente' : 'Entrenador')), waiting),
 
   stripeReactivateSubscription: method('member', [id, id], (context, clientId, named) =>
-    act(context, clientId, named, async (seller, _, { archived }) => {
+    act(context, clientId, named, async (seller, { endsWithPeriod }, { archived }) => {
       if (archived) throw archivedNow(context)
       await setRenewal(seller, named)
+      if (endsWithPeriod && context.caller.kind === 'trainer') tellOfPlan(context, clientId, renewalLetter)
     }), waiting),
 
   /** All time that was paid for counts from today, also if the subscription has ended before the service began. */
@@ -103,12 +106,13 @@ export const subscriptionMethods = {
       else if (paidUntil <= start) throw ended()
       const until = sameTimeFrom(thisMinute(), start, paidUntil)
       const running = await beginService(seller, subscription, until)
-      context.afterAnswer(() => tellStart(context, clientId, until))
+      tellOfPlan(context, clientId, startLetter)
       return running
     }, true), waiting),
 
   /** Tells where the client has to confirm it, if his bank wants that. */
   stripeChangeToOtherSub: method('trainer', [id, id, id], async (context, clientId, named, planId) => {
+    let isChanged = false
     await act(context, clientId, named, async (seller, subscription, kept) => {
       const { stripePlan: price } = await planOnSale(context, kept.professionalId, planId)
       if (price === subscription.price) return
@@ -118,9 +122,11 @@ export const subscriptionMethods = {
       const unused = unusedCents(paid, serviceStart ?? periodStart, periodEnd, minute)
       const key = `change ${subscription.invoice} ${price} ${minute}`
       await changePrice(seller, subscription, { price, unused, key })
+      isChanged = true
     })
     const { subscriptionData: { confirmPlanAt } } = await clientOf(context.db, context.caller, clientId)
     if (confirmPlanAt) context.afterAnswer(() => tellConfirmation(context, clientId, planId, confirmPlanAt))
+    else if (isChanged) tellOfPlan(context, clientId, changeLetter)
     return { isUnconfirmed: !!confirmPlanAt }
   }, waiting),
 
@@ -168,14 +174,17 @@ async function tellConfirmation(services: Services, clientId: string, planId: st
   await services.mail.send({ to: email, ...confirmationLetter(brand, name, plan, link) })
 }
 
-async function tellStart(services: Services, clientId: string, periodEnd: Instant): Promise<void> {
-  const { db, mail, settings: { TIME_ZONE } } = services
-  const client = await db.clients.get(clientId, ['userId', 'personalData', 'subscriptionData'])
-  if (!client) return
-  const { userId, personalData: { name, email }, subscriptionData: { professionalId, plan_name } } = client
-  // The day that he sees in the app.
-  const zone = (await zonesOf(services, [userId])).get(userId) ?? TIME_ZONE
-  const day = dayInWords(zone, periodEnd)
-  const brand = await brandOfTeam(services, professionalId)
-  await mail.send({ to: email, ...startLetter(brand, name, plan_name, day, `${brand.address}/login-clientes`) })
+/** Once the record says how the plan is now. */
+function tellOfPlan(context: MemberContext, clientId: string, letterOf: PlanLetter): void {
+  context.afterAnswer(async () => {
+    const { db, mail, settings: { TIME_ZONE } } = context
+    const client = await db.clients.get(clientId, ['userId', 'personalData', 'subscriptionData'])
+    if (!client) return
+    const { userId, personalData: { name, email }, subscriptionData: plan } = client
+    // The day that he sees in the app.
+    const zone = (await zonesOf(context, [userId])).get(userId) ?? TIME_ZONE
+    const nextDay = dayInWords(zone, plan.current_period_end ?? now())
+    const brand = await brandOfTeam(context, plan.professionalId)
+    await mail.send({ to: email, ...letterOf(brand, name, plan, nextDay, `${brand.address}/login-clientes`) })
+  })
 }

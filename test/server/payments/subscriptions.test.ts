@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { inEuros } from '@/both/numbers'
 import { proofOf } from '@/server/account/shared/confirmation'
 import { dayInWords } from '@/server/agenda/shared/zones'
 import { seconds } from '@/server/demo/payments/standIn/books'
@@ -13,7 +14,7 @@ import { payingTeam, quiet } from './shop'
 import { testCards, testStripe } from './stripe'
 
 const stripe = await testStripe()
-const { server, db, newShop, newClient, hear, planOf, route, givePhone, pushed } = await payingTeam(stripe)
+const { server, db, newShop, newClient, hear, planOf, route, givePhone, pushed, settled } = await payingTeam(stripe)
 const mails: Mail[] = []
 server.services.mail.send = async (mail) => void mails.push(mail)
 
@@ -129,6 +130,21 @@ describe('A subscription', () => {
     await client.call('stripeReactivateSubscription', ...ids)
     expect(await planOf(client)).toMatchObject({ cancel_at_period_end: false })
     expect(await planOf(client)).not.toHaveProperty('canceledBy')
+  })
+
+  it('tells its client by mail when somebody else puts its renewal on again, or changes it', async () => {
+    const { client, owner, ids, dearer } = await subscribed()
+    for (const caller of [client, owner]) {
+      await client.call('stripeCancelSubscription', ...ids)
+      await caller.call('stripeReactivateSubscription', ...ids)
+    }
+    await owner.call('stripeReactivateSubscription', ...ids)
+    await owner.call('stripeChangeToOtherSub', ...ids, dearer.id)
+    await settled()
+    expect(mails.filter(({ to }) => to === client.email)).toMatchObject([
+      { subject: 'Tu plan vuelve a renovarse' },
+      { subject: 'Tu plan ha cambiado', text: expect.stringContaining(`«Plus», por ${inEuros(100)} al mes`) as string },
+    ])
   })
 
   it('is started once, counts its period from today, and charges nothing for that', async () => {
