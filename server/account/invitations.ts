@@ -14,7 +14,8 @@ import { type Context, method, publication } from '@/server/platform/declare'
 import { logos, takeGuestPhoto } from '@/server/platform/files/methods'
 import { limit, TooOften } from '@/server/platform/limits/limits'
 import { query } from '@/server/platform/live/liveQuery'
-import { brandOfTeam } from '@/server/platform/mail/brand'
+import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
+import type { Letter } from '@/server/platform/mail/letter'
 import type { Mail } from '@/server/platform/mail/mailer'
 import { brandFields } from './fields'
 import { invitationLetter, joinedLetter, welcomeLetter } from './letters'
@@ -80,7 +81,8 @@ export const invitationMethods = {
     })
     // Whoever has the link from his trainer is invited too, but has not shown that he reads this address.
     const mailed = `${url}${isClient ? '&' : '?'}proof=${proofOf(context, guest.email)}`
-    return { url, isMailed: await isSent(context, { to: guest.email, ...invitationLetter(brand, guest, mailed) }) }
+    const letter = await letterTo(context, guest, brand, mailed)
+    return { url, isMailed: await isSent(context, { to: guest.email, ...letter }) }
   }),
 
   /** Makes the account that this page has just signed up a collaborator on the team that invited its address. */
@@ -112,6 +114,17 @@ export const invitationMethods = {
     context.afterAnswer(() => welcome(context, guest, account))
     context.afterAnswer(() => tellInviting(context, guest))
   }),
+}
+
+/**
+ * Anybody is a trainer within a minute. Until he has shown that an address is his own, people who never heard of him
+ * see neither his logo nor his name as the sender, and no name that has room for a message.
+ */
+async function letterTo(context: Context<'trainer'>, guest: Guest, brand: Brand, link: string): Promise<Letter> {
+  const account = await context.db.accounts.get(context.caller.accountId, ['isUnconfirmed'])
+  if (!account?.isUnconfirmed) return invitationLetter(brand, brand.name, guest, link)
+  const short = (name: string) => name.replace(/\s+/g, ' ').slice(0, 40)
+  return invitationLetter(await brandOfTeam(context), short(brand.name), { ...guest, name: short(guest.name) }, link)
 }
 
 /**

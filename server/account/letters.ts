@@ -6,17 +6,20 @@ import { type Letter, letter, proper } from '@/server/platform/mail/letter'
 
 type Named = Pick<Guest, 'name' | 'surname'>
 
-export function invitationLetter(brand: Brand, guest: Pick<Guest, 'name' | 'type'>, link: string): Letter {
+/** `studio` invites, under the look of a brand that may be another's. */
+export function invitationLetter(
+  brand: Brand, studio: string, guest: Pick<Guest, 'name' | 'type'>, link: string,
+): Letter {
   const isClient = guest.type === 'client'
   return letter(brand, {
     isFixed: true,
-    subject: isClient ? `${brand.name} te invita a entrenar` : `${brand.name} te invita a su equipo`,
+    subject: isClient ? `${studio} te invita a entrenar` : `${studio} te invita a su equipo`,
     greeting: `¡Hola, ${proper(guest.name)}!`,
     paragraphs: [
       isClient
-        ? `${brand.name} te espera para empezar a entrenar. Completa tu registro y tendrás `
+        ? `${studio} te espera para empezar a entrenar. Completa tu registro y tendrás `
         + 'tus entrenamientos, tu nutrición y el chat con tu entrenador en un mismo sitio.'
-        : `${brand.name} quiere que formes parte de su equipo de entrenadores. `
+        : `${studio} quiere que formes parte de su equipo de entrenadores. `
           + 'Elige una contraseña y tu cuenta estará lista.',
     ],
     button: { label: isClient ? 'Completar mi registro' : 'Unirme al equipo', link },

@@ -50,7 +50,7 @@ export const lose = (services: Services, order: Order): Promise<Order> =>
     context.afterAnswer(async () => {
       const { userId, personalData: { email } } = await ownerOf(context, order.teamId)
       const { isUnconfirmed } = (await context.db.accounts.get(userId, ['isUnconfirmed'])) ?? {}
-      const brand = await brandOfTeam(context, order.teamId)
+      const brand = await brandOfTeam(context, isUnconfirmed ? undefined : order.teamId)
       const letter = lostOrderLetter(brand, order, `${context.settings.ROOT_URL}/pagos`, isUnconfirmed)
       await context.mail.send({ to: email, ...letter })
     })

@@ -7,7 +7,7 @@ import { mailsTo } from '../../mails'
 import { memberPassword, testServer, unique } from '../support'
 import { refused, testTeam } from '../team'
 
-const { server, db, owner, client, newOwner, newClient, visitor } = await testTeam()
+const { server, db, owner, client, newOwner, newClient, visitor, insert } = await testTeam()
 const freeAddress = () => `${unique('nuevo')}@example.com`
 const mailed = (email: string) => mailsTo(email, server.folder)
 
@@ -180,6 +180,22 @@ it('Names in mails lead nowhere', async () => {
   const { subject, body } = mailed(email)[0]!
   expect(`${subject} ${body.replaceAll(/https?:\S+/g, '')}`).not.toMatch(/evil\.com|900/i)
   expect(subject).toContain('GYM 24')
+})
+
+it('Invitations of a trainer who has not confirmed his own address show Korvana\'s logo and sender', async () => {
+  const logoId = await insert('Images', { name: 'logo.png', size: 1, type: 'image/png', meta: { type: 'logo' } })
+  const trainer = await newOwner('Eva', { personalData: { business: 'Correos Express', images: { logoId } } })
+  const invitation = async () => {
+    const email = freeAddress()
+    const name = 'Tu paquete está retenido en la aduana\nPaga hoy'
+    await trainer.call('addGuest', { email, name, surname: 'Gil', type: 'client' })
+    const [{ from, subject, body }] = mailed(email) as [ReturnType<typeof mailed>[0]]
+    return [subject, from.split(' <')[0], body.includes(logoId), body.includes('Paga')]
+  }
+  const subject = 'Correos Express te invita a entrenar'
+  expect(await invitation()).toEqual([subject, 'Correos Express', true, true])
+  await db.accounts.update(trainer.accountId, (account) => void (account.isUnconfirmed = true))
+  expect(await invitation()).toEqual([subject, 'Korvana', false, false])
 })
 
 it('One person gets only so many mails, whoever sends them and whatever they are', async () => {
