@@ -1,5 +1,4 @@
 import { Refusal } from '@/both/platform/caller'
-import { networksAround } from '@/server/platform/address'
 import type { Account } from '@/server/platform/database/documents'
 import type { Context } from '@/server/platform/declare'
 import { KeyedLock } from '@/server/platform/keyedLock'
@@ -21,8 +20,7 @@ const byStrangers = limit('passwords of an account from new devices', {
   most: 100, per: 'hour',
   reason: 'Demasiados intentos en esta cuenta. Si pides una contraseña nueva, con el enlace del email entras ya.',
 })
-/** On any account. Providers hand out whole networks of IPv6, from which one guesser has many addresses. */
-const fromNetworks = [60, 120, 240].map((most, width) => limit(`passwords ${width}`, { most, per: 'hour', reason }))
+const onAnyAccount = limit('passwords', { most: 60, per: 'hour', reason })
 
 /** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
 const lock = new KeyedLock()
@@ -52,12 +50,12 @@ export function tryPassword(
   const device = knownDevice(context, account, mark)
   const place = device ?? address
   const own = onAccount(emailKey, place)
-  const networks = [address, ...networksAround(address)].map((network, width) => fromNetworks[width]!(network))
-  const failure = device ? own : [...own, byStrangers(emailKey), ...networks]
+  const all = onAnyAccount(address)
+  const failure = device ? own : [...own, byStrangers(emailKey), all]
   return lock.run([place], async () => {
     limits.check(...failure)
     // However many addresses guess, known devices come before them.
-    const deserved = device ? 'first' : limits.isUsed(...networks) ? 'last' : 'usual'
+    const deserved = device ? 'first' : limits.isUsed(all) ? 'last' : 'usual'
     const isRight = await inTurn(address, deserved, (turn) => isPasswordOf(account?.password, password, turn))
     if (isRight) limits.forget(...own)
     else limits.count(...failure)

@@ -23,12 +23,16 @@ function network(entry: string): string {
   return groups.slice(0, 4).map((group) => parseInt(group, 16).toString(16)).join(':')
 }
 
-/** The networks of 56 and of 48 bits in which an IPv6 address lies, as `addressOf` gives it. */
-export function networksAround(address: string): string[] {
-  const [first, second, third, fourth] = address.split(':')
-  if (fourth === undefined) return []
+/**
+ * Where a limit counts, and how many times as much passes there: under `who`, and if that ends with an IPv6 address as
+ * `addressOf` gives it, also for the networks of 56 and of 48 bits around it. Providers hand out whole networks, in
+ * which one person has many addresses.
+ */
+export function placesOf(who: string): [place: string, times: number][] {
+  const [first, second, third, fourth = '', ...more] = who.split(':')
+  if (more.length || !/^[\da-f]{1,4}$/.test(fourth)) return [[who, 1]]
   const network = `${first}:${second}:${third}`
-  return [`${network}:${fourth.padStart(4, '0').slice(0, 2)}/56`, `${network}/48`]
+  return [[who, 1], [`${network}:${fourth.padStart(4, '0').slice(0, 2)}/56`, 2], [`${network}/48`, 4]]
 }
 
 /** Another site's page must not speak for whoever is signed in here. */

@@ -1,6 +1,7 @@
 import type { Socket } from 'node:net'
 import { getHeapStatistics } from 'node:v8'
 import type { WebSocket } from 'ws'
+import { placesOf } from '../address'
 import { Limits } from '../limits/limits'
 import { Payer } from '../limits/work'
 import { Semaphore } from '../semaphore'
@@ -22,6 +23,8 @@ type Load = keyof typeof mostBytes
 /** The pages that are connected to this process, by their address. */
 export class Crowd {
   private readonly pages = new Map<string, Set<WebSocket>>()
+  /** How many there are wherever a limit counts them. */
+  private readonly counts = new Map<string, number>()
   /** By who pays for it. */
   private readonly reading = new Map<string, Semaphore>()
   /** What each page has in memory. */
@@ -36,15 +39,18 @@ export class Crowd {
   }
 
   hasRoomFor(address: string): boolean {
-    return (this.pages.get(address)?.size ?? 0) < mostOfAddress * this.factor
+    return placesOf(address).every(([place, times]) =>
+      (this.counts.get(place) ?? 0) < mostOfAddress * times * this.factor)
   }
 
   add(page: WebSocket, address: string, line: Socket): void {
     this.loads.set(page, { sent: 0, followed: 0 })
     const neighbours = this.pages.get(address) ?? new Set()
     this.pages.set(address, neighbours.add(page))
+    this.count(address, 1)
     page.on('close', () => {
       neighbours.delete(page)
+      this.count(address, -1)
       if (!neighbours.size) this.pages.delete(address)
     })
 
@@ -59,6 +65,14 @@ export class Crowd {
       arrived += length
       this.hold(page, 'sent', length)
     })
+  }
+
+  private count(address: string, change: 1 | -1): void {
+    for (const [place] of placesOf(address)) {
+      const count = (this.counts.get(place) ?? 0) + change
+      if (count) this.counts.set(place, count)
+      else this.counts.delete(place)
+    }
   }
 
   /** Lets the lists of whoever pays for them be read in turns, on however many pages they are. */
