@@ -17,6 +17,7 @@ import { query } from '@/server/platform/live/liveQuery'
 import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
 import type { Letter } from '@/server/platform/mail/letter'
 import type { Mail } from '@/server/platform/mail/mailer'
+import { recipient } from '@/server/platform/mail/recipients'
 import { brandFields } from './fields'
 import { invitationLetter, joinedLetter, welcomeLetter } from './letters'
 import { emailKey, emailTaken } from './shared/addresses'
@@ -133,7 +134,7 @@ async function letterTo(context: Context<'trainer'>, guest: Guest, brand: Brand,
  */
 async function isSent({ limits, mail }: Pick<Context, 'limits' | 'mail'>, letter: Mail): Promise<boolean> {
   try {
-    const takeBack = limits.count(toRecipient(emailKey(letter.to)))
+    const takeBack = limits.count(toRecipient(recipient(letter.to)))
     await mail.send(letter).catch((error: unknown) => {
       takeBack()
       throw error

@@ -10,9 +10,11 @@ export const emailKey = (email: string) => email.trim().toLowerCase()
 
 /**
  * Most mail services deliver what goes to `ana+x@…` to `ana@…`, which is one person with any number of addresses. They
- * count together, but apart from the plain one: with made-up ones nobody can use up what its owner may get.
+ * count together, but apart from the plain one: with made-up ones nobody can use up what its owner may get. Some also
+ * pass over dots, and all over quotes.
  */
-const recipient = (email: string) => emailKey(email).replace(/\+[^@]*(?=@)/, '+')
+export const recipient = (email: string) =>
+  emailKey(email).replace(/[".](?=.*@)/g, '').replace(/\+[^@]*(?=@)/, '+')
 
 const reason = 'Esta dirección ha recibido muchos correos.'
 const letters = limit('mails to a person', { most: 60, per: 'day', reason })
@@ -32,7 +34,9 @@ export async function admitMail(
   services: Pick<Services, 'db' | 'limits'>, { to, isFixed }: Mail,
 ): Promise<() => void> {
   const { limits } = services
-  if (isFixed) return limits.count(fixedLetters(recipient(to)))
-  if (!await isConfirmed(services, to)) throw new Refusal(unconfirmed)
+  const isOwn = await isConfirmed(services, to)
+  // By other spellings nobody uses up the letters with which its owner comes back to his account.
+  if (isFixed) return limits.count(fixedLetters(isOwn ? `owner of ${emailKey(to)}` : recipient(to)))
+  if (!isOwn) throw new Refusal(unconfirmed)
   return limits.count(letters(recipient(to)))
 }

@@ -210,5 +210,7 @@ it('One person gets only so many mails, whoever sends them and whatever they are
   }
   expect([await sent({}), await sent({ isFixed: true })]).toEqual([60, 15])
   expect(await sent({ isFixed: true }, (index) => mail.to.replace('@', `+${index}@`))).toBe(15)
+  expect(await sent({ isFixed: true }, (index) => mail.to.replace(/@/, `${['.', '"', '..', '."', '""'][index % 5]}@`)))
+    .toBe(15)
   await limited.close()
 })
