@@ -43,7 +43,8 @@ const knownUploads = (db: ServerStore): FileStore['configstore'] => ({
 
 export const pathOf = ({ files }: Pick<Services, 'files'>, id: string) => join(files.directory, id)
 
-const publicCopy = (id: string) => `${id}.public`
+/** Earlier versions made it of public pictures alone. */
+const cleanCopy = (id: string) => `${id}.public`
 
 /** What lists show of a picture, drawn by the device that has sent it. Earlier pictures have none. */
 const smallCopy = (id: string) => `${id}.small`
@@ -58,11 +59,11 @@ export function smallPathOf(services: Pick<Services, 'files'>, id: string): stri
   return existsSync(path) ? path : undefined
 }
 
-/** What everybody gets of a picture: a copy that does not tell where it was taken, made when first asked for. */
-export async function publicPathOf(services: Pick<Services, 'files'>, { _id, type }: StoredFile): Promise<string> {
+/** What people get of a file: of a picture a copy that does not tell where it was taken, made when first asked for. */
+export async function cleanPathOf(services: Pick<Services, 'files'>, { _id, type }: StoredFile): Promise<string> {
   const clean = withoutLocation[type]
   if (!clean) return pathOf(services, _id)
-  const path = pathOf(services, publicCopy(_id))
+  const path = pathOf(services, cleanCopy(_id))
   if (existsSync(path)) return path
   const draft = `${path}.${randomUUID()}`
   await writeFile(draft, clean(await carriedOn(() => readFile(pathOf(services, _id)))))
@@ -83,7 +84,7 @@ export const removeFiles = (services: Services, collection: FileCollectionName, 
     afterCommit(async () => {
       // A new upload may have taken the id.
       const taken = new Set((await db.uploads.find({ _id: oneOf(ids) }, [])).map(({ _id }) => _id))
-      const names = ids.flatMap((id) => (taken.has(id) ? [publicCopy(id)] : [id, publicCopy(id), smallCopy(id)]))
+      const names = ids.flatMap((id) => (taken.has(id) ? [cleanCopy(id)] : [id, cleanCopy(id), smallCopy(id)]))
       await Promise.all(names.map((name) => rm(pathOf(services, name), { force: true })))
     })
   })

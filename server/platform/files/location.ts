@@ -8,6 +8,7 @@ import { cleanAvif } from './avif'
 export const withoutLocation: Partial<Record<string, (picture: Buffer) => Buffer>> = {
   'image/jpeg': cleanJpeg,
   'image/png': cleanPng,
+  'image/gif': cleanGif,
   'image/webp': cleanWebp,
   'image/avif': cleanAvif,
 }
@@ -61,6 +62,22 @@ function cleanPng(picture: Buffer): Buffer {
 
 /** A gzip stream ends with the CRC-32 that PNG wants; `zlib.crc32` is missing in early versions of Node.js 20. */
 const checksum = (bytes: Buffer) => gzipSync(bytes).subarray(-8, -4).swap32()
+
+/** Remarks and XMP stand between the frames, each in parts that an empty one ends. How often a film repeats stays. */
+function cleanGif(picture: Buffer): Buffer {
+  const colours = (flags = 0) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+  let start = 13 + colours(picture[10])
+  const kept = [picture.subarray(0, start)]
+  for (let parts = 0; [0x21, 0x2c].includes(picture[start] ?? 0) && parts++ < mostParts;) {
+    const isFrame = picture[start] === 0x2c
+    let end = start + (isFrame ? 11 + colours(picture[start + 9]) : 2)
+    for (let length = picture[end]; length; length = picture[end]) end += 1 + length
+    const isOfFilm = picture[start + 1] === 0xf9 || picture.toString('latin1', start + 3, start + 11) === 'NETSCAPE'
+    if (isFrame || isOfFilm) kept.push(picture.subarray(start, end + 1))
+    start = end + 1
+  }
+  return Buffer.concat([...kept, latin1(';')])
+}
 
 function cleanWebp(picture: Buffer): Buffer {
   const kept = [picture.subarray(0, 12)]

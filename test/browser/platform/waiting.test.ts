@@ -139,6 +139,7 @@ test('on a device that can keep nothing the app works, and does not call safe wh
 })
 
 const photo = readFileSync('server/demo/pictures/marta.jpg')
+const pixel = Buffer.from('R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=', 'base64')
 const otherPhoto = readFileSync('server/demo/pictures/laura.jpg')
 /** The device draws anew what it takes for a photo of a phone, and sends the rest as it is. */
 const choose = (page: Page, view: string, buffer: Buffer, mimeType = 'image/jpeg') =>
@@ -221,7 +222,8 @@ test('the bar of a photo that takes its time does not come back to a workout tha
 
 test('an upload that was cut off goes on from the piece where it stopped, also in two tabs at once', async () => {
   const { client, line, page } = await onLine('Sol', '/fotos-progreso')
-  const large = Buffer.concat([photo, Buffer.from(Array.from({ length: 2_500_000 }, (_, index) => index % 251))])
+  const blocks = Buffer.from(Array.from({ length: 2_500_000 }, (_, index) => (index % 250 ? index % 251 : 249)))
+  const large = Buffer.concat([pixel.subarray(0, -2), blocks, pixel.subarray(-2)])
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
   await page.locator('#savePhotos').waitFor()
   line.slow(20, 500_000)

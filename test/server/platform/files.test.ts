@@ -26,7 +26,7 @@ let server: Awaited<ReturnType<typeof testServer>>
 
 const password = 'contraseña'
 const createdAt = '2026-01-01T00:00:00.000Z'
-const png = Buffer.from('\x89PNG\r\n\x1a\n…', 'latin1')
+const png = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1')
 const wav = Buffer.from('RIFF\0\0\0\0WAVEfmt 0123456789', 'latin1')
 const markup = Buffer.from('<script>alert(1)</script>')
 const diet = { visibleAllClients: true, name: 'Dieta', description: '' }
@@ -83,9 +83,9 @@ async function sendImage(name: Name, meta: Omit<Meta, 'createdAt'>, bytes = png,
   return id
 }
 
-async function sendDocument(visibleAllClients?: boolean): Promise<string> {
-  const id = await pages.owner.call('uploadDocument', told(markup), diet)
-  await send('owner', id, markup)
+async function sendDocument(visibleAllClients?: boolean, bytes = markup): Promise<string> {
+  const id = await pages.owner.call('uploadDocument', told(bytes), diet)
+  await send('owner', id, bytes)
   if (visibleAllClients === undefined) return id
   const entry = { docId: id, team: ids.owner, visibleAllClients, name: 'Dieta', removed: false }
   const { _id } = await server.services.db.filesForClients.insert(entry as never)
@@ -313,11 +313,15 @@ it('refuses a photo of few bytes and too many pixels', () => {
   return expect(sendImage('client', { type: 'profilePhoto' }, huge)).rejects.toThrow('50 megapíxeles')
 })
 
-it('keeps from visitors where a public picture was taken, and leaves no copy behind', async () => {
-  const taken = Buffer.from('\xff\xd8\xff\xfe\0\x08Madrid\xff\xd9', 'latin1')
-  const id = await sendLandingPicture(taken)
-  expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).toString('hex')).toBe('ffd8ffd9')
-  await removeFile(server.services, 'Images', id)
+it.each<[what: string, collection: FileCollectionName, reader: Name, send: (taken: typeof png) => Promise<string>]>([
+  ['a public picture', 'Images', 'visitor', sendLandingPicture],
+  ["a client's photo", 'Images', 'collaborator', (taken) => sendImage('client', bodyPhotoOf('client'), taken)],
+  ['a picture among the documents', 'Documents', 'client', (taken) => sendDocument(true, taken)],
+])('keeps from everybody where %s was taken, and leaves no copy behind', async (_, collection, reader, sendFile) => {
+  const id = await sendFile(Buffer.from('\xff\xd8\xff\xfe\0\x08Madrid\xff\xd9', 'latin1'))
+  const given = await (await fetchFile(reader, `${collection}/${id}`)).arrayBuffer()
+  expect(Buffer.from(given).toString('hex')).toBe('ffd8ffd9')
+  await removeFile(server.services, collection, id)
   expect(readdirSync(server.services.files.directory).filter((name) => name.startsWith(id))).toEqual([])
 })
 
@@ -347,7 +351,7 @@ it.each<[what: string, by: Name, type: Replaced, save: (id: string) => Promise<u
   ['a picture of the landing page', 'owner', 'landingPhoto', (transformation1) =>
     pages.owner.call('updateLandingPage', { ...firstLanding(), transformations: { transformation1 } })],
 ])('shows %s until the one that is saved in its place has arrived', async (_, by, type, save) => {
-  const pictures = ['first', 'second', 'third'].map((text) => Buffer.from(`GIF89a${'\0'.repeat(20)}${text}`))
+  const pictures = ['first', 'second', 'third'].map((text) => Buffer.from(`\xff\xd8\xff\0${text}`, 'latin1'))
   const seen = async (id: string) => {
     const answer = await fetchFile(type === 'profilePhoto' ? 'collaborator' : 'visitor', `Images/${id}`)
     return [(await answer.text()).slice(-5), answer.headers.get('cache-control') === 'no-cache']

@@ -31,7 +31,7 @@ it('A sheet goes to the stored address, with its look and nothing that runs, lin
 })
 
 async function upload(content: string, meta: object): Promise<string> {
-  const id = await insert('Images', { name: 'foto.gif', type: 'image/gif', size: content.length, meta })
+  const id = await insert('Images', { name: 'foto.jpg', type: 'image/jpeg', size: content.length, meta })
   await writeFile(pathOf(server.services, id), content)
   return `/files/Images/${id}`
 }

@@ -23,6 +23,13 @@ const part = (kind: string, data: string) =>
 const webp = (flags: string, ...parts: string[]) =>
   part('RIFF', `WEBP${part('VP8X', `${hex(flags)}123456789`)}${part('VP8 ', 'pixel')}${parts.join('')}`)
 
+const gifParts = (...parts: string[]) => [...parts, ''].map((data) => size(1, data.length) + data).join('')
+/** With a table of two colours for all frames, and one for each. */
+const gif = (...blocks: string[]) => `GIF89a${hex('0100 0100 80 00 00')}colour${blocks.join('')};`
+const frame = `,${hex('0000 0000 0100 0100 80')}colour${hex('02')}${gifParts('pixels', 'pixel')}`
+const remark = (kind: string, ...parts: string[]) => hex(`21${kind}`) + gifParts(...parts)
+const [timing, repeated] = [remark('f9', 'time'), remark('ff', 'NETSCAPE2.0', 'end')]
+
 const box = (kind: string, data: string) => size(4, data.length + 8) + kind + data
 
 /** Its items lie one after the other behind the tables that tell their types and places. */
@@ -52,6 +59,11 @@ const pictures: [type: string, taken: string, served: string][] = [
     png(chunk('eXIf', turned, 'd6674b69'), chunk('IDAT', 'pixels')),
   ],
   ['image/png', png(chunk('eXIf', exif).repeat(2)), png(chunk('eXIf', turned, 'd6674b69'))],
+  [
+    'image/gif',
+    `${gif(repeated, remark('fe', 'In', 'Madrid'), timing, frame, remark('ff', 'XMP DataXMP', 'Madrid'), frame)}Madrid`,
+    gif(repeated, timing, frame, frame),
+  ],
   ['image/webp', webp('1c', part('EXIF', exif), part('XMP ', 'Madrid!')), webp('18', part('EXIF', turned))],
   [
     'image/avif',
