@@ -1,11 +1,12 @@
 import { bookingProblem, isBookable, meantFor, withinHorizon } from '@/both/agenda/booking'
-import { Refusal } from '@/both/platform/caller'
+import { Refusal, type Trainee } from '@/both/platform/caller'
 import { containing, from, not, type Selector } from '@/both/platform/selector'
 import { clientOf } from '@/both/rights'
 import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { id, instant, optional } from '@/server/platform/arguments'
+import { ownAmong } from '@/server/platform/database/changes'
 import { expectOwn, method, publication, type PublicationContext } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { changeSession, leave } from './shared/sessions'
@@ -50,10 +51,12 @@ export const bookingMethods = {
   }),
 }
 
-/** All but the link, which is for those who have a place. */
-const advertised = [
-  'title', 'details', 'date', 'duration', 'sessionType', 'source', 'participants', 'limit', 'public', 'tags',
+/** All but the link, which is for those who have a place. Who else comes is nobody's business: he sees how many. */
+const advertised = ({ clientId }: Trainee) => [
+  'title', 'details', 'date', 'duration', 'sessionType', 'source', 'limit', 'public', 'tags',
+  ownAmong('participants', clientId),
 ] as const
+const joined = (client: Trainee) => [...advertised(client), 'joinURL', 'day', 'timeZone'] as const
 
 const longestOffer = 500
 
@@ -75,7 +78,8 @@ export const bookingPublications = {
   /** The nearest first. */
   publicFutureLiveSessionsForClient: publication('client', [], async (context) => {
     const sessions = await offered(context)
-    return sessions ? [query('liveSessions', sessions, advertised, { order: 'date', limit: longestOffer })] : []
+    const nearest = { order: 'date', limit: longestOffer } as const
+    return sessions ? [query('liveSessions', sessions, advertised(context.caller), nearest)] : []
   }),
 
   /** For a client also his own event of it, whole. */
@@ -85,9 +89,9 @@ export const bookingPublications = {
     if (caller.kind === 'trainer') return [query('liveSessions', session)]
     const sessions = await offered({ ...context, caller })
     return [
-      query('liveSessions', { ...session, participants: containing(caller.clientId) }),
+      query('liveSessions', { ...session, participants: containing(caller.clientId) }, joined(caller)),
       query('calEvents', { 'payload._id': _id, 'clientId': caller.clientId, 'removed': not(true) }),
-      ...(sessions ? [query('liveSessions', { ...sessions, _id }, advertised)] : []),
+      ...(sessions ? [query('liveSessions', { ...sessions, _id }, advertised(caller))] : []),
     ]
   }),
 }

@@ -43,13 +43,12 @@ export class Change {
 /** What somebody may see of a document, by dotted paths; `_id` always comes along. */
 export type Fields = readonly (string | Elements)[]
 
-/** Those elements of a list that its reader may see. */
-export interface Elements<P extends string = string> {
-  list: P
-  which: object
-}
+/** What its reader may see of a list: some elements, or of ids his own, while the others only count. */
+export type Elements<P extends string = string> = { list: P; which: object } | { list: P; own: string }
 
 export const elements = <T, P extends string = string>(list: P, which: Selector<T>): Elements<P> => ({ list, which })
+/** In place of each other id stands an empty text. */
+export const ownAmong = <P extends string>(list: P, own: string): Elements<P> => ({ list, own })
 
 /** The document with these fields alone. Its type stays that of the whole: readers handle what may be missing. */
 export function pick<T extends Document>(document: T, fields?: Fields): T {
@@ -68,9 +67,10 @@ export function pick<T extends Document>(document: T, fields?: Fields): T {
   return picked as T
 }
 
-function elementsOf(document: Document, { list, which }: Elements): unknown[] {
-  const all = valueAt(document, list)
-  return Array.isArray(all) ? all.filter(matcher<unknown>(which)) : []
+function elementsOf(document: Document, shown: Elements): unknown[] {
+  const all = valueAt(document, shown.list)
+  if (!Array.isArray(all)) return []
+  return 'own' in shown ? all.map((id) => (id === shown.own ? id : '')) : all.filter(matcher<unknown>(shown.which))
 }
 
 export interface Watcher {

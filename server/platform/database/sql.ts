@@ -210,10 +210,13 @@ function pickEachSql(sql: SqlText, fields: Fields): string {
 }
 
 /** Each element stands under the name that a document has in selectors. */
-const elementsSql = (sql: SqlText, { list, which }: Elements) =>
-  `(SELECT coalesce(jsonb_agg(doc ORDER BY place), '[]')
-    FROM jsonb_array_elements(coalesce(nullif(${fieldSql(list)}, 'null'), '[]')) WITH ORDINALITY AS element(doc, place)
-    WHERE ${sql.where(which)})`
+function elementsSql(sql: SqlText, shown: Elements): string {
+  const element = 'own' in shown ? `CASE WHEN doc = ${sql.json(shown.own)} THEN doc ELSE '""' END` : 'doc'
+  const all = `coalesce(nullif(${fieldSql(shown.list)}, 'null'), '[]')`
+  return `(SELECT coalesce(jsonb_agg(${element} ORDER BY place), '[]')
+    FROM jsonb_array_elements(${all}) WITH ORDINALITY AS element(doc, place)
+    WHERE ${'own' in shown ? 'true' : sql.where(shown.which)})`
+}
 
 function treeSql(tree: Tree): string {
   const entries = Object.entries(tree)

@@ -293,6 +293,20 @@ it('A client is offered just what he may book, and the link once he has a place'
   await expect(book(client, open[0]!)).rejects.toMatchObject(refused('ha caducado'))
 })
 
+it('A client sees how many take part in a session, and not who', async () => {
+  const sessionId = await create({ participants: [bea.id, ana.id] })
+  const shown = () => ana.cache.collection('liveSessions').get(sessionId)?.participants
+  for (const open of [() => ana.subscribe('publicFutureLiveSessionsForClient'), () =>
+    ana.subscribe('singleLiveSession', sessionId)]) {
+    const close = await open()
+    expect(shown()).toEqual(['', ana.id])
+    await book(eva, sessionId)
+    await expect.poll(shown).toEqual(['', ana.id, ''])
+    await cancel(eva, sessionId)
+    close()
+  }
+})
+
 it.each<[Form, string]>([
   [{ joinURL: 'javascript:alert(1)' }, 'http://'],
   [{ public: false, tags: [] }, 'una etiqueta'],
