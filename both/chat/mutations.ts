@@ -34,7 +34,7 @@ async function addMessage(
   if (isOneOfMany) return
   const name = shownName(sender)
   const [icon, text] = isText ? ['💬', content] : ['🎤', 'Mensaje de voz']
-  server.NtfGeneric(receiver.userId, name, `${icon}${name}`, text, 'Chat')
+  server.NtfGeneric(receiver.userId, sender._id, `${icon}${name}`, text, 'Chat')
 }
 
 export const mutations = { addMessage }

@@ -1,7 +1,6 @@
 import type { Client, ClientSubscription } from '@/collections/clients'
 import type { Instant } from '@/collections/types'
-import { ownRecord } from '../ownRecord'
-import { fullName, teamOf } from '../people'
+import { teamOf } from '../people'
 import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { changeClients, clientOf } from '../rights'
@@ -48,9 +47,8 @@ export const mutations = {
     if (!addon || !seller || teamOf(seller) !== caller.teamId) {
       throw new Refusal('Este producto ya no está a la venta.')
     }
-    const trainer = await ownRecord(context)
     await offer(context, clientId, addonId, context.at)
-    server.NtfGeneric(client.userId, fullName(trainer), 'Tienes un nuevo producto disponible', addon.name, 'viewAddons')
+    server.NtfGeneric(client.userId, caller.trainerId, 'Tienes un nuevo producto disponible', addon.name, 'viewAddons')
     return 1
   },
   removeOfferedAddon: changeOffers((subscription, addonId: string) => {

@@ -20,10 +20,10 @@ export interface MutationContext<C extends Trainer | Trainee = Trainer> extends 
 export interface ServerOperations {
   /**
    * Sends a notice to the phones of the account; who taps it lands on the route. A phone that is off meanwhile rings
-   * later, unless the notice is true for so many hours only.
+   * later, unless the notice is true for so many hours only. Of those from one record only so many ring.
    */
   NtfGeneric(
-    accountId: string, sender: string, heading: string, text: string, route: NoticeRoute, hours?: number,
+    accountId: string, senderId: string, heading: string, text: string, route: NoticeRoute, hours?: number,
   ): void
   recalculateComplianceClient(clientId: string): void
   /** Tells the trainers what their client has done: the task, or without one its kind and a text. */

@@ -52,7 +52,8 @@ async function sendReceipt(
   const client = await services.db.clients.get(clientId)
   const voucher = client?.subscriptionData.sessionVouchers?.find(({ id }) => id === voucherId)
   if (!client || !voucher) return
-  const brand = await brandOfTeam(services, client.subscriptionData.professionalId)
+  const { professionalId } = client.subscriptionData
+  const brand = await brandOfTeam(services, professionalId)
   const day = dayInWords('UTC', session.sessionDate)
   const redeemed = `Sesión ${voucher.consumedSessions} de ${voucher.sessions}, ${day}`
   const letter = receiptLetter(
@@ -61,6 +62,6 @@ async function sendReceipt(
     [`Hemos anotado una sesión de tu bono «${voucher.name}».`, redeemed, session.comment],
     `${brand.address}/opciones-cliente`,
   )
-  await NtfGeneric(services, client.userId, brand.name, voucher.name, redeemed, 'clientMore')
+  await NtfGeneric(services, client.userId, professionalId, voucher.name, redeemed, 'clientMore')
   await services.mail.send({ to: client.personalData.email, ...letter })
 }

@@ -44,7 +44,8 @@ export const offerMethods = {
 async function tellOffer(services: Services, client: Client, plan: SubscriptionPlan): Promise<void> {
   const { userId, personalData: { name, email }, subscriptionData } = client
   const brand = await brandOfTeam(services, subscriptionData.professionalId)
-  await NtfGeneric(services, userId, brand.name, 'Tienes una invitación a un plan de pago', plan.name, 'viewPlans')
+  const heading = 'Tienes una invitación a un plan de pago'
+  await NtfGeneric(services, userId, subscriptionData.professionalId, heading, plan.name, 'viewPlans')
   const letter = offerLetter(brand, name, plan, `${brand.address}/planes-cliente`)
   await services.mail.send({ to: email, ...letter })
 }

@@ -170,7 +170,7 @@ async function tellConfirmation(services: Services, clientId: string, planId: st
   const plan = await planOnSale(services, professionalId, planId)
   const brand = await brandOfTeam(services, professionalId)
   const heading = 'Confirma tu cambio de plan'
-  await NtfGeneric(services, userId, brand.name, heading, plan.name, 'clientMore', hoursToConfirm)
+  await NtfGeneric(services, userId, professionalId, heading, plan.name, 'clientMore', hoursToConfirm)
   await services.mail.send({ to: email, ...confirmationLetter(brand, name, plan, link) })
 }
 

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
+import { now } from '@/collections/types'
 import { hashPassword, isPasswordOf } from '@/server/account/passwords'
 import { jobs } from '@/server/declarations'
 import { hashToken } from '@/server/platform/tokens'
@@ -236,6 +237,26 @@ it('Who pretends to be many fills no trainer\'s mailbox: what he missed comes to
   const mails = mailsTo(busy.email, server.folder)
   expect(mails.map(({ subject }) => subject).slice(10)).toEqual(['20 personas esperan una plaza contigo'])
   expect(emails.map((email) => mails.filter(({ body }) => body.includes(email)).length)).toEqual(emails.map(() => 1))
+})
+
+it('One client neither rings his trainer without end, whatever he calls himself, nor fills her feed', async () => {
+  const busy = await trainer()
+  await db.accounts.update(busy.accountId, ({ logins }) => void (logins[0]!.player = 'phone'))
+  const client = await testMember(server, 'client', 'Eva', {
+    subscriptionData: { professionalId: busy.id, compliance: {} }, evolution: { metrics: [] },
+  })
+  pages.push(client)
+  const rung = vi.spyOn(server.services.push, 'send')
+  const payload = { details: '', distance: '', timeHour: '', timeMinute: '', timeSecond: '', calories: '' }
+  const run = { clientId: client.id, type: 'registerActivity', title: 'Correr', date: now(), payload } as const
+  stopClock()
+  for (let index = 0; index < 30; index++) {
+    await client.call('updateClientAccount', { _id: client.id, name: `N ${index}`, surname: 'Gil' })
+    await client.call('addMessage', 'Hola', busy.id, 'team')
+    await client.call('addEventToClient', run)
+  }
+  await server.services.background.finish()
+  expect([rung.mock.calls.length, await db.recentTasks.count({ clientId: client.id })]).toEqual([5, 25])
 })
 
 const owner = await trainer()
