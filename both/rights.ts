@@ -16,7 +16,7 @@ export function reachable(caller: Trainer | Trainee): Selector<Client> {
     : { ...ofTeam, 'subscriptionData.collaboratorId': containing(caller.trainerId) }
 }
 
-export function reaches(caller: Trainer | Trainee, client: Client): boolean {
+export function reaches(caller: Trainer | Trainee, client: Pick<Client, '_id' | 'subscriptionData'>): boolean {
   if (caller.kind === 'client') return client._id === caller.clientId
   const { professionalId, collaboratorId = [] } = client.subscriptionData
   return professionalId === caller.teamId

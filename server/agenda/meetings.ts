@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import { sessionParts } from '@/both/agenda/parts'
+import { oneOf } from '@/both/platform/selector'
 import { followEach, ownChanges } from '@/both/platform/versions'
-import { clientOf } from '@/both/rights'
+import { clientOf, outOfReach, reaches } from '@/both/rights'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
 import {
@@ -80,8 +81,13 @@ export const meetingMethods = {
       const known = rest[change.length]
       const added = form.participants.filter((clientId) => !opened.includes(clientId))
       for (const clientId of added) await clientOf(context.db, context.caller, clientId)
+      const dropped = opened.filter((clientId) => !form.participants.includes(clientId))
+      const leaving = await context.db.clients.find({ _id: oneOf(dropped) }, ['subscriptionData'])
+      const foreign = new Set(leaving.filter((client) => !reaches(context.caller, client)).map(({ _id }) => _id))
 
       const edited = await changeSession(context, sessionId, (session) => {
+        // A colleague's client may have given up his place meanwhile, but nobody else takes it from him.
+        if (session.participants.some((clientId) => foreign.has(clientId))) throw outOfReach()
         const changes = Object.fromEntries(changed.map((field) => [field, form[field]]))
         // Only to see what has been written there since: the fields of one part stay together.
         ownChanges(session, changes, known && { ...changes, ...known })

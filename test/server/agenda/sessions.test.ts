@@ -4,7 +4,7 @@ import { not } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { type Member, refused, testTeam } from '../team'
 
-const { server, db, owner, newClient, newOwner } = await testTeam()
+const { server, db, owner, collaborator, client, newClient, newOwner } = await testTeam()
 const [ana, bea, eva] = [await newClient('Ana'), await newClient('Bea'), await newClient('Eva')]
 const mails = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
 
@@ -30,9 +30,9 @@ function create(form: Form = {}, by = owner, repetitions?: ReturnType<typeof on>
   const { head, outline } = argumentsOf(form)
   return by.call('createMeeting', ...head, ...outline, repetitions)
 }
-function edit(sessionId: string, form: Form, opened: string[]) {
+function edit(sessionId: string, form: Form, opened: string[], by = owner) {
   const { head, outline } = argumentsOf(form)
-  return owner.call('editMeeting', ...head, sessionId, ...outline, { opened, changed: sessionParts.flat() })
+  return by.call('editMeeting', ...head, sessionId, ...outline, { opened, changed: sessionParts.flat() })
 }
 
 const book = (client: Member, sessionId: string) => client.call('addNewParticipantLiveSession', sessionId, client.id)
@@ -291,6 +291,17 @@ it('A client is offered just what he may book, and the link once he has a place'
 
   await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.archived = true))
   await expect(book(client, open[0]!)).rejects.toMatchObject(refused('ha caducado'))
+})
+
+it('A collaborator takes his own clients out of a session, and no colleague\'s', async () => {
+  const opened = [ana.id, client.id]
+  const sessionId = await create({ participants: opened })
+  await expect(edit(sessionId, { participants: [client.id] }, opened, collaborator))
+    .rejects.toMatchObject(refused('No tienes acceso'))
+  await edit(sessionId, { participants: [ana.id] }, opened, collaborator)
+  await expectInStep(sessionId, [ana])
+  await cancel(ana, sessionId)
+  await edit(sessionId, { participants: [] }, [ana.id], collaborator)
 })
 
 it('A client sees how many take part in a session, and not who', async () => {
