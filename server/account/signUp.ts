@@ -23,12 +23,14 @@ const reserved = new Set([
   // First parts of addresses that lead elsewhere than to a trainer's public page.
   'api', 'files', 'grupos', 'receta',
   // In whose name people would take a mail for the platform's own.
-  'admin', 'administracion', 'administrador', 'ayuda', 'contacto', 'info', 'seguridad', 'soporte', 'support',
+  'admin', 'avisos', 'ayuda', 'cobros', 'contacto', 'facturas', 'info', 'notificaciones', 'pagos', 'tucuenta',
 ])
+/** So do these, whatever stands beside them. A gym may well train for the security forces. */
+const official = /korvana|soporte|support|administra(cion|dor)|atencional|serviciotecnico|facturacion|^seguridad/
 
 function isReserved(subdomain: string, { ROOT_URL, SUBDOMAIN }: Context['settings']): boolean {
   const [host] = new URL(ROOT_URL).hostname.split('.')
-  return reserved.has(subdomain) || subdomain.includes('korvana') || (subdomain === host && subdomain !== SUBDOMAIN)
+  return reserved.has(subdomain) || official.test(subdomain) || (subdomain === host && subdomain !== SUBDOMAIN)
 }
 
 export const signUpMethods = {

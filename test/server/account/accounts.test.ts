@@ -150,7 +150,10 @@ describe('A sign-up', () => {
       .toLowerCase())).rejects.toMatchObject(refused('disponible'))
   })
 
-  const reserved = ['', 'app', 'www', 'localhost', 'files', 'soporte', 'ayudakorvana']
+  const reserved = [
+    '', 'app', 'www', 'localhost', 'files', 'soporte', 'ayudakorvana', 'soportetecnico', 'atencionalcliente', 'pagos',
+    'seguridaddelacuenta',
+  ]
   it.each(reserved)('does not give away the platform\'s own name "%s"', async (subdomain) => {
     await expect(openPage().call('checkSubdomain', subdomain)).rejects.toMatchObject(refused('no está disponible'))
   })
