@@ -109,6 +109,13 @@ export const loginMethods = {
     })
   }, { anew: true }),
 
+  /** Ends a login that was left without a connection: its device has kept no more of it than this. */
+  endLogin: method('anyone', [id, text(100)], async ({ db }, accountId, hash) => {
+    await db.accounts.update(accountId, (account) => {
+      account.logins = account.logins.filter((login) => login.hash !== hash)
+    })
+  }, { anew: true }),
+
   /** Ends every other login of the account. */
   changePassword: method('account', [password, newPassword], async (context, current, chosen) => {
     const { db, connection } = context

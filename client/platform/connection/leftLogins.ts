@@ -12,12 +12,31 @@ import { openSocket } from './page'
 
 const key = 'korvana-left-logins'
 
-/** Without storage the server hears of them only from the page that has been left. */
-const leftLogins = (): Login[] =>
-  withStorage((storage) => JSON.parse(storage.getItem(key) ?? '[]') as Login[]) ?? []
+/** The server knows a login by its hash. That is enough to end it, and nobody can sign in with it. */
+interface Ended {
+  accountId: string
+  hash: string
+}
+type Left = Login | Ended
 
-const keepLeft = (logins: Login[]): void => withStorage((storage) =>
+/** Without storage the server hears of them only from the page that has been left. */
+const leftLogins = (): Left[] =>
+  withStorage((storage) => JSON.parse(storage.getItem(key) ?? '[]') as Left[]) ?? []
+
+const keepLeft = (logins: Left[]): void => withStorage((storage) =>
   (logins.length ? storage.setItem(key, JSON.stringify(logins)) : storage.removeItem(key)))
+
+/** Puts what is left of a login in its place, if anything is. */
+function replaceLeft(left: Left, next?: Ended): void {
+  const [others, text] = [leftLogins(), JSON.stringify(left)]
+  keepLeft(others.flatMap((each) => (JSON.stringify(each) === text ? next ?? [] : each)))
+}
+
+async function endedOf({ accountId, token }: Login): Promise<Ended> {
+  const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(token))
+  const text = btoa(String.fromCharCode(...new Uint8Array(hash)))
+  return { accountId, hash: text.replaceAll('+', '-').replaceAll('/', '_').replace('=', '') }
+}
 
 export function leaveLogin(login: Login): void {
   keepLeft([...leftLogins(), login])
@@ -26,21 +45,29 @@ export function leaveLogin(login: Login): void {
 
 export const endLeftLogins = (): void => leftLogins().forEach((login) => void endLogin(login))
 
-async function endLogin(left: Login): Promise<void> {
-  let login: Login | undefined = left
+async function endLogin(given: Left): Promise<void> {
+  let left = given
+  const calls = await leftCalls(left.accountId)
+  // Only what waits to go out still needs the login itself. Without https browsers work out no hash.
+  if ('token' in left && !calls.length && isSecureContext) {
+    const ended = await endedOf(left)
+    replaceLeft(left, ended)
+    left = ended
+  }
+  let login = 'token' in left ? left : undefined
   const connection = new Connection({
     open: openSocket, cache: new Cache(), login: () => login, loginEnded: () => (login = undefined),
   })
   try {
-    for (const call of await leftCalls(left.accountId)) {
+    for (const call of login ? calls : []) {
       const { accountId, sentAt, seed } = call
       const sent = (at: number) => outbox.sent({ ...call, sentAt: at })
       // What is refused stays, and its owner is told on coming back.
       await connection.call(call.name, call.args, seed, { accountId, sentAt, isLeft: true, sent })
         .then(() => outbox.ended(seed, false), () => {})
     }
-    await connection.call('logout', [])
-    keepLeft(leftLogins().filter(({ token }) => token !== left.token))
+    await ('hash' in left ? connection.call('endLogin', [left.accountId, left.hash]) : connection.call('logout', []))
+    replaceLeft(left)
   } catch {
     // The next page tries again.
   } finally {

@@ -355,6 +355,25 @@ test('a set whose photos were lost with a sign-out never reaches the trainer', a
   expect([await photosOf(client), await onDevice(page, 'calls')]).toEqual([[], []])
 })
 
+test('who signs out without a line leaves nothing to sign in with, and the login ends once there is one', async () => {
+  const { client, line, page } = await onLine('Olga', '/opciones-cliente')
+  await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
+  // The login page is fetched ahead.
+  await page.waitForTimeout(4000)
+  const stored = () => page.evaluate(() => JSON.stringify(localStorage))
+  const [, token = 'none'] = /token[\\":]+([\w-]+)/.exec(await stored()) ?? []
+  const logins = async () => (await db.accounts.get(client.accountId))!.logins.length
+  const before = await logins()
+  await line.cut()
+  await press(page, 'Cerrar sesión')
+  await page.getByLabel('Contraseña', { exact: true }).waitFor()
+  await expect.poll(stored).toContain('hash')
+  expect(await stored()).not.toContain(token)
+  await line.mend()
+  await expect.poll(logins, { timeout: 20_000 }).toBe(before - 1)
+  await expect.poll(stored).not.toContain('hash')
+})
+
 test('a photo outlasts a login that has ended elsewhere, and whoever uses the device meanwhile', async () => {
   const { client, line, page } = await onLine('Gala', '/fotos-progreso')
   const other = await newClient('Pau', [owner])

@@ -1,4 +1,5 @@
 import { proofOf } from '@/server/account/shared/confirmation'
+import { hashToken } from '@/server/platform/tokens'
 import { invitation, logo, picture } from '../files/samples'
 import { ownToken } from '../rights/people'
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
@@ -61,6 +62,10 @@ export const methods: MethodSamples = {
   login: { by: 'visitor', args: ({ me }) => [me.email, memberPassword] },
   resume: { by: 'visitor', args: ({ me }) => [me.accountId, ownToken], ignores: 'It answers no' },
   logout: [{ by: 'visitor' }, { by: 'member' }],
+  endLogin: {
+    by: 'visitor', args: ({ me }) => [me.accountId, hashToken(ownToken)],
+    ignores: 'It ends nothing without the hash of that very login',
+  },
   changePassword: { by: 'member', args: () => [memberPassword, 'secreta'] },
   removeEmail: { by: 'member', args: ({ me }) => [me.email] },
   addEmailClient: { by: 'client', args: ({ me }) => [me.email, memberPassword] },
