@@ -47,7 +47,7 @@ export const present = new Condition('present')
 export const containing = (element: Element) => new Condition('containing', element)
 /** The list in this field holds every one of the values; no values ask for nothing. */
 const containingAll = (values: readonly Scalar[]) => new Condition('all', [...values])
-export const containingAny = (values: readonly Scalar[]) => new Condition('any', [...values])
+export const containingAny = (values: readonly string[]) => new Condition('any', [...values])
 /** A filter of tags, which lets everything pass while none is chosen. */
 export const tagged = (tags: readonly string[], combination: 'and' | 'or') =>
   combination === 'or' && tags.length ? containingAny(tags) : containingAll(tags)

@@ -58,7 +58,8 @@ export class SqlText {
       case 'all':
         return (operand as unknown[]).length ? `${field} @> ${this.json(operand)}` : 'true'
       case 'any':
-        return (operand as unknown[]).map((element) => `${field} @> ${this.json([element])}`).join(' OR ') || 'false'
+        // Each look at the field unpacks the whole document, so there is one for all texts together.
+        return `${field} ?| ARRAY(SELECT jsonb_array_elements_text(${this.json(operand)})) AND ${isSql(path, 'array')}`
       case 'range':
         return this.range(path, operand as Range)
       case 'search': {

@@ -16,6 +16,7 @@ import type { Exercise } from '@/collections/workouts'
 import { readTogether } from '@/server/platform/database/together'
 import { method, publication } from '@/server/platform/declare'
 import { LiveQuery, query } from '@/server/platform/live/liveQuery'
+import { noise } from '../load'
 import { startTestServer, testPage, unique } from '../support'
 
 const methods = { nothing: method('anyone', [], () => {}) }
@@ -41,7 +42,7 @@ it('a search, tags and a range find the same in the database as in memory', asyn
     add(team, 'ЖИМ Ø'),
     add(team, 'Panceta', { otherNames: 'bacon, tocino' }),
     add(team, "Farmer's walk"),
-    add(team, 'Child’s pose'),
+    add(team, 'Child’s pose', { tags: 'z' }),
   ])
   const cases: [Selector<Exercise>, found: number[]][] = [
     [{ name: searching(' jamon ') }, [0]],
@@ -63,6 +64,7 @@ it('a search, tags and a range find the same in the database as in memory', asyn
     [{ tags: tagged(['b', 'c'], 'or') }, [0, 2]],
     [{ tags: tagged([], 'or') }, [0, 1, 2, 3, 4, 5, 6]],
     [{ tags: containingAny([]) }, []],
+    [{ tags: containingAny(['c', 'z']) }, [2]],
     [{ createdAt: between('2026-02-01', '2026-03-01') }, [1]],
     [{ url: between(9, 10) }, [0]],
     [{ url: from(9) }, [0, 1]],
@@ -75,6 +77,22 @@ it('a search, tags and a range find the same in the database as in memory', asyn
     expect(names(stored).sort(), JSON.stringify(selector)).toEqual(expected)
     expect(names(all.filter(matcher(selector))).sort(), JSON.stringify(selector)).toEqual(expected)
   }
+})
+
+it('a filter of many tags takes hardly longer than one of a single tag, however large the documents are', async () => {
+  const team = unique('team')
+  await Promise.all(Array.from({ length: 30 }, () => add(team, 'Remo', { tags: ['a'], notes: noise(60_000) })))
+  const quickest = async (count: number) => {
+    const tags = containingAny(Array.from({ length: count }, (_, index) => `tag ${index}`))
+    const times: number[] = []
+    for (let round = 0; round < 5; round++) {
+      const begin = performance.now()
+      await server.services.db.exercises.count({ team, tags })
+      times.push(performance.now() - begin)
+    }
+    return Math.min(...times)
+  }
+  expect(await quickest(200)).toBeLessThan(10 * await quickest(1))
 })
 
 it.each(['name', 'description', '-name'] as const)('the order by %s is that of a Spanish dictionary', async (order) => {
