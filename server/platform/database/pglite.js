@@ -71,7 +71,9 @@ function errorIn(answer) {
 
 // For whoever watches that no statement takes for ever. Only Linux numbers its threads so.
 if (existsSync(self)) signs[1] = basename(readlinkSync(self))
-setInterval(() => Atomics.add(signs, 0, 1), 500)
+const giveSign = () => Atomics.add(signs, 0, 1)
+// No timer comes while the next statement is at hand.
+setInterval(giveSign, 500)
 
 for await (const [[kind, ...given]] of on(parentPort, 'message')) {
   const began = performance.now()
@@ -80,6 +82,7 @@ for await (const [[kind, ...given]] of on(parentPort, 'message')) {
   const { failure } = answer
   // A copy: small buffers share their memory with others, and all of it would travel.
   const bytes = new Uint8Array(failure ? 0 : answer)
+  giveSign()
   parentPort.postMessage({ bytes, failure, took: performance.now() - began }, [bytes.buffer])
   // Spoken to after its end, the database would spin for ever.
   if (hasEnded) break

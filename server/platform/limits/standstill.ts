@@ -2,7 +2,7 @@ import { appendFile, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { limit, type Limits } from './limits'
-import { presentWork } from './work'
+import { presentWork, stretches } from './work'
 
 /**
  * Where the thread that serves everybody stands still, nobody is heard any more, not even the signal to end, and where
@@ -42,15 +42,20 @@ export async function recallStandstills(folder: string, limits: Limits): Promise
 
 /** What other threads see of one. */
 interface Pulse {
-  /** A count that goes on for as long as the thread is heard, and the number that the system has for it, if any. */
+  /**
+   * A count that goes on with each piece of work, and while there is none; and the number that the system has for the
+   * thread, if any.
+   */
   signs: Int32Array
   work: Uint8Array
 }
 
-export const newPulse = (work = new Uint8Array(new SharedArrayBuffer(presentWork.length))): Pulse =>
-  ({ signs: new Int32Array(new SharedArrayBuffer(8)), work })
+export const newPulse = (): Pulse => ({
+  signs: new Int32Array(new SharedArrayBuffer(stretches.byteLength)),
+  work: new Uint8Array(new SharedArrayBuffer(presentWork.length)),
+})
 
-const own = newPulse(presentWork)
+const own: Pulse = { signs: stretches, work: presentWork }
 /** Of the threads that everybody needs: this one, and that of the embedded database. */
 export const pulses = new Set([own])
 
@@ -85,10 +90,11 @@ function watch({ pulses, patience, file }: Watched): void {
   function watchOne({ signs, work: line }: Pulse): void {
     let [seen, since] = [-1, 0]
     setInterval(() => {
-      const [beat, now] = [Atomics.load(signs, 0), worked(signs[1])]
-      if (beat !== seen) [seen, since] = [beat, now]
+      // First the line: what comes next is counted before it is named.
       const [work = ''] = new TextDecoder().decode(line.slice()).split('\n')
       const [name, address, account] = work.split(' ')
+      const [beat, now] = [Atomics.load(signs, 0), worked(signs[1])]
+      if (beat !== seen) [seen, since] = [beat, now]
       if (now - since < (address ? patience.forPeople : patience.forOwnWork)) return
       const whose = address ? `${name} de ${account ? `la cuenta ${account}, ` : ''}${address}` : 'sus propias tareas'
       const seconds = Math.round(now - since)

@@ -74,6 +74,8 @@ const next: (() => void)[] = []
 
 /** What the thread does now, in a line that another thread can read; empty while it is for nobody. */
 export const presentWork = new Uint8Array(new SharedArrayBuffer(512))
+/** Counts the stretches, for that thread. */
+export const stretches = new Int32Array(new SharedArrayBuffer(8))
 const encoder = new TextEncoder()
 const lineEnd = 10
 
@@ -109,6 +111,8 @@ export function during<R>(work: Work, act: () => R): R {
 function begin(work: Work): void {
   present = work
   since = performance.now()
+  // Before the line: whoever is next is not taken for the one who took long.
+  Atomics.add(stretches, 0, 1)
   tellWork(work, presentWork)
 }
 

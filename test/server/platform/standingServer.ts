@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
 import { method } from '@/server/platform/declare'
@@ -12,12 +13,19 @@ const own = {
     while (true) await Promise.resolve()
   }),
   search: method('anyone', [], ({ database }) => database.query('SELECT count(*) FROM generate_series(1, 1e15)')),
+  /** Much, but nothing of it takes long, after something that does and is the server's own. */
+  searchMuch: method('anyone', [], async ({ database }) => {
+    setTimeout(() => void services.database.query('SELECT count(*) FROM generate_series(1, 3e7)'))
+    await pause(100)
+    const search = () => database.query('SELECT count(*) FROM generate_series(1, 3e6)')
+    return (await Promise.all(Array.from({ length: 12 }, search))).length
+  }),
   /** As on a machine that sleeps, the thread is not heard and does nothing. */
   sleep: method('anyone', [], () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 4000)),
   take: method('anyone', [z.string()], (_, text) => text.length, { long: true }),
 }
 const settings = readSettings(process.env)
-const { address } = await startServer(settings, {
+const { address, services } = await startServer(settings, {
   idle: true, declarations: { methods: { ...methods, ...own }, publications },
 })
 watchThreads(settings.DATA_DIR, { forPeople: 2, forOwnWork: 600 })

@@ -38,6 +38,7 @@ it.each(calls)('A %s without end costs one restart and no second, a machine that
   const second = await start()
   await expect(second.guilty(name)).rejects.toThrow('ha detenido Korvana')
   expect(await second.guilty('take', 'x')).toBe(1)
+  if (name === 'search') expect(await second.other('searchMuch')).toBe(12)
   expect(await second.other('sleep')).toBe('timed-out')
   await pause(1500)
   expect(await second.other('take', 'x')).toBe(1)
