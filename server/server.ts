@@ -108,10 +108,10 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const crowd = new Crowd(given.LIMIT_FACTOR)
   http.on('request', (request, response) => void started.then(async () => {
     const address = addressOf(request, settings.TRUST_PROXY)
-    const [, place = ''] = /^\/(files|api)\//.exec(request.url ?? '') ?? []
-    const name = `${request.method}:/${place}`
+    // What follows the path may be a secret, and the line in which other threads read the name has an end.
+    const name = `${request.method}:${request.url?.split('?', 1)[0]}`.slice(0, 200)
     // The page would send what has stopped the server again.
-    if (hasStoodStill(limits, [address], name)) return void response.writeHead(503).end()
+    if (hasStoodStill(limits, address, name)) return void response.writeHead(503).end()
     const payer = crowd.payerAt(address)
     await payer.patience(() => !response.destroyed && !closing.signal.aborted)
     await goOn({ name, payer })

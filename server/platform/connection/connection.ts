@@ -238,7 +238,6 @@ export class Connection {
   /** What a page gives a publication, unless it is invalid. */
   private argumentsOf({ args }: Publication, work: Work, text: string): unknown[] | undefined {
     return during(work, () => {
-      if (this.refusal(work.name, text.length)) return undefined
       const content = contentOf(text)
       try {
         if (content) return check(args, content.args)
@@ -253,6 +252,9 @@ export class Connection {
     const publication = own(this.declarations.publications, name)
     const work = { name, payer: this.payer }
     const bytes = text.length
+    const isRefused = () => !!this.refusal(name, bytes)
+    // Without an answer: nobody must take it for an empty list. Whoever is still signing in is judged in his turn.
+    if (!this.calls.size && isRefused()) return
     const hasRoom = this.subscriptions.size < mostSubscriptions && !this.subscriptions.has(id)
     const checked = publication && hasRoom && this.argumentsOf(publication, work, text)
     if (!checked) return this.post(fromServer.ready(id, []))
@@ -263,7 +265,8 @@ export class Connection {
       hold: (held) => this.follow(held),
       weight: weightOfSubscription + bytes,
       work,
-      isAdmitted: () => admits(publication.who, this.identity.caller) && !this.refusal(name, bytes),
+      isAdmitted: () => admits(publication.who, this.identity.caller),
+      isRefused,
       context: () => ({ caller: this.identity.caller, ...this.services }),
     })
     this.subscriptions.set(id, subscription)

@@ -1,5 +1,4 @@
 import { Refusal } from '@/both/platform/caller'
-import { longestOfVisitor } from '@/both/platform/protocol'
 import { limit, type Limits } from './limits'
 import { hasStoodStill } from './standstill'
 
@@ -13,7 +12,6 @@ const invalidData = limit('invalid data', {
 const small = 4096
 
 export class Conduct {
-  private who: string[] = []
   /** The account; the address stands for a visitor. */
   private person = ''
   private hasStoodStill = false
@@ -23,9 +21,8 @@ export class Conduct {
   }
 
   signedIn(account: string | undefined): void {
-    this.who = account ? [this.address, account] : [this.address]
     this.person = account ?? this.address
-    this.hasStoodStill = hasStoodStill(this.limits, this.who)
+    this.hasStoodStill = hasStoodStill(this.limits, this.person)
   }
 
   noteInvalid(bytes: number): void {
@@ -35,8 +32,7 @@ export class Conduct {
   /** Refuses what is not even to be looked at. */
   check(name: string, bytes: number): void {
     if (bytes > small) this.limits.check(invalidData(this.person, 0))
-    if (!this.hasStoodStill) return
-    if (bytes < longestOfVisitor && !hasStoodStill(this.limits, this.who, name)) return
+    if (!this.hasStoodStill || !hasStoodStill(this.limits, this.person, name)) return
     throw new Refusal('Una petición como esta ha detenido Korvana. Vuelve a intentarlo mañana.')
   }
 }

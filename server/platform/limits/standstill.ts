@@ -21,21 +21,21 @@ const day = 24 * 60 * 60_000
 const standstills = limit('standstills', { most: 1, per: 'day', reason: 'Una petición tuya ha detenido Korvana.' })
 const fileIn = (folder: string) => join(folder, 'standstills')
 
-/** Who has stopped the server may do little for a day: the page would send the same call again. */
-export const hasStoodStill = (limits: Limits, who: string[], name = ''): boolean =>
-  limits.isUsed(...who.map((each) => standstills(`${each} ${name}`)))
+/** Whether somebody has stopped the server within a day, by just this if it is named: the page would send it again. */
+export const hasStoodStill = (limits: Limits, who: string, name = ''): boolean =>
+  limits.isUsed(standstills(`${who} ${name}`))
 
 /** What the thread beside us has left behind, of this process and those before it. */
 export async function recallStandstills(folder: string, limits: Limits): Promise<void> {
   const lines = (await readFile(fileIn(folder), 'utf8').catch(() => '')).split('\n').filter(Boolean)
   await rm(fileIn(folder), { force: true })
   for (const line of lines) {
-    const [at = '', name = '', ...who] = line.split(' ')
+    const [at = '', name = '', address = '', account] = line.split(' ')
     const left = 1 - (Date.now() - Number(at)) / day
     if (left <= 0) continue
-    for (const each of who.filter(Boolean)) {
-      limits.add(standstills(`${each} `, left), standstills(`${each} ${name}`, left))
-    }
+    // The address stands for a visitor, and not for those who are signed in there.
+    const who = account || address
+    limits.add(standstills(`${who} `, left), standstills(`${who} ${name}`, left))
     await appendFile(fileIn(folder), `${line}\n`)
   }
 }

@@ -22,6 +22,8 @@ interface Subscriber {
   work: Work
   /** Whether who is signed in on the page may read it now. */
   isAdmitted(): boolean
+  /** Whether it is not even looked at, for what he has sent before. */
+  isRefused(): boolean
   context(): Omit<PublicationContext, 'follow'>
 }
 
@@ -113,6 +115,8 @@ export class Subscription {
 
   private async open(): Promise<void> {
     if (this.closed) return
+    // The page must not take it for an empty list.
+    if (this.subscriber.isRefused()) return this.end()
     await goOn(this.subscriber.work)
     const followed = this.followed
     this.followed = []

@@ -1,13 +1,17 @@
 import { once } from 'node:events'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
+import type { CallError } from '@/client/platform/connection/connection'
 import { methods, publications } from '@/server/declarations'
 import { Crowd } from '@/server/platform/connection/crowd'
 import { newId } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import { Limits } from '@/server/platform/limits/limits'
+import { recallStandstills } from '@/server/platform/limits/standstill'
 import { goOn, Payer } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
 import { owed } from '@/server/platform/owed'
@@ -87,6 +91,27 @@ it.each([
   await late
   expect(order).toEqual(['other', 'greedy'])
   for (const page of [greedy, other]) page.close()
+})
+
+it('Whoever has stopped the server is refused just that, and his neighbours are not', async () => {
+  const ip = '203.0.113.15'
+  const [culprit, neighbour] = await Promise.all(['Eva', 'Marta'].map((name) => testMember(server, 'client', name)))
+  const lines = ['take', 'every'].map((name) => `${Date.now()} ${name} ${ip} ${culprit!.accountId}\n`)
+  writeFileSync(join(server.folder, 'standstills'), lines.join(''))
+  await recallStandstills(server.folder, server.services.limits)
+  const enter = async ({ email }: { email: string }) => {
+    const page = testPage(server, { 'X-Forwarded-For': ip })
+    await page.signIn(email, memberPassword)
+    const lists: string[] = []
+    for (const name of ['every', 'latest']) page.connection.open(name, ['nobody'], () => lists.push(name))
+    const taken = await page.connection.call('take', ['good'.padEnd(60_000)]).catch(({ reason }: CallError) => reason)
+    await expect.poll(() => lists).toContain('latest')
+    await pause(200)
+    page.close()
+    return { lists: lists.sort(), taken }
+  }
+  expect(await enter(neighbour!)).toEqual({ lists: ['every', 'latest'], taken: 'taken' })
+  expect(await enter(culprit!)).toEqual({ lists: ['latest'], taken: expect.stringContaining('ha detenido Korvana') })
 })
 
 it('Whoever begins many transactions at once does not stand before others with them', async () => {
