@@ -1,9 +1,9 @@
 import pg from 'pg'
 import { KeyedLock } from '../keyedLock'
-import { carriedOn } from '../limits/work'
+import { carriedOn, type Payer, sharedTime } from '../limits/work'
 import { blame } from '../settings'
 import { sharedCommits } from './commits'
-import { type Database, NoConnection, type Row } from './database'
+import { type Database, type HeldConnection, NoConnection, type Row } from './database'
 import { commonLine, GatheringSocket } from './line'
 import { watchServer } from './outage'
 import { statementNames } from './statements'
@@ -11,7 +11,10 @@ import { statementNames } from './statements'
 const { Pool, Client } = pg
 
 /** Milliseconds, for what pages ask: there are few lines, and many wait for them. Jobs have as long as they need. */
-const longestQuestion = 30_000
+const longestStatement = 30_000
+const mostLines = 10
+/** The others are left to those who write from elsewhere. */
+const mostOfAddress = mostLines / 2
 
 /** A PostgreSQL server of its own. */
 export async function openServer(connectionString: string, processName: string): Promise<Database> {
@@ -28,9 +31,9 @@ export async function openServer(connectionString: string, processName: string):
     pipeline: true,
     stream: () => new GatheringSocket(),
   }
-  const pool = new Pool({ ...options, max: 10, statement_timeout: longestQuestion })
+  const pool = new Pool({ ...options, max: mostLines, statement_timeout: longestStatement })
   // Transactions that wait for each other must not use up the connections of those who read.
-  const writers = new Pool({ ...options, max: 10 })
+  const writers = new Pool({ ...options, max: mostLines })
   const server = watchServer(options)
   const { failed } = server
   for (const each of [pool, writers]) {
@@ -78,35 +81,63 @@ export async function openServer(connectionString: string, processName: string):
     (await line.query<T>({ name: nameOf(sql), text: sql, values }).catch(failed)).rows
   const onCommonLine = commonLine(pool)
 
-  const turns = new KeyedLock()
-  /** Whoever begins many transactions at once has one connection: there are few. */
-  const hold = async (who?: string) => {
-    const end = await turns.acquire(who === undefined ? [] : [who])
+  /** The milliseconds that a statement may take on each line of those who write. */
+  const allowed = new WeakMap<pg.PoolClient, number>()
+
+  async function connect(longest: number): Promise<HeldConnection> {
     const client = await writers.connect().catch((error: Error) => {
-      end()
       throw new NoConnection(server.noted(error).message)
     })
     const query = queryOn(client)
+    if (allowed.get(client) !== longest) query(`SET statement_timeout = ${longest}`).catch(() => {})
+    allowed.set(client, longest)
+    return { query, release: (isBroken) => client.release(isBroken) }
+  }
+
+  const turns = new KeyedLock()
+  let count = 0
+  /** Whoever begins many transactions at once has one connection, and all at his address have a few. */
+  async function hold(payer?: Payer): Promise<HeldConnection> {
+    if (!payer) return connect(0)
+    const ends = [await turns.acquire([payer.name])]
+    ends.push(await turns.acquire([`${count++ % mostOfAddress} at ${payer.address}`]))
+    const leave = () => ends.forEach((end) => end())
+    const { query, release } = await connect(longestStatement).catch((error: Error) => {
+      leave()
+      throw error
+    })
     return {
-      query: <T extends Row>(sql: string, values?: unknown[]) => carriedOn(() => query<T>(sql, values)),
-      release(isBroken?: boolean) {
-        client.release(isBroken)
-        end()
+      query,
+      release(isBroken) {
+        release(isBroken)
+        leave()
       },
     }
   }
-  const write = sharedCommits(() => hold())
+
+  async function askAlone<T extends Row>(sql: string, values?: unknown[]): Promise<T[]> {
+    const { query, release } = await hold()
+    return query<T>(sql, values).finally(release)
+  }
+
+  const write = sharedCommits(() => connect(longestStatement))
+  const paid = sharedTime()
+  /** Whoever asks pays for the time. */
+  const asked = <R>(ask: (payer?: Payer) => Promise<R>) => carriedOn(({ payer }) => paid(payer, ask(payer)))
 
   return {
     shared: true,
-    query: <T extends Row>(sql: string, values?: unknown[]) =>
+    query: <T extends Row>(sql: string, values?: unknown[]) => asked((payer) => {
       // What is prepared is quick.
-      carriedOn(({ payer }) => (nameOf(sql)
-        ? onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed)
-        : queryOn(payer ? pool : writers)<T>(sql, values))),
-    run: async (script) => void (await writers.query(script).catch(failed)),
-    hold: () => carriedOn(({ payer }) => hold(payer?.name)),
-    write: (planned) => carriedOn(() => write(planned)),
+      if (nameOf(sql)) return onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed)
+      return payer ? queryOn(pool)<T>(sql, values) : askAlone<T>(sql, values)
+    }),
+    run: async (script) => void (await askAlone(script)),
+    async hold() {
+      const { query, release } = await carriedOn(({ payer }) => hold(payer))
+      return { query: (sql, values) => asked(() => query(sql, values)), release }
+    },
+    write: (planned) => asked(() => write(planned)),
     listen,
     tell: async (channel, notices) => {
       const sql = 'SELECT pg_notify($1, notice) FROM jsonb_array_elements_text($2::jsonb) AS notice'

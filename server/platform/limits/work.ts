@@ -151,3 +151,25 @@ export function carriedOn<R>(ask: (work: Work) => Promise<R>): Promise<R> {
     ask(work).then((given) => whenFree(work, () => answer(given)), (error: Error) => whenFree(work, () => fail(error)))
   })
 }
+
+/** Counts time that is not the thread's: those who wait for the same at the same time pay for it in equal shares. */
+export function sharedTime() {
+  let [waiting, passed, since] = [0, 0, 0]
+  function clock(more: 1 | -1): number {
+    const now = performance.now()
+    if (waiting) passed += (now - since) / waiting
+    since = now
+    waiting += more
+    return passed
+  }
+
+  return <R>(payer: Payer | undefined, answer: Promise<R>): Promise<R> => {
+    const begin = clock(1)
+    const end = () => {
+      const time = clock(-1) - begin
+      payer?.pay(time)
+    }
+    answer.then(end, end)
+    return answer
+  }
+}

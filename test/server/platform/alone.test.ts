@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { afterAll, expect, it, vi } from 'vitest'
+import { afterAll, describe, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
 import type { CallError } from '@/client/platform/connection/connection'
@@ -43,6 +43,11 @@ const own = {
   hold: method('anyone', [], async ({ lock }) => {
     await lock(newId())
     await pause(5)
+  }),
+  takeLong: method('anyone', [], async ({ database, lock }) => {
+    await lock(newId())
+    await database.query('SET LOCAL statement_timeout = 50')
+    await database.query('SELECT pg_sleep(5)')
   }),
   take: method('anyone', [z.custom<string>((value) => parsed() || String(value).startsWith('good'))], () => 'taken'),
 }
@@ -241,12 +246,53 @@ it('What is read for a page that has gone meanwhile is counted no longer', async
   asked.mockRestore()
 })
 
-it.runIf(process.env.TEST_DATABASE_URL)('No question of a page keeps the database server for ever', async () => {
-  const { database } = server.services
-  const longest = async () => (await database.query('SHOW statement_timeout'))[0]?.statement_timeout
+describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
   const limits = new Limits(1)
-  expect(await longest()).toBe('0')
-  await goOn({ name: 'page', payer: new Payer(limits, '203.0.113.1') })
-  expect(await longest()).toBe('30s')
-  limits.close()
+  afterAll(() => limits.close())
+  const { database } = server.services
+  /** What comes next is for this person. */
+  async function workFor(ip: string, account?: string): Promise<Payer> {
+    const payer = new Payer(limits, ip)
+    payer.signedIn(account)
+    await goOn({ name: 'page', payer })
+    return payer
+  }
+
+  it('is kept for ever by no statement of a page, and by those of jobs for as long as they take', async () => {
+    const longest = async () => {
+      const held = await database.hold()
+      const lines = await Promise.all([database, held].map((line) => line.query('SHOW statement_timeout')))
+      held.release()
+      return lines.map(([row]) => row?.statement_timeout)
+    }
+    expect(await longest()).toEqual(['0', '0'])
+    await workFor('203.0.113.1')
+    expect(await longest()).toEqual(['30s', '30s'])
+    const page = pageFrom('203.0.113.1')
+    vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+    await expect(page.call('takeLong')).rejects.toMatchObject({ reason: expect.stringContaining('tardado demasiado') })
+    page.close()
+  })
+
+  it('is paid for by those who ask, in equal shares', async () => {
+    const paid = await Promise.all([0, 1].map(async (place) => {
+      const payer = await workFor(`203.0.113.${place}`)
+      const pay = vi.spyOn(payer, 'pay')
+      await database.query('SELECT pg_sleep(0.2)')
+      return pay.mock.calls.reduce((sum, [time]) => sum + time, 0)
+    }))
+    for (const time of paid) expect(time).toBeGreaterThan(80)
+    expect(paid[0]! + paid[1]!).toBeLessThan(390)
+  })
+
+  it('has connections left for others, however many accounts write at one address', async () => {
+    const hold = async (ip: string, account: string) => {
+      await workFor(ip, account)
+      return database.hold()
+    }
+    const greedy = Array.from({ length: 10 }, (_, place) => hold('203.0.113.1', `account${place}`))
+    const other = hold('203.0.113.2', 'other').then((held) => held.release())
+    await expect(other).resolves.toBeUndefined()
+    for (const held of greedy) (await held).release()
+  })
 })
