@@ -70,6 +70,12 @@ async function ask(database: Database, sql: string, questions: Question[]): Prom
     else if (row.isRow) answers[row.question]!.push(row)
   }
   questions.forEach((question, place) => late.has(question) || question.answer(answers[place]!))
+  // Whoever has used up his share meanwhile waits by himself.
+  const spent = [...late].filter(({ work }) => work.payer?.wait)
+  for (const question of spent) {
+    late.delete(question)
+    void question.work.payer!.patience(() => true).then(() => ask(database, sql, [question]))
+  }
   return ask(database, sql, [...late])
 }
 

@@ -98,6 +98,13 @@ export function takes(work: Work): boolean {
   return true
 }
 
+/** Goes on with work that may have used up its payer's share meanwhile. */
+export async function inTime(work: Work, isWaiting: () => boolean): Promise<void> {
+  if (!work.payer?.wait) return
+  await work.payer.patience(isWaiting)
+  await goOn(work)
+}
+
 /** For what is done at once. */
 export function during<R>(work: Work, act: () => R): R {
   begin(work)

@@ -32,6 +32,8 @@ interface Reader {
   isOver(): boolean
   /** Hears how many bytes of them have come into memory. */
   hold(bytes: number): void
+  /** Lets the next statement wait until whoever it is for has time left. */
+  turn(): Promise<void>
 }
 
 /**
@@ -67,9 +69,12 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     reader.hold(found.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
   const first = reading((sql) => `${sql.all(choosing)}${limit === undefined ? '' : cutSql(sql, query, limit)}`)
+  await reader.turn()
   take(await readTogether<SnapshotRow | LateRow>(database, ...first))
   const mostRows = rows.length + late.length
-  while (late.length && !reader.isOver()) {
+  while (late.length) {
+    await reader.turn()
+    if (reader.isOver()) break
     const some = late.splice(0, mostAtOnce)
     take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
   }

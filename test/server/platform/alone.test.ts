@@ -62,6 +62,11 @@ const letters = {
   latest: publication('anyone', [z.string()], (_, professionalId) => [
     query('leads', { professionalId }, undefined, { order: '-createdAt', limit: 1 }),
   ]),
+  laborious: publication('anyone', [z.number()], async ({ follow }, milliseconds) => {
+    work(milliseconds)
+    await follow(query('leads', { professionalId: 'nobody' }))
+    return [query('leads', { professionalId: 'nobody' })]
+  }),
   unchanged: publication('anyone', [z.string()], async ({ follow }, professionalId) => {
     await follow(query('leads', { professionalId }))
     return []
@@ -96,6 +101,17 @@ it.each([
   await late
   expect(order).toEqual(['other', 'greedy'])
   for (const page of [greedy, other]) page.close()
+})
+
+it('A list goes on when whoever reads it has time left', async () => {
+  const page = testPage(server, { 'X-Forwarded-For': '203.0.113.14' })
+  const open = (milliseconds: number) =>
+    new Promise((ready) => void page.connection.open('laborious', [milliseconds], () => ready('there')))
+  expect(await open(0)).toBe('there')
+  const list = open(10_500)
+  expect(await Promise.race([list, pause(1000, 'not yet')])).toBe('not yet')
+  expect(await list).toBe('there')
+  page.close()
 })
 
 it('Whoever has stopped the server is refused just that, and his neighbours are not', async () => {
