@@ -46,12 +46,26 @@ describe('the items of a workout', () => {
   })
 
   it('keep all that was typed on their way through supersets, and no result', () => {
-    const squat = { ...exercise('A'), target: '8-12', sets: '5', rest: '90', notes: 'Lento' }
+    const squat = { ...exercise('A'), target: '8-12', sets: '5', notes: 'Lento' }
     const superset = grouped([exercise('B'), { ...squat, result: { sets: [] } }].map(selected))[0]!.item
-    expect(superset).toMatchObject({ rounds: '5', supersetExercises: [{ supersetRest: '0' }, { supersetRest: '90' }] })
+    expect(superset).toMatchObject({ rounds: '5' })
     const larger = grouped([superset, exercise('C')].map(selected))[0]!.item
     expect(split([selected(larger)]).map(({ item }) => item))
       .toEqual([{ ...exercise('B'), sets: '5' }, squat, { ...exercise('C'), sets: '5' }])
+  })
+
+  it.each([
+    [['30', '30'], ['0', '30']],
+    [['90', '30'], ['0', '90']],
+    [['30', '60', '30'], ['0', '0', '60']],
+  ])('rest %j, and as a superset at the end of its rounds: %j', (set, inRound) => {
+    const superset = grouped(set.map((rest) => selected({ ...exercise('A'), rest })))[0]!.item
+    const rests = (item: WorkoutItem) =>
+      (item.type === 'superset' ? item.supersetExercises.map(({ supersetRest }) => supersetRest) : [])
+    expect(rests(superset)).toEqual(inRound)
+    // One more exercise ends the round now.
+    const larger = grouped([superset, exercise('B')].map(selected))[0]!.item
+    expect(rests(larger)).toEqual(['0', ...inRound])
   })
 
   it('draw an id again that another has', () => {

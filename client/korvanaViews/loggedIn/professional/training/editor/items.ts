@@ -96,7 +96,7 @@ export function grouped(rows: readonly Row[]): Row[] {
     type: 'superset',
     exerciseId: freeId('superset', rows),
     rounds: joined.map(({ item }) => countIn(item)).find((count) => Number(count) !== usual.sets) ?? usual.sets,
-    supersetExercises: joined.flatMap(({ item }) => membersIn(item)),
+    supersetExercises: asRound(joined.flatMap(({ item }) => membersIn(item))),
     status: 'pending',
   }
   return unselected(rows.flatMap((row) => (row === joined[0] ? rowOf(superset) : joined.includes(row) ? [] : row)))
@@ -114,6 +114,13 @@ export const split = (rows: readonly Row[]): Row[] =>
 /** Sets become rounds, and rounds sets. */
 const countIn = (item: WorkoutItem) =>
   (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
+
+/** The rest that the trainer has set, or else the usual one, ends each round: none follows without a pause. */
+function asRound(members: SupersetMember[]): SupersetMember[] {
+  const rests = members.map(({ supersetRest }) => supersetRest)
+  const last = rests.findLast((rest) => rest !== usualInRound) ?? usual.rest
+  return members.map((member, at) => ({ ...member, supersetRest: at < members.length - 1 ? usualInRound : last }))
+}
 
 function membersIn(item: WorkoutItem): SupersetMember[] {
   if (item.type === 'superset') return item.supersetExercises.map((member) => ({ ...member, result: undefined }))
