@@ -26,7 +26,7 @@ afterAll(() => server.close())
 
 const newEmail = () => `${unique('nora')}@example.com`
 const path = (page: Page) => page.url().slice(server.address.length)
-const isAt = (page: Page, step: string) => page.getByText(`${step} de 9`).waitFor()
+const isAt = (page: Page, step: string) => page.getByText(step, { exact: true }).waitFor()
 
 /** A trainer with so many places, and the page on which people become his clients. */
 async function trainer(maxActiveClients: number) {
@@ -82,10 +82,10 @@ describe('An invited client', () => {
 
     // By the phone's own way back, and by the button.
     await page.goBack()
-    await isAt(page, '5')
+    await isAt(page, '5 de 9')
     expect(await page.locator('[name=weight]').inputValue()).toBe('80,6')
     await press(page, 'Volver')
-    await isAt(page, '4')
+    await isAt(page, '4 de 9')
     expect(await page.locator('[name=birthdate]').inputValue()).toBe('1990-05-17')
   })
 
@@ -125,7 +125,7 @@ describe('An invited client', () => {
     const now = { email, emailKey: email.toLowerCase() }
     await server.services.db.accounts.update(accountId, (account) => void Object.assign(account, now))
     await press(page, 'Finalizar')
-    await isAt(page, '1')
+    await isAt(page, '1 de 9')
     await page.getByRole('link', { name: 'Inicia sesión' }).waitFor()
   })
 
@@ -180,11 +180,11 @@ describe('Whoever follows the link of a plan', () => {
 
     await page.getByLabel('Número de tarjeta').waitFor()
     await page.goBack()
-    await isAt(page, '9')
+    await isAt(page, '9 de 10')
     expect(await page.locator('[name=parq6][value=no]').getAttribute('aria-pressed')).toBe('true')
     // Everything but the password outlasts the page, and no address leads past the first step without it.
     await page.reload()
-    await isAt(page, '1')
+    await isAt(page, '1 de 10')
     expect(await page.getByLabel('Nombre').inputValue()).toBe('Nora')
     expect(await page.getByLabel('Crea tu contraseña').inputValue()).toBe('')
     await page.goto('/')
@@ -206,7 +206,7 @@ it('The link of a product takes a client straight to the payment, and asks a vis
   const { _id: addon } = await db.addons.insert({ ...product, createdAt: '2026-01-01T00:00:00.000Z' })
   const page = await open(`${link}?addon=${addon}`)
   await page.getByText('300 €').waitFor()
-  await isAt(page, '1')
+  await isAt(page, '1 de 10')
 
   const client = await testMember(server, 'client', 'Ana', { subscriptionData: { professionalId: id } })
   await page.goto('/login-clientes')

@@ -79,7 +79,7 @@ it('A visitor pays a plan once: after refused cards, with a double press, and on
   await expect.poll(() => reportedPurchases(page)).toBe(1)
 
   await page.goBack()
-  await page.getByText('1 de 9').waitFor()
+  await page.getByText('1 de 10').waitFor()
   expect(await page.getByLabel('Crea tu contraseña').inputValue()).toBe('')
   expect(charges()).toEqual([4990])
 })
@@ -94,13 +94,13 @@ it('Back from a payment are all answers but the password, and no pixel; without 
   await expect.poll(hasPixel).toBe(true)
 
   await page.goBack()
-  await page.getByText('1 de 9').waitFor()
+  await page.getByText('1 de 10').waitFor()
   expect(await hasPixel()).toBe(false)
   expect(await page.getByLabel('Nombre').inputValue()).toBe('Nora')
   await page.getByLabel('Crea tu contraseña').fill('otra clave')
   await page.getByLabel('Acepto los').check()
   await press(page, 'Continuar')
-  await page.getByText('9 de 9').waitFor()
+  await page.getByText('9 de 10').waitFor()
   await press(page, 'Finalizar')
   await heading.waitFor()
 
@@ -166,7 +166,7 @@ it('An unfinished payment is given up in its tab, and nothing is charged', async
   await press(page, 'No pagar y empezar de nuevo')
   await page.getByText('Este no se ha cobrado').waitFor()
   await press(page, 'OK')
-  await page.getByText('1 de 9').waitFor()
+  await page.getByText('1 de 10').waitFor()
   expect([charges(), await db.accounts.count({ emailKey: email })]).toEqual([[], 0])
 
   const early = await askedByBank('Confirmar la tarjeta')
