@@ -48,7 +48,7 @@ export function controlOf(field: Described): { is: Component; props?: object } {
       return { is: TagInput, props: { label } }
     case 'date':
       // Without a last day, browsers wait for a year of six digits.
-      return { is: TextInput, props: { type, min, max: max || '9999-12-31' } }
+      return { is: TextInput, props: { type, min, max: max || '9999-12-31', placeholder: 'aaaa-mm-dd' } }
     default:
       return { is: TextInput, props: { type, min, max } }
   }
