@@ -9,6 +9,8 @@ import { dismissErrors, toastError, toastSuccess } from './toasts'
 export interface Message {
   title?: string
   text?: string
+  /** Ends the text, cut after two lines. */
+  link?: string
   icon?: 'success' | 'info' | 'warning' | 'error'
   /** Somebody has achieved something, not merely changed it: that calls for sparks. */
   isFeat?: boolean

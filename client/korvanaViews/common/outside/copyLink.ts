@@ -13,8 +13,9 @@ export const copyLink = (link: string): Promise<void> =>
 
 /** Shows a link, under what there is to say of it, with a button that copies it. */
 export async function showLink(link: string, { text, ...about }: Message = {}): Promise<void> {
-  const message = { ...about, text: text ? `${text}\n\n${link}` : link }
-  if (!canCopy()) return alertMessage(message)
-  const offer = { title: undefined, icon: undefined, ...message, confirmText: 'Copiar link', cancelText: 'OK' }
+  const before = text ? `${text}\n\n` : ''
+  if (!canCopy()) return alertMessage({ ...about, text: before + link })
+  const message = { title: undefined, icon: undefined, ...about, text: before, link }
+  const offer = { ...message, confirmText: 'Copiar link', cancelText: 'OK' }
   if (await confirm(offer)) await copyLink(link)
 }
