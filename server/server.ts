@@ -59,6 +59,9 @@ export interface Options {
 /** After a restart all pages knock at once, and one that finds the queue full tries again only seconds later. */
 const backlog = 4096
 
+/** Browsers send a long message in parts of some 64 KB. */
+const mostParts = { maxFragments: 1000 }
+
 export async function startServer(given: Settings, options: Options = {}): Promise<Server> {
   const processName = `korvana-${randomUUID()}`
   await closeToOthers(given.DATA_DIR).catch(blame('DATA_DIR'))
@@ -127,6 +130,9 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     maxPayload: longestMessage,
     // A few packed letters of a page could become millions. What the server sends, `connection/wire.ts` packs.
     perMessageDeflate: false,
+    // Of each page one message is read in a turn of the loop, however many have come.
+    allowSynchronousEvents: false,
+    ...mostParts,
     verifyClient: ({ req }, admit) => void started.then(allAreIn).then(() => {
       const hasRoom = crowd.hasRoomFor(addressOf(req, settings.TRUST_PROXY))
       admit(hasRoom && isOwnPage(req.headers, settings), hasRoom ? 401 : 429)

@@ -26,7 +26,7 @@ import type { Crowd } from './crowd'
 import { Identity } from './identity'
 import { contentOf, headingOf } from './message'
 import { Places } from './places'
-import { Sender } from './wire'
+import { payForReading, Sender } from './wire'
 
 export interface Declarations {
   methods: Record<string, Method>
@@ -99,6 +99,7 @@ export class Connection {
       // The page comes back by itself, and signs in anew.
       lost: () => socket.terminate(),
     })
+    payForReading(socket, this.payer)
     socket.on('message', (data: Buffer) => this.admit(data))
     socket.on('error', () => socket.terminate())
     socket.on('close', () => this.end())

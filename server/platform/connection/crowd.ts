@@ -11,6 +11,9 @@ const mostOfAddress = 1000
 /** More lists that are read for one person would stand in the database's queue before those of everybody else. */
 const mostReadingAtOnce = 20
 
+/** Of a message on the wire. */
+const longestHeading = 14
+
 /** What is in memory for the sake of pages. */
 const mostBytes = {
   /** What they send, from the first byte until it has been dealt with. */
@@ -54,13 +57,15 @@ export class Crowd {
       if (!neighbours.size) this.pages.delete(address)
     })
 
-    /** Of a message that is not whole yet. */
+    /** Of what has not been read yet. */
     let arrived = 0
-    const forget = () => {
-      this.hold(page, 'sent', -arrived)
-      arrived = 0
+    const forget = (bytes: number) => {
+      const gone = Math.min(arrived, bytes)
+      arrived -= gone
+      this.hold(page, 'sent', -gone)
     }
-    page.on('message', forget).on('close', forget)
+    const read = ({ length }: Buffer) => forget(length + longestHeading)
+    page.on('message', read).on('ping', read).on('pong', read).on('close', () => forget(arrived))
     line.prependListener('data', ({ length }: Buffer) => {
       arrived += length
       this.hold(page, 'sent', length)

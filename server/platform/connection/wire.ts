@@ -3,6 +3,7 @@ import { promisify } from 'node:util'
 import { deflateRaw } from 'node:zlib'
 import type { WebSocket } from 'ws'
 import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
+import type { Payer } from '../limits/work'
 import { Semaphore } from '../semaphore'
 
 /** A slow connection is told from a dead one by what still flows on it. */
@@ -61,7 +62,8 @@ export function watchLine(socket: WebSocket, line: Socket, pulse: number): void 
   let isHeard = true
   let arrivingSince: number | undefined
   const beat = setInterval(() => {
-    if (!isHeard) return socket.terminate()
+    // On one that is not read, nothing can be heard.
+    if (!isHeard && !socket.isPaused) return socket.terminate()
     isHeard = false
     socket.ping()
   }, pulse)
@@ -76,4 +78,27 @@ export function watchLine(socket: WebSocket, line: Socket, pulse: number): void 
     arrivingSince = Date.now()
     socket.send('[]')
   })
+}
+
+/** Milliseconds that it takes to read a byte. Each message takes as long as a thousand of them. */
+const timeOfByte = 3e-6
+
+/** What arrives is read on the time of whoever pays for the line, and waits while he has none. */
+export function payForReading(socket: WebSocket, payer: Payer): void {
+  const isThere = () => socket.readyState === socket.OPEN
+  async function rest(): Promise<void> {
+    socket.pause()
+    await payer.patience(() => {
+      // The page's own ping waits too.
+      socket.send('[]')
+      return isThere()
+    })
+    socket.resume()
+  }
+
+  const read = ({ length }: Buffer) => {
+    payer.pay((1000 + length) * timeOfByte)
+    if (payer.wait && !socket.isPaused) void rest()
+  }
+  socket.on('message', read).on('ping', read).on('pong', read)
 }

@@ -135,6 +135,23 @@ it('Whoever has stopped the server is refused just that, and his neighbours are 
   expect(await enter(culprit!)).toEqual({ lists: ['latest'], taken: expect.stringContaining('ha detenido Korvana') })
 })
 
+it('A line is not read while whoever pays for it has no time left, and stays', async () => {
+  const pulsing = await startTestServer({ declarations, pulse: 200 }, { LIMIT_FACTOR: '1' })
+  const socket = new WebSocket(`${pulsing.address.replace(/^http/, 'ws')}/socket`)
+  const heard: string[] = []
+  socket.on('message', (data: Buffer) => heard.push(data.toString()))
+  await once(socket, 'open')
+  socket.send('["call",1,"work",[10200]]')
+  await expect.poll(() => heard).toEqual(['[["answer",1]]'])
+  socket.send('["ping"]')
+  await expect.poll(() => heard.at(-1)).toBe('[]')
+  socket.send('["ping"]')
+  await expect.poll(() => heard.at(-1), { timeout: 10_000 }).toBe('[["pong"]]')
+  expect(heard.filter((message) => message === '[]').length).toBeGreaterThan(1)
+  socket.terminate()
+  await pulsing.close()
+})
+
 it('Whoever begins many transactions at once does not stand before others with them', async () => {
   const [greedy, other] = [Array.from({ length: 40 }, () => pageFrom('203.0.113.7')), pageFrom('203.0.113.8')]
   for (const page of [...greedy, other]) await page.call('work', 0)

@@ -157,6 +157,16 @@ it('tells whoever has lost his login nothing more, however many wait for their l
   await crowded.close()
 })
 
+it('reads one message of each page in turn, however many come at once', async () => {
+  const socket = await connected(server)
+  let answered = 0
+  socket.on('message', (data: Buffer) => (answered += data.toString().split('pong').length - 1))
+  for (let count = 0; count < 20_000; count++) socket.send('["ping"]')
+  await send(visitor, 1)
+  expect(answered).toBeLessThan(1000)
+  socket.terminate()
+})
+
 it('does not begin the calls of a socket that has gone', async () => {
   const socket = await connected(server)
   taken.length = 0

@@ -256,7 +256,8 @@ describe('publications', () => {
     }
     await page.connection.call('nothing', [])
     await pause(100)
-    expect(server.services.changes.watchers('clients').size).toBe(size)
+    // One of an earlier test may have closed meanwhile.
+    expect(server.services.changes.watchers('clients').size).toBeLessThanOrEqual(size)
   })
 
   it('are worked out again when a document that decides them changes', async () => {
