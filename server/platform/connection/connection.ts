@@ -82,8 +82,8 @@ export class Connection {
     private readonly services: Services,
     private readonly declarations: Declarations,
   ) {
-    this.sender = new Sender(socket)
     this.payer = crowd.payerAt(address)
+    this.sender = new Sender(socket, this.payer)
     this.conduct = new Conduct(services.limits, address)
     this.usage = usageOf(services.limits, visitor, address)
     this.identity = new Identity(services, {

@@ -3,6 +3,7 @@ import { promisify } from 'node:util'
 import { deflateRaw } from 'node:zlib'
 import type { WebSocket } from 'ws'
 import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
+import { KeyedLock } from '../keyedLock'
 import type { Payer } from '../limits/work'
 import { Semaphore } from '../semaphore'
 
@@ -10,12 +11,12 @@ import { Semaphore } from '../semaphore'
 
 /** A shorter message hardly gains by it. */
 const worthPacking = 4096
-/** Each takes one of the few threads that files and passwords need too. */
-const packers = new Semaphore(8)
+/** Node has so many threads for this, and files and passwords need them too. */
+const threads = 4
+const packers = new Semaphore(2 * threads)
+/** However much goes to all pages of one person, in the line of the packers stands one message of it. */
+const turns = new KeyedLock()
 const deflate = promisify(deflateRaw)
-
-const packedPieces = async (message: string): Promise<(Uint8Array | string)[]> =>
-  inPackedPieces(await packers.run(() => deflate(message)))
 
 /**
  * Sends messages in pieces, with pings between them. A ping waits behind all that was sent before it, so the one of
@@ -25,14 +26,15 @@ export class Sender {
   private sincePing = 0
   /** While a message is being packed, the later ones wait for it. */
   private packing?: Promise<void>
+  private isFinishing = false
 
-  constructor(private readonly socket: WebSocket) {}
+  constructor(private readonly socket: WebSocket, private readonly payer: Payer) {}
 
   /** `sent` hears when nothing of it is in memory any more. */
   send(message: string, sent: () => void): void {
     const isPacked = this.socket.protocol === packing && message.length >= worthPacking
     if (!isPacked && !this.packing) return this.transmit(inPieces(message), sent)
-    const pieces = isPacked ? packedPieces(message) : inPieces(message)
+    const pieces = isPacked ? turns.run([this.payer.name], () => this.pack(message)) : inPieces(message)
     const packed = Promise.all([pieces, this.packing]).then(([ready]) => {
       this.transmit(ready, sent)
       if (this.packing === packed) this.packing = undefined
@@ -42,11 +44,27 @@ export class Sender {
 
   /** Settles when everything is on its way. */
   async finish(): Promise<void> {
+    this.isFinishing = true
     await this.packing
   }
 
+  private get isThere(): boolean {
+    return this.socket.readyState === this.socket.OPEN
+  }
+
+  private async pack(message: string): Promise<(Uint8Array | string)[]> {
+    await this.payer.patience(() => this.isThere && !this.isFinishing)
+    return packers.run(async () => {
+      if (!this.isThere) return []
+      const begin = performance.now()
+      const packed = await deflate(message)
+      this.payer.pay((performance.now() - begin) / threads)
+      return inPackedPieces(packed)
+    })
+  }
+
   private transmit(pieces: (Uint8Array | string)[], sent: () => void): void {
-    if (this.socket.readyState !== this.socket.OPEN) return sent()
+    if (!this.isThere) return sent()
     for (const [place, piece] of pieces.entries()) {
       this.socket.send(piece, place === pieces.length - 1 ? sent : undefined)
       this.sincePing += piece.length

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, afterEach, expect, it, vi } from 'vitest'
@@ -17,9 +18,8 @@ const own = {
   takeMany: method('anyone', [z.array(z.unknown())], (_, list) => list.length, { long: true }),
 }
 const lead = publication('anyone', [z.string()], (_, _id) => [query('leads', { _id })])
-const server = await startTestServer({
-  declarations: { methods: { ...methods, ...own }, publications: { ...publications, lead } },
-})
+const declarations = { methods: { ...methods, ...own }, publications: { ...publications, lead } }
+const server = await startTestServer({ declarations })
 const [member, visitor] = [await testMember(server, 'professional', 'Laura'), testPage(server)]
 afterAll(async () => {
   member.close()
@@ -29,8 +29,9 @@ afterAll(async () => {
 
 afterEach(() => void vi.restoreAllMocks())
 
-async function connected({ address }: { address: string }, headers = {}): Promise<WebSocket> {
-  const socket = new WebSocket(`${address.replace(/^http/, 'ws')}/socket`, { headers, perMessageDeflate: false })
+async function connected({ address }: { address: string }, headers = {}, protocols: string[] = []) {
+  const options = { headers, perMessageDeflate: false }
+  const socket = new WebSocket(`${address.replace(/^http/, 'ws')}/socket`, protocols, options)
   await once(socket, 'open')
   return socket
 }
@@ -165,6 +166,26 @@ it('reads one message of each page in turn, however many come at once', async ()
   await send(visitor, 1)
   expect(answered).toBeLessThan(1000)
   socket.terminate()
+})
+
+it('packs what goes to others before most of what goes to somebody with many pages', async () => {
+  const proxied = await startTestServer({ declarations }, { TRUST_PROXY: '1' })
+  const letter = { name: randomBytes(750_000).toString('base64'), surname: '', email: '', createdAt: '' }
+  const { _id } = await proxied.services.db.leads.insert({ ...letter, professionalId: '' })
+  const from = (address: string) => connected(proxied, { 'X-Forwarded-For': address }, ['deflate'])
+  const greedy = await Promise.all(Array.from({ length: 30 }, () => from('203.0.113.7')))
+  const honest = await from('203.0.113.8')
+  let given = 0
+  for (const socket of greedy) {
+    socket.once('message', () => given++)
+    socket.send(JSON.stringify(['open', 1, 'lead', [_id]]))
+  }
+  await expect.poll(() => given).toBeGreaterThan(0)
+  honest.send(JSON.stringify(['open', 1, 'lead', [_id]]))
+  await once(honest, 'message')
+  expect(given).toBeLessThan(10)
+  for (const socket of [honest, ...greedy]) socket.terminate()
+  await proxied.close()
 })
 
 it('does not begin the calls of a socket that has gone', async () => {
