@@ -25,6 +25,9 @@ export type Route = (context: TransactionContext, request: RouteRequest) => Prom
 export type Routes = Record<`${'GET' | 'POST'} /api/${string}`, Route>
 
 const longestBody = 1024 * 1024
+/** Of all bodies that come from one address at once. */
+const mostArriving = 8 * longestBody
+const arriving = new Map<string, number>()
 
 /** Answers the requests for addresses under /api/. */
 export function serveRoutes(services: Services, routes: Routes) {
@@ -34,7 +37,7 @@ export function serveRoutes(services: Services, routes: Routes) {
     const url = new URL(request.url ?? '', services.settings.ROOT_URL)
     const route = byName.get(`${request.method} ${url.pathname}`)
     if (!route) return { status: 404 }
-    const body = await carriedOn(() => bodyOf(request))
+    const body = await carriedOn(({ payer }) => bodyOf(request, payer?.address ?? ''))
     if (!body) return { status: 413, headers: { Connection: 'close' } }
     return transaction(services, (context) => route(context, { url, headers: request.headers, body }))
   }
@@ -47,14 +50,25 @@ export function serveRoutes(services: Services, routes: Routes) {
     })
 }
 
-async function bodyOf(request: IncomingMessage): Promise<Buffer | undefined> {
+async function bodyOf(request: IncomingMessage, address: string): Promise<Buffer | undefined> {
   const chunks: Buffer[] = []
   let length = 0
-  for await (const chunk of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
-    if ((length += chunk.length) > longestBody) return undefined
-    chunks.push(chunk)
+  const hold = (bytes: number) => {
+    const all = (arriving.get(address) ?? 0) + bytes
+    if (all) arriving.set(address, all)
+    else arriving.delete(address)
+    return all
   }
-  return Buffer.concat(chunks)
+  try {
+    for await (const chunk of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+      length += chunk.length
+      if (hold(chunk.length) > mostArriving || length > longestBody) return undefined
+      chunks.push(chunk)
+    }
+    return Buffer.concat(chunks)
+  } finally {
+    hold(-length)
+  }
 }
 
 function failed(error: unknown): RouteAnswer {

@@ -1,3 +1,4 @@
+import { request } from 'node:http'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, expect, it, vi } from 'vitest'
 import { Refusal } from '@/both/platform/caller'
@@ -86,4 +87,19 @@ it.each([
   const answer = await fetch(`${server.address}/api/events?id=${id}`, { method, body })
   expect([answer.status, await answer.text()]).toEqual([status, text])
   expect(await services.db.leads.count({ _id: id })).toBe(status === 200 ? 1 : 0)
+})
+
+it('Only so much of one address waits for its end', async () => {
+  const length = 1024 * 1024
+  const refused: unknown[] = []
+  const begun = Array.from({ length: 12 }, () => {
+    const asked = request(`${server.address}/api/events`, { method: 'POST', headers: { 'Content-Length': length } })
+    asked.on('error', () => {}).on('response', ({ statusCode }) => refused.push(statusCode))
+    asked.write(Buffer.alloc(length - 1))
+    return asked
+  })
+  await expect.poll(() => refused).toEqual([413, 413, 413, 413])
+  for (const asked of begun) asked.destroy()
+  const again = () => fetch(`${server.address}/api/events?id=${unique('event')}`, { method: 'POST', body: 'x' })
+  await expect.poll(async () => (await again()).status).toBe(200)
 })
