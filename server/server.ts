@@ -140,10 +140,9 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   })
   sockets.on('connection', (socket, request) => {
     noticeProxy(request)
-    const address = addressOf(request, settings.TRUST_PROXY)
-    crowd.add(socket, address, request.socket)
+    const payer = crowd.add(socket, addressOf(request, settings.TRUST_PROXY), request.socket)
     const declarations = options.declarations ?? { methods, publications }
-    const connection = new Connection(socket, address, crowd, services, declarations)
+    const connection = new Connection(socket, payer, crowd, services, declarations)
     connections.add(connection)
     watchLine(socket, request.socket, options.pulse ?? 30_000)
     socket.on('close', () => connections.delete(connection))

@@ -40,7 +40,7 @@ const tooMany: Refused = {
 }
 const mostSubscriptions = 200
 /** What following takes, in bytes, however little there is to follow. */
-const weightOfSubscription = 20_000
+const weightOfSubscription = 9000
 /** The next ones ask whether there is time left for them when it is known how much these have used. */
 const mostOpeningAtOnce = 20
 const mostWaitingCalls = 1000
@@ -54,6 +54,7 @@ const mostUnsentBytes = { visitor: 4 * 1024 * 1024, signedIn: 64 * 1024 * 1024 }
 
 /** One page: its calls in the order sent, its subscriptions, and who is signed in there. */
 export class Connection {
+  readonly address: string
   readonly identity: Identity
   /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
   signedUp?: Pick<Account, '_id' | 'password'>
@@ -66,7 +67,6 @@ export class Connection {
   private readonly opening = new Semaphore(mostOpeningAtOnce)
   /** What its next call uses. */
   private usage: ReturnType<typeof usageOf>
-  private readonly payer: Payer
   private readonly conduct: Conduct
   /** Those that have not been answered yet. */
   private readonly calls = new Set<Promise<void>>()
@@ -77,13 +77,14 @@ export class Connection {
 
   constructor(
     private readonly socket: WebSocket,
-    readonly address: string,
+    private readonly payer: Payer,
     private readonly crowd: Crowd,
     private readonly services: Services,
     private readonly declarations: Declarations,
   ) {
-    this.payer = crowd.payerAt(address)
-    this.sender = new Sender(socket, this.payer)
+    const { address } = payer
+    this.address = address
+    this.sender = new Sender(socket, payer)
     this.conduct = new Conduct(services.limits, address)
     this.usage = usageOf(services.limits, visitor, address)
     this.identity = new Identity(services, {
@@ -91,7 +92,7 @@ export class Connection {
         const { caller } = this.identity
         const account = 'accountId' in caller ? caller.accountId : undefined
         this.usage = usageOf(services.limits, caller, address)
-        this.payer.signedIn(account)
+        payer.signedIn(account)
         this.conduct.signedIn(account)
         this.refreshSubscriptions()
       },
@@ -99,7 +100,7 @@ export class Connection {
       // The page comes back by itself, and signs in anew.
       lost: () => socket.terminate(),
     })
-    payForReading(socket, this.payer)
+    payForReading(socket, payer)
     socket.on('message', (data: Buffer) => this.admit(data))
     socket.on('error', () => socket.terminate())
     socket.on('close', () => this.end())

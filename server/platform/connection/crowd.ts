@@ -23,15 +23,28 @@ const mostBytes = {
 }
 type Load = keyof typeof mostBytes
 
-/** The pages that are connected to this process, by their address. */
+/** Of what there may be in memory, or of the places of an address. */
+const parts = {
+  /** From here on nobody new comes in: those who are there will open more. */
+  full: 0.85,
+  /** Who has so much of it makes room for others. */
+  large: 0.05,
+}
+
+/** What a page has in memory, and who pays for it. */
+interface Held extends Record<Load, number> {
+  payer: Payer
+}
+
+/** The pages that are connected to this process. */
 export class Crowd {
-  private readonly pages = new Map<string, Set<WebSocket>>()
+  /** In the order in which they came. */
+  private readonly pages = new Set<WebSocket>()
   /** How many there are wherever a limit counts them. */
   private readonly counts = new Map<string, number>()
+  private readonly held = new WeakMap<WebSocket, Held>()
   /** By who pays for it. */
   private readonly reading = new Map<string, Semaphore>()
-  /** What each page has in memory. */
-  private readonly loads = new WeakMap<WebSocket, Record<Load, number>>()
   private readonly total = { sent: 0, followed: 0 }
   /** Each process has a thread of its own. */
   private readonly time: Limits
@@ -41,20 +54,27 @@ export class Crowd {
     this.time = new Limits(factor)
   }
 
+  /** Whether another page may come in, if need be in the place of one of somebody who has many. */
   hasRoomFor(address: string): boolean {
-    return placesOf(address).every(([place, times]) =>
-      (this.counts.get(place) ?? 0) < mostOfAddress * times * this.factor)
+    const bytes = mostBytes.followed * parts.full
+    return placesOf(address).every(([place, times]) => this.hasPlace(place, mostOfAddress * times * this.factor))
+      && (this.total.followed < bytes || this.makeRoom(this.pages, ({ followed }) => followed, bytes))
   }
 
-  add(page: WebSocket, address: string, line: Socket): void {
-    this.loads.set(page, { sent: 0, followed: 0 })
-    const neighbours = this.pages.get(address) ?? new Set()
-    this.pages.set(address, neighbours.add(page))
+  private hasPlace(place: string, most: number): boolean {
+    if ((this.counts.get(place) ?? 0) < most) return true
+    const isThere = (page: WebSocket) => placesOf(this.held.get(page)!.payer.address).some(([each]) => each === place)
+    return this.makeRoom([...this.pages].filter(isThere), () => 1, most)
+  }
+
+  add(page: WebSocket, address: string, line: Socket): Payer {
+    const payer = this.payerAt(address)
+    this.held.set(page, { payer, sent: 0, followed: 0 })
+    this.pages.add(page)
     this.count(address, 1)
     page.on('close', () => {
-      neighbours.delete(page)
+      this.pages.delete(page)
       this.count(address, -1)
-      if (!neighbours.size) this.pages.delete(address)
     })
 
     /** Of what has not been read yet. */
@@ -70,6 +90,7 @@ export class Crowd {
       arrived += length
       this.hold(page, 'sent', length)
     })
+    return payer
   }
 
   private count(address: string, change: 1 | -1): void {
@@ -93,33 +114,45 @@ export class Crowd {
     return new Payer(this.time, address)
   }
 
-  /** Counts what a page has in memory, and takes it back. Where all is too much, the heaviest has to come back anew. */
+  /** Counts what a page has in memory, and takes it back. Where all is too much, the heaviest is ended. */
   hold(page: WebSocket, load: Load, bytes: number): void {
-    this.loads.get(page)![load] += bytes
+    this.held.get(page)![load] += bytes
     this.total[load] += bytes
-    if (bytes > 0 && this.total[load] > mostBytes[load]) this.endHeaviest(load)
+    if (bytes <= 0 || this.total[load] <= mostBytes[load]) return
+    const { total, heaviest } = this.greediest(this.pages, (held) => held[load])
+    // What lines that have ended leave behind goes by itself.
+    if (total > mostBytes[load]) heaviest?.terminate()
   }
 
   close(): void {
     this.time.close()
   }
 
-  /** Of the address that has most: many small ones weigh as much as a large one. */
-  private endHeaviest(load: Load): void {
-    let [total, most] = [0, 0]
-    let heaviest: WebSocket | undefined
-    for (const neighbours of this.pages.values()) {
-      let [sum, largest] = [0, 0]
-      let page: WebSocket | undefined
-      for (const each of neighbours) {
-        const held = each.readyState === each.OPEN ? this.loads.get(each)![load] : 0
-        sum += held
-        if (held > largest) [page, largest] = [each, held]
-      }
-      total += sum
-      if (sum > most) [heaviest, most] = [page, sum]
+  /** Who has not many pages stays: he would come back at once, and push out the next. */
+  private makeRoom(pages: Iterable<WebSocket>, weigh: (held: Held) => number, room: number): boolean {
+    const { total, most, heaviest } = this.greediest(pages, weigh)
+    if (total < room) return true
+    if (most < total * parts.large) return false
+    heaviest?.terminate()
+    return true
+  }
+
+  /** Who has most on all his pages together, and the heaviest of them, or the oldest of those that weigh the same. */
+  private greediest(pages: Iterable<WebSocket>, weigh: (held: Held) => number) {
+    const shares = new Map<string, { sum: number; largest: number; page: WebSocket }>()
+    let total = 0
+    for (const page of pages) {
+      if (page.readyState !== page.OPEN) continue
+      const held = this.held.get(page)!
+      const weight = weigh(held)
+      const share = shares.get(held.payer.name) ?? { sum: 0, largest: 0, page }
+      shares.set(held.payer.name, share)
+      total += weight
+      share.sum += weight
+      if (weight > share.largest) Object.assign(share, { largest: weight, page })
     }
-    // What lines that have ended leave behind goes by itself.
-    if (total > mostBytes[load]) heaviest?.terminate()
+    let [most, heaviest]: [number, WebSocket?] = [0]
+    for (const { sum, page } of shares.values()) if (sum > most) [most, heaviest] = [sum, page]
+    return { total, most, heaviest }
   }
 }

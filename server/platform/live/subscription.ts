@@ -28,7 +28,7 @@ interface Subscriber {
 }
 
 /** What it takes to know which version of a document the page has, in bytes. */
-const weightOfDocument = 250
+const weightOfDocument = 125
 const retryAfter = 3000
 const longestRetry = 300_000
 

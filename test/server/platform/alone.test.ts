@@ -21,7 +21,7 @@ import { memberPassword, startTestServer, testMember, testPage } from '../suppor
 /** What one person uses up is missing for nobody else. */
 
 /** A third of it is for what is followed. */
-const heap = vi.hoisted(() => 60e6)
+const heap = vi.hoisted(() => 27e6)
 vi.mock('node:v8', async (original) => ({
   ...await original<object>(), getHeapStatistics: () => ({ heap_size_limit: heap }),
 }))
@@ -141,13 +141,15 @@ it('A line is not read while whoever pays for it has no time left, and stays', a
   const heard: string[] = []
   socket.on('message', (data: Buffer) => heard.push(data.toString()))
   await once(socket, 'open')
-  socket.send('["call",1,"work",[10200]]')
+  socket.send('["call",1,"work",[10500]]')
   await expect.poll(() => heard).toEqual(['[["answer",1]]'])
+  const pongs = () => heard.filter((message) => message === '[["pong"]]').length
   socket.send('["ping"]')
-  await expect.poll(() => heard.at(-1)).toBe('[]')
+  await expect.poll(pongs).toBe(1)
   socket.send('["ping"]')
-  await expect.poll(() => heard.at(-1), { timeout: 10_000 }).toBe('[["pong"]]')
-  expect(heard.filter((message) => message === '[]').length).toBeGreaterThan(1)
+  await pause(1000)
+  expect([pongs(), heard.at(-1), socket.readyState]).toEqual([1, '[]', WebSocket.OPEN])
+  await expect.poll(pongs).toBe(2)
   socket.terminate()
   await pulsing.close()
 })
@@ -207,21 +209,39 @@ it('What a neighbour at the same address has sent keeps nobody from signing in, 
   for (const page of [wrong, honest]) page.close()
 })
 
-it('Of all that is followed, the heaviest page of the heaviest address has to come back anew', async () => {
-  const open = async (ip: string, subscriptions: number) => {
-    const address = `${server.address.replace(/^http/, 'ws')}/socket`
-    const socket = new WebSocket(address, { headers: { 'X-Forwarded-For': ip } }).on('error', () => {})
-    await once(socket, 'open')
-    for (let id = 0; id < subscriptions; id++) socket.send(JSON.stringify(['open', id, 'account', []]))
-    return socket
-  }
-  const honest = await open('203.0.113.6', 180)
+async function follower(ip: string, subscriptions: number): Promise<WebSocket> {
+  const address = `${server.address.replace(/^http/, 'ws')}/socket`
+  const socket = new WebSocket(address, { headers: { 'X-Forwarded-For': ip } }).on('error', () => {})
+  await once(socket, 'open')
+  for (let id = 0; id < subscriptions; id++) socket.send(JSON.stringify(['open', id, 'account', []]))
+  return socket
+}
+const isOpen = ({ readyState }: WebSocket) => readyState === WebSocket.OPEN
+
+it('Of all that is followed, the heaviest page of whoever has most has to come back anew', async () => {
+  const honest = await follower('203.0.113.6', 180)
   const crowd: WebSocket[] = []
-  for (let count = 0; count < 8; count++) crowd.push(await open('203.0.113.5', 150))
-  const left = () => crowd.filter(({ readyState }) => readyState === WebSocket.OPEN).length
+  for (let count = 0; count < 8; count++) crowd.push(await follower('203.0.113.5', 150))
+  const left = () => crowd.filter(isOpen).length
   await expect.poll(left).toBeLessThan(8)
-  expect([left() > 3, honest.readyState]).toEqual([true, WebSocket.OPEN])
+  expect([left() > 3, isOpen(honest)]).toEqual([true, true])
   for (const socket of [honest, ...crowd]) socket.terminate()
+})
+
+it('Where memory is full, those who are in stay, and others come in when somebody has left', async () => {
+  const pages: WebSocket[] = []
+  const enter = async () => {
+    const page = await follower(`198.51.100.${pages.length}`, 30)
+    pages.push(page)
+    await once(page, 'message')
+  }
+  await expect((async () => {
+    while (pages.length < 100) await enter()
+  })()).rejects.toThrow('429')
+  expect([pages.length > 20, pages.every(isOpen)]).toEqual([true, true])
+  for (const page of pages.splice(0, 5)) page.terminate()
+  await expect.poll(() => enter().then(() => 'in', () => 'out')).toBe('in')
+  for (const page of pages) page.terminate()
 })
 
 const counted = vi.spyOn(Crowd.prototype, 'hold')
@@ -229,7 +249,7 @@ const held = () => counted.mock.calls.reduce((sum, [, load, bytes]) => sum + (lo
 
 it.each([
   ['when a list has been read again', 'latest', 0],
-  ['when nothing has changed by what was read', 'unchanged', 250],
+  ['when nothing has changed by what was read', 'unchanged', 125],
 ] as const)('What is in memory for the sake of pages is counted no longer %s', async (_, name, removed) => {
   const { leads } = server.services.db
   const professionalId = newId()
@@ -254,9 +274,9 @@ it('A list weighs by how many documents it follows, for as long as it is open', 
   await Promise.all(Array.from({ length: 200 }, () => leads.insert(letter)))
   const page = testPage(server)
   await new Promise<void>((ready) => void page.connection.open('every', [professionalId], ready))
-  await expect.poll(held).toBeGreaterThan(200 * 250)
+  await expect.poll(held).toBeGreaterThan(200 * 125)
   await pause(200)
-  expect(held()).toBeLessThan(200 * 250 + 21_000)
+  expect(held()).toBeLessThan(200 * 125 + 10_000)
   page.close()
   await expect.poll(held).toBe(0)
 })

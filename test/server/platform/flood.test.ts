@@ -5,7 +5,9 @@ import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
+import { Crowd } from '@/server/platform/connection/crowd'
 import { method, publication } from '@/server/platform/declare'
+import type { Payer } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
 import { memberPassword, startTestServer, testMember, testPage } from '../support'
 
@@ -94,19 +96,25 @@ it('ends the line of a visitor who reads nothing', async () => {
   socket.terminate()
 })
 
-it('leaves an address room for a gym, but not for all connections there are', async () => {
+it('leaves an address room for a gym, where no visitors and no single account take it from the others', async () => {
   const strict = await startTestServer({}, { LIMIT_FACTOR: '1', TRUST_PROXY: '1' })
+  const added = vi.spyOn(Crowd.prototype, 'add')
   const sockets: WebSocket[] = []
-  const connect = async (address: string) =>
+  const connect = async (address = '203.0.113.7') =>
     void sockets.push(await connected(strict, { 'X-Forwarded-For': address }))
-  for (let count = 0; count < 1000; count += 50) {
-    await Promise.all(Array.from({ length: 50 }, () => connect('203.0.113.7')))
-  }
-  await expect(connect('203.0.113.7')).rejects.toThrow('429')
+  const signIn = (accountOf: (place: number) => string) =>
+    added.mock.results.forEach(({ value }, place) => (value as Payer).signedIn(accountOf(place)))
+  const ended = () => sockets.flatMap(({ readyState }, place) => (readyState === WebSocket.OPEN ? [] : [place]))
+  for (let count = 0; count < 1000; count += 50) await Promise.all(Array.from({ length: 50 }, () => connect()))
+  ;(added.mock.results[0]!.value as Payer).signedIn('honest')
+  await connect()
+  await expect.poll(ended).toEqual([1])
+  signIn((place) => `account${place}`)
+  await expect(connect()).rejects.toThrow('429')
   await connect('203.0.113.8')
-  sockets[0]!.close()
-  await once(sockets[0]!, 'close')
-  await connect('203.0.113.7')
+  signIn((place) => (place >= 100 && place < 200 ? 'greedy' : `account${place}`))
+  await connect()
+  await expect.poll(ended).toEqual([1, 100])
   for (const socket of sockets) socket.terminate()
   await strict.close()
 })
