@@ -89,8 +89,8 @@ interface Opened {
 
 const textOf = (message: FromPage) => JSON.stringify(message)
 
-/** A little less than the server remembers a call. */
-const remembered = (keptDays * 24 - 1) * 3_600_000
+/** A little less than the server remembers a call, and the answer that a fleeting one is sent for. */
+const remembered = { kept: (keptDays * 24 - 1) * 3_600_000, fleeting: 23 * 3_600_000 }
 /** A call may be the very reason why the connection breaks. */
 const mostRepeats = 8
 /** While the server is in trouble: some two minutes, and some seconds for what somebody sits before. */
@@ -149,7 +149,7 @@ export class Connection {
       if (isTooLong(message)) return refuse(new CallError(tooLong))
       const call: Call = { name, message, sent: false, answer, refuse, kept, accountId: kept?.accountId }
       const repeated = `${message.slice(0, -1)},true]`
-      const until = (kept?.sentAt ?? Date.now()) + remembered
+      const until = (kept?.sentAt ?? Date.now()) + remembered[kept ? 'kept' : 'fleeting']
       if (seed) call.repeat = { message: repeated, count: 0, tries: 0, until }
       // The server looks first whether it has this one already.
       if (kept?.sentAt) Object.assign(call, { message: repeated })
@@ -310,7 +310,7 @@ export class Connection {
     clearTimeout(call.repeat?.timer)
     call.accountId = this.options.login()?.accountId
     if (call.kept && !call.isNoted) {
-      if (!call.kept.sentAt && call.repeat) call.repeat.until = Date.now() + remembered
+      if (!call.kept.sentAt && call.repeat) call.repeat.until = Date.now() + remembered.kept
       call.kept.sentAt ??= Date.now()
       call.kept.sent(call.kept.sentAt)
       call.isNoted = true

@@ -137,6 +137,22 @@ it.each([[29, 'is asked about'], [30, 'is given up']])('a call that was sent %i 
   connection.stop()
 })
 
+it('a payment whose answer was lost more than a day ago is told as one of which nobody knows', async () => {
+  vi.useFakeTimers()
+  const { heard, sent, open } = silentLine()
+  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  heard.open!({ data: '' })
+  const outcome = connection.call('createSubscriptionIntent', [], 'seedofacall').catch(({ kind }: CallError) => kind)
+  heard.close!({ data: '' })
+  // A computer that is closed lets no timer run.
+  vi.setSystemTime(Date.now() + 24 * 3_600_000)
+  vi.advanceTimersByTime(1000)
+  heard.open!({ data: '' })
+  expect(sent).toHaveLength(1)
+  expect(await outcome).toBe('outcomeUnknown')
+  connection.stop()
+})
+
 it('a call that is refused only in passing goes out again as the same, until that is too often', async () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentLine()
