@@ -60,7 +60,7 @@ export function sentFrom<T>(from: KeptCall['from'], act: () => T, taken?: (seed:
 export function currentOrigin(seed: string): KeptCall['from'] {
   const { from, taken } = current
   if (taken) queueMicrotask(() => taken(seed))
-  return from
+  return from && 'draft' in from ? { ...from, seed } : from
 }
 
 export interface Outbox {

@@ -20,6 +20,8 @@ export interface KeptDraft {
   at: number
   /** It had been sent, and the server did not take it. */
   refusal?: string
+  /** Of the call that has sent it. A correction was opened with that version. */
+  seed?: string
 }
 
 export const keptFor = keptDays * 24 * 3_600_000
@@ -87,14 +89,22 @@ export async function giveBack(
   { draft, anew, settledBy, ...held }: Origin, refusal: string, kind?: RefusalKind,
 ): Promise<boolean> {
   if (kind && kind === settledBy) return false
-  if (isForGone(kind) && anew) return giveBack({ draft: anew, value: held.value, what: held.what }, refusal)
   await draftsReady
-  const stored = keptDraft(draft)
-  // Both the text and its correction were sent, and refused.
-  const isCorrected = !!stored && isSame(stored.value, held.begun)
+  const isNew = isForGone(kind) && !!anew
+  const place = isNew ? anew : draft
+  const stored = keptDraft(place)
+  // Both the text and its correction were sent, and refused. Records do not hold all of it as it was typed.
+  const isCorrected = !!stored
+    && (isSame(stored.value, held.begun) || (!!stored.seed && stored.seed === held.version))
+  // Whoever has gone back to the former text, sent or not, has it.
+  if (isCorrected && isSame(stored.begun, held.value)) {
+    dropDraft(place)
+    return false
+  }
   const newer = isCorrected || isSame(stored?.value, held.value) ? undefined : stored?.value
   if (newer !== undefined && (typeof newer !== 'string' || typeof held.value !== 'string')) return false
   const value = typeof newer === 'string' ? `${String(held.value)}\n${newer}` : held.value
-  keepDraft(draft, { ...held, begun: isCorrected ? stored.begun : held.begun, value, refusal })
+  const from = isCorrected ? stored : isNew ? { what: held.what } : held
+  keepDraft(place, { ...from, value, refusal, seed: held.seed })
   return true
 }

@@ -1,7 +1,10 @@
 import { expect, it, vi } from 'vitest'
-import { giveBack, keptDraft } from '@/client/platform/drafts/kept'
+import { giveBack, keepDraft, keptDraft } from '@/client/platform/drafts/kept'
 
-vi.mock('@/client/platform/device/database', () => ({ kept: async () => new Map(), keep: async () => true }))
+vi.mock('@/client/platform/device/database', () => {
+  const keep = async () => true
+  return { kept: async () => new Map(), keep, changeKept: keep }
+})
 
 it('What was refused comes back to its form, unless that is closed or holds something newer', async () => {
   const sent = (answer: string) => ({ draft: 'form', value: { answer }, settledBy: 'alreadyAnswered' as const })
@@ -14,9 +17,26 @@ it('What was refused comes back to its form, unless that is closed or holds some
 
 it('Of a text and its correction, both refused, the correction comes back, as a change of what is stored', async () => {
   const versions = ['Fría', 'Frita', 'Frito']
-  const changes = versions.slice(1).map((value, at) => ({ begun: { value: versions[at] }, value: { value } }))
+  const changes = versions.slice(1).map((value, at) =>
+    ({ begun: { value: versions[at] }, value: { value }, version: String(at) }))
   for (const change of changes) expect(await giveBack({ draft: 'recipe 2', ...change }, 'Otros cambios.')).toBe(true)
-  expect(keptDraft('recipe 2')).toMatchObject({ begun: { value: 'Fría' }, value: { value: 'Frito' } })
+  expect(keptDraft('recipe 2')).toMatchObject({ begun: { value: 'Fría' }, value: { value: 'Frito' }, version: '0' })
+})
+
+it('So it does where the text was to make the record, which holds it in another way', async () => {
+  const made = { draft: 'plan new', begun: { name: '' }, value: { name: 'Fuerza' }, version: '', seed: '1' }
+  const begun = { name: 'Fuerza', meals: [] }
+  const corrected = { draft: 'plan 1', anew: 'plan new', begun, value: { name: 'Fuerza 2' }, version: '1', seed: '2' }
+  await giveBack(made, 'Hoy no.')
+  expect(await giveBack(corrected, 'Ya no existe.', 'recordGone')).toBe(true)
+  expect(keptDraft('plan new')).toMatchObject({ begun: made.begun, value: corrected.value, version: '' })
+})
+
+it('Who has gone back to the former text is not given the refused one', async () => {
+  const [former, refused] = [{ name: 'Fuerza' }, { name: 'Fuerte' }]
+  keepDraft('plan 2', { begun: refused, value: former })
+  expect(await giveBack({ draft: 'plan 2', begun: former, value: refused }, 'Hoy no.')).toBe(false)
+  expect(keptDraft('plan 2')).toBeUndefined()
 })
 
 it('What was refused because its record is gone waits where a new one is written, as nothing but new', async () => {

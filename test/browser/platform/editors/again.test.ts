@@ -31,6 +31,28 @@ test.each(repeated)('$file', async (editor) => {
   await expect.poll(fresh).toEqual(again)
 })
 
+test('A workout that is corrected before it was sent comes back as corrected when it cannot be made', async () => {
+  const editor = editors.find(({ file }) => file === 'workoutDraft.ts')!
+  const { open: begin, field, shared } = editor
+  const page = await openEditor(editor)
+  const typed = page.locator(field)
+  await begin!(page)
+  await fillIn(page, editor, 'Fuerza')
+  await line.cut()
+  await send(page, editor)
+  await typed.waitFor({ state: 'hidden' })
+  await (shared as Shared).open!(page, 'Fuerza')
+  await typed.fill('Fuerza y salto')
+  await send(page, editor)
+  await typed.waitFor({ state: 'hidden' })
+  calls.refusing = 'Fuerza'
+  await line.mend()
+  await expect.poll(() => onDevice(page, 'calls'), { timeout: 20_000 }).toEqual([])
+  await page.getByText('te espera al crear otro elemento').waitFor()
+  await begin!(page)
+  expect(await typed.inputValue()).toBe('Fuerza y salto')
+})
+
 /** Another text of the same kind. */
 const next = (text: string, by: number) =>
   (/\d$/.test(text) ? text.slice(0, -1) + (Number(text.at(-1)) + by) % 10 : text + by)
