@@ -244,12 +244,11 @@ export function useDraft<Stored, Value extends object>(
 const keyOf = (purpose: Purpose) =>
   draftKey(userId.value, typeof purpose === 'string' ? purpose : `${purpose[0]} ${purpose[1] ?? 'new'}`)
 
-/** What a call changes, where the record does not show it already. */
+/** What a call changes, where the record does not show it already. What no record holds, such as a choice, is over. */
 function withSent(now: unknown, begun: unknown, sent: unknown): unknown {
-  if (isSame(now, begun)) return sent
-  if (!isRecord(now) || !isRecord(begun) || !isRecord(sent)) return now
+  if (!isRecord(now) || !isRecord(begun) || !isRecord(sent)) return isSame(now, begun) ? sent : now
   return Object.fromEntries(
-    Object.entries({ ...sent, ...now }).map(([field, is]) => [field, withSent(is, begun[field], sent[field])]))
+    Object.entries(now).map(([field, is]) => [field, withSent(is, begun[field], sent[field])]))
 }
 
 /** With the fields that its form has gained since it was kept: after an update the screen counts on them. */

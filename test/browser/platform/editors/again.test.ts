@@ -45,12 +45,32 @@ test('A workout that is corrected before it was sent comes back as corrected whe
   await typed.fill('Fuerza y salto')
   await send(page, editor)
   await typed.waitFor({ state: 'hidden' })
-  calls.refusing = 'Fuerza'
+  calls.refusing = JSON.stringify('Fuerza')
   await line.mend()
   await expect.poll(() => onDevice(page, 'calls'), { timeout: 20_000 }).toEqual([])
   await page.getByText('te espera al crear otro elemento').waitFor()
   await begin!(page)
   expect(await typed.inputValue()).toBe('Fuerza y salto')
+})
+
+test('A photo that has waited with its profile is saved then, and does not go out with the next change', async () => {
+  const editor = editors.find(({ file }) => file === 'WholeProfileForm.vue')!
+  const page = await openEditor(editor)
+  await page.setInputFiles('#fileInputPhoto', 'public/img/tansformation5_2.jpg')
+  await expect.poll(() => db.Images.count({ 'meta.type': 'profilePhoto' })).toBe(1)
+  await fillIn(page, editor, 'Entreno')
+  await line.cut()
+  await send(page, editor)
+  await page.getByText(salvaged).waitFor()
+  await line.mend()
+  await saved(page, editor, 'Entreno')
+  await expect.poll(() => onDevice(page, 'calls')).toEqual([])
+  await fillIn(page, editor, 'Entreno en casa')
+  await send(page, editor)
+  await saved(page, editor, 'Entreno en casa')
+  const [[, first], [, next]] = calls.done.filter(({ name }) => name === 'updateProfessionalProfile')
+    .map(({ args }) => JSON.parse(args) as unknown[]) as [unknown[], unknown[]]
+  expect([first, next]).toEqual([expect.any(String), null])
 })
 
 /** Another text of the same kind. */
