@@ -174,7 +174,7 @@ describe('Whoever follows the link of a plan', () => {
     await answer(page)
     // The card page waits for the payment service, but whoever turns round does not.
     stripe.trouble(({ name }) => (name === 'POST /v1/setup_intents' ? { when: 'before', how: 'hangs' } : undefined))
-    await press(page, 'Finalizar')
+    await press(page, 'Ir al pago')
     await page.waitForURL(`**/checkout-pay/${subdomain}**`)
     expect(path(page)).toContain('?product=mensual')
 
