@@ -55,7 +55,7 @@ describe('the items of a workout', () => {
   })
 
   it.each([
-    [['30', '30'], ['0', '30']],
+    [['30', '30'], ['0', '0']],
     [['90', '30'], ['0', '90']],
     [['30', '60', '30'], ['0', '0', '60']],
   ])('rest %j, and as a superset at the end of its rounds: %j', (set, inRound) => {

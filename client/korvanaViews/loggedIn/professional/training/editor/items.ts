@@ -115,10 +115,10 @@ export const split = (rows: readonly Row[]): Row[] =>
 const countIn = (item: WorkoutItem) =>
   (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
 
-/** The rest that the trainer has set, or else the usual one, ends each round: none follows without a pause. */
+/** The rest that the trainer has set ends each round. */
 function asRound(members: SupersetMember[]): SupersetMember[] {
   const rests = members.map(({ supersetRest }) => supersetRest)
-  const last = rests.findLast((rest) => rest !== usualInRound) ?? usual.rest
+  const last = rests.findLast((rest) => rest !== usualInRound) ?? usualInRound
   return members.map((member, at) => ({ ...member, supersetRest: at < members.length - 1 ? usualInRound : last }))
 }
 
