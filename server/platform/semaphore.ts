@@ -35,15 +35,26 @@ export class Semaphore {
   }
 
   async run<R>(work: () => Promise<R>, turn: Turn = 'usual'): Promise<R> {
-    if (this.free) this.free--
-    else await new Promise<void>((begin) => (this.waiting[turn] ??= new Line()).join(begin))
+    const turnComes = this.enter(turn)
+    if (turnComes) await turnComes
     try {
       return await work()
     } finally {
-      const { first, usual, last } = this.waiting
-      const next = first?.next() ?? usual?.next() ?? last?.next()
-      if (next) next()
-      else this.free++
+      this.leave()
     }
+  }
+
+  /** For work that ends elsewhere, with `leave`. */
+  enter(turn: Turn = 'usual'): Promise<void> | undefined {
+    if (!this.free) return new Promise((begin) => (this.waiting[turn] ??= new Line()).join(begin))
+    this.free--
+    return undefined
+  }
+
+  leave(): void {
+    const { first, usual, last } = this.waiting
+    const next = first?.next() ?? usual?.next() ?? last?.next()
+    if (next) next()
+    else this.free++
   }
 }

@@ -1,6 +1,7 @@
 import pg from 'pg'
 import { KeyedLock } from '../keyedLock'
 import { carriedOn, type Payer, sharedTime } from '../limits/work'
+import { Semaphore } from '../semaphore'
 import { blame } from '../settings'
 import { sharedCommits } from './commits'
 import { type Database, type HeldConnection, NoConnection, type Row } from './database'
@@ -95,13 +96,20 @@ export async function openServer(connectionString: string, processName: string):
   }
 
   const turns = new KeyedLock()
-  let count = 0
+  const addresses = new Map<string, Semaphore>()
   /** Whoever begins many transactions at once has one connection, and all at his address have a few. */
   async function hold(payer?: Payer): Promise<HeldConnection> {
     if (!payer) return connect(0)
-    const ends = [await turns.acquire([payer.name])]
-    ends.push(await turns.acquire([`${count++ % mostOfAddress} at ${payer.address}`]))
-    const leave = () => ends.forEach((end) => end())
+    const { name, address } = payer
+    const end = await turns.acquire([name])
+    const places = addresses.get(address) ?? new Semaphore(mostOfAddress)
+    addresses.set(address, places)
+    await places.enter()
+    const leave = () => {
+      places.leave()
+      if (places.isIdle) addresses.delete(address)
+      end()
+    }
     const { query, release } = await connect(longestStatement).catch((error: Error) => {
       leave()
       throw error

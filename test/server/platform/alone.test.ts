@@ -338,6 +338,18 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     expect(paid[0]! + paid[1]!).toBeLessThan(390)
   })
 
+  it('keeps nobody waiting for a single neighbour', async () => {
+    const hold = async (account: string) => {
+      await workFor('203.0.113.4', account)
+      return database.hold()
+    }
+    const long = await hold('long')
+    for (let place = 0; place < 10; place++) {
+      await expect(hold(`account${place}`).then((held) => held.release())).resolves.toBeUndefined()
+    }
+    long.release()
+  })
+
   it('has connections left for others, however many accounts write at one address', async () => {
     const hold = async (ip: string, account: string) => {
       await workFor(ip, account)
