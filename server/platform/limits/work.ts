@@ -159,9 +159,14 @@ export function carriedOn<R>(ask: (work: Work) => Promise<R>): Promise<R> {
   })
 }
 
+/** Milliseconds. Whoever has waited for longer was held up by a lock or a disk, and does not wait once more. */
+const mostShared = 10_000
+
 /** Counts time that is not the thread's: those who wait for the same at the same time pay for it in equal shares. */
 export function sharedTime() {
   let [waiting, passed, since] = [0, 0, 0]
+  /** What the quickest answer has taken. To go there and back is nobody's work, however far it is. */
+  let way = Infinity
   function clock(more: 1 | -1): number {
     const now = performance.now()
     if (waiting) passed += (now - since) / waiting
@@ -172,11 +177,17 @@ export function sharedTime() {
 
   return <R>(payer: Payer | undefined, answer: Promise<R>): Promise<R> => {
     const begin = clock(1)
+    const asked = since
     const end = () => {
-      const time = clock(-1) - begin
-      payer?.pay(time)
+      const share = clock(-1) - begin
+      const time = since - asked
+      payer?.pay(Math.min(share * Math.max(1 - way / time, 0), mostShared))
     }
-    answer.then(end, end)
+    const answered = () => {
+      way = Math.min(way, performance.now() - asked)
+      end()
+    }
+    answer.then(answered, end)
     return answer
   }
 }

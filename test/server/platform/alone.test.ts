@@ -12,7 +12,7 @@ import { newId } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import { Limits } from '@/server/platform/limits/limits'
 import { recallStandstills } from '@/server/platform/limits/standstill'
-import { goOn, Payer } from '@/server/platform/limits/work'
+import { goOn, Payer, sharedTime } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
 import { owed } from '@/server/platform/owed'
 import type { Routes } from '@/server/platform/routes'
@@ -112,6 +112,13 @@ it('A list goes on when whoever reads it has time left', async () => {
   expect(await Promise.race([list, pause(1000, 'not yet')])).toBe('not yet')
   expect(await list).toBe('there')
   page.close()
+})
+
+it('Nobody pays for the way to a distant database, nor for all the time that a lock has kept him', async () => {
+  const [paid, payer] = [sharedTime(), new Payer(new Limits(1), '203.0.113.17')]
+  const pay = vi.spyOn(payer, 'pay')
+  for (const time of [100, 100, 300, 60_000]) await paid(payer, Promise.resolve().then(() => work(time)))
+  expect(pay.mock.calls.map(([time]) => Math.round(time / 100))).toEqual([0, 0, 2, 100])
 })
 
 it('Whoever has stopped the server is refused just that, and his neighbours are not', async () => {
