@@ -253,7 +253,9 @@ export class Connection {
 
   private open(id: number, name: string, text: string): Promise<void> | void {
     const publication = own(this.declarations.publications, name)
-    const work = { name, payer: this.payer }
+    // What is read again later belongs to a call, whose answer waits for it.
+    const isPatient = () => this.isThere && !this.isFinishing && !!this.subscriptions.get(id)?.isAwaited
+    const work = { name, payer: this.payer, isPatient }
     const bytes = text.length
     const isRefused = () => !!this.refusal(name, bytes)
     // Without an answer: nobody must take it for an empty list. Whoever is still signing in is judged in his turn.

@@ -1,5 +1,5 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { atWork, carriedOn, goOn, type Work } from '../limits/work'
+import { atWork, carriedOn, goOn, inTime, type Work } from '../limits/work'
 import type { Database, Row } from './database'
 import { inGroups } from './parts'
 import { isInTime } from './sql'
@@ -71,10 +71,9 @@ async function ask(database: Database, sql: string, questions: Question[]): Prom
   }
   questions.forEach((question, place) => late.has(question) || question.answer(answers[place]!))
   // Whoever has used up his share meanwhile waits by himself.
-  const spent = [...late].filter(({ work }) => work.payer?.wait)
-  for (const question of spent) {
+  for (const question of [...late].filter(({ work }) => work.isPatient?.() && work.payer?.wait)) {
     late.delete(question)
-    void question.work.payer!.patience(() => true).then(() => ask(database, sql, [question]))
+    void inTime(question.work, () => true).then(() => ask(database, sql, [question]))
   }
   return ask(database, sql, [...late])
 }

@@ -59,6 +59,8 @@ export interface Work {
   /** The method, the publication or the address that was asked for. */
   name: string
   payer?: Payer
+  /** Whether it may wait once it has begun. Of what is under way already, others wait for the end. */
+  isPatient?(): boolean
 }
 
 /** Jobs, and whatever else Korvana does by itself. */
@@ -100,8 +102,9 @@ export function takes(work: Work): boolean {
 
 /** Goes on with work that may have used up its payer's share meanwhile. */
 export async function inTime(work: Work, isWaiting: () => boolean): Promise<void> {
-  if (!work.payer?.wait) return
-  await work.payer.patience(isWaiting)
+  const mayWait = () => !!work.isPatient?.() && isWaiting()
+  if (!work.payer?.wait || !mayWait()) return
+  await work.payer.patience(mayWait)
   await goOn(work)
 }
 

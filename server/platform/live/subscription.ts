@@ -42,6 +42,8 @@ export class Subscription {
   private closed = false
   /** Its turn has come. */
   hasBegun = false
+  /** The page has nothing of it yet. */
+  isAwaited = true
   private failures = 0
   /** The bytes that it takes for as long as it is open. */
   private weight = 0
@@ -75,6 +77,7 @@ export class Subscription {
 
   close(): void {
     this.closed = true
+    this.isAwaited = false
     this.end()
     this.weigh()
   }
@@ -139,6 +142,7 @@ export class Subscription {
     })
     if (this.closed) return
     this.failures = 0
+    this.isAwaited = false
     this.weigh()
     this.subscriber.post(readyMessage(this.id, queries, documents))
     const since = held

@@ -40,6 +40,10 @@ const own = {
     await db.leads.count({})
     work(milliseconds)
   }),
+  save: method('anyone', [z.string(), z.number()], async ({ db }, professionalId, milliseconds) => {
+    await db.leads.insert({ professionalId, createdAt: '2026-01-01T00:00:00.000Z' } as never)
+    work(milliseconds)
+  }),
   hold: method('anyone', [], async ({ lock }) => {
     await lock(newId())
     await pause(5)
@@ -111,6 +115,15 @@ it('A list goes on when whoever reads it has time left', async () => {
   const list = open(10_500)
   expect(await Promise.race([list, pause(1000, 'not yet')])).toBe('not yet')
   expect(await list).toBe('there')
+  page.close()
+})
+
+it('What was saved is answered at once, though no time is left for the lists that have changed with it', async () => {
+  const ip = '203.0.113.16'
+  const page = testPage(server, { 'X-Forwarded-For': ip })
+  await new Promise<void>((ready) => void page.connection.open('unchanged', [ip], () => ready()))
+  const saved = page.connection.call('save', [ip, 60_000]).then(() => 'saved')
+  expect(await Promise.race([saved, pause(5000, 'not yet')])).toBe('saved')
   page.close()
 })
 
