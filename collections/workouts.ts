@@ -61,6 +61,8 @@ export interface SupersetMember {
   supersetTarget: string
   /** Seconds. */
   supersetRest: string
+  /** What it rested before it was joined to the others, unless the trainer has chosen anew since. */
+  restAlone?: string
   supersetNotes?: string
   result?: ItemResult
 }

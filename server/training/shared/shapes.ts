@@ -50,6 +50,7 @@ const workoutItem = z.discriminatedUnion('type', [
       supersetImages_provisional: media.images,
       supersetTarget: text(),
       supersetRest: seconds,
+      restAlone: seconds.optional(),
       supersetNotes: text().optional(),
       result,
     })).max(100),

@@ -58,7 +58,8 @@ describe('the items of a workout', () => {
     [['30', '30'], ['0', '0']],
     [['90', '30'], ['0', '90']],
     [['30', '60', '30'], ['0', '0', '60']],
-  ])('rest %j, and as a superset at the end of its rounds: %j', (set, inRound) => {
+    [['60', '0', '90'], ['0', '0', '90']],
+  ])('rest %j, as a superset at the end of its rounds: %j, and split again as before', (set, inRound) => {
     const superset = grouped(set.map((rest) => selected({ ...exercise('A'), rest })))[0]!.item
     const rests = (item: WorkoutItem) =>
       (item.type === 'superset' ? item.supersetExercises.map(({ supersetRest }) => supersetRest) : [])
@@ -66,6 +67,7 @@ describe('the items of a workout', () => {
     // One more exercise ends the round now.
     const larger = grouped([superset, exercise('B')].map(selected))[0]!.item
     expect(rests(larger)).toEqual(['0', ...inRound])
+    expect(split([selected(larger)]).map(({ item }) => 'rest' in item && item.rest)).toEqual([...set, '30'])
   })
 
   it('draw an id again that another has', () => {

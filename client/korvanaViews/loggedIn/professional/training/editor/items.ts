@@ -115,12 +115,16 @@ export const split = (rows: readonly Row[]): Row[] =>
 const countIn = (item: WorkoutItem) =>
   (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
 
-/** The rest that the trainer has set ends each round. */
+/** The rest that the trainer has set ends each round, and every exercise has its own back when they are split. */
 function asRound(members: SupersetMember[]): SupersetMember[] {
   const rests = members.map(({ supersetRest }) => supersetRest)
   const last = rests.findLast((rest) => rest !== usualInRound) ?? usualInRound
-  return members.map((member, at) => ({ ...member, supersetRest: at < members.length - 1 ? usualInRound : last }))
+  return members.map((member, at) =>
+    ({ ...member, restAlone: restAlone(member), supersetRest: at < members.length - 1 ? usualInRound : last }))
 }
+
+const restAlone = (member: SupersetMember) =>
+  member.restAlone ?? (member.supersetRest === usualInRound ? usual.rest : member.supersetRest)
 
 function membersIn(item: WorkoutItem): SupersetMember[] {
   if (item.type === 'superset') return item.supersetExercises.map((member) => ({ ...member, result: undefined }))
@@ -138,6 +142,7 @@ const asMember = (item: SimpleItem): SupersetMember => ({
   supersetImages_provisional: item.images_provisional,
   supersetTarget: item.target,
   supersetRest: item.rest === usual.rest ? usualInRound : item.rest,
+  restAlone: item.rest,
   supersetNotes: item.notes,
 })
 
@@ -152,5 +157,5 @@ const asSimple = (member: SupersetMember, rounds: SupersetItem['rounds']): Simpl
   notes: member.supersetNotes,
   ...usual,
   sets: rounds,
-  rest: member.supersetRest === usualInRound ? usual.rest : member.supersetRest,
+  rest: restAlone(member),
 })
