@@ -115,7 +115,7 @@ async function paysAndBecomesHisClient(nora: Page, hugo: Page) {
   await follow(nora, 'Quiero 1 mes')
   await fillAccount(nora, 'nora@example.com')
   await answer(nora)
-  await press(nora, 'Ir al pago')
+  await press(nora, 'Finalizar')
   await payWith(nora, testCards.pays)
   await sees(nora, 'Plan: Online')
 

@@ -174,11 +174,12 @@ describe('Whoever follows the link of a plan', () => {
     await answer(page)
     // The card page waits for the payment service, but whoever turns round does not.
     stripe.trouble(({ name }) => (name === 'POST /v1/setup_intents' ? { when: 'before', how: 'hangs' } : undefined))
-    await press(page, 'Ir al pago')
+    await press(page, 'Finalizar')
     await page.waitForURL(`**/checkout-pay/${subdomain}**`)
     expect(path(page)).toContain('?product=mensual')
 
     await page.getByLabel('Número de tarjeta').waitFor()
+    await isAt(page, '10 de 10')
     await page.goBack()
     await isAt(page, '9 de 10')
     expect(await page.locator('[name=parq6][value=no]').getAttribute('aria-pressed')).toBe('true')

@@ -27,7 +27,7 @@ async function signUp(page: Page): Promise<string> {
   const email = `${unique('nora')}@example.com`
   await fillAccount(page, email)
   await answer(page)
-  await press(page, 'Ir al pago')
+  await press(page, 'Finalizar')
   return email
 }
 
@@ -101,7 +101,7 @@ it('Back from a payment are all answers but the password, and no pixel; without 
   await page.getByLabel('Acepto los').check()
   await press(page, 'Continuar')
   await page.getByText('9 de 10').waitFor()
-  await press(page, 'Ir al pago')
+  await press(page, 'Finalizar')
   await heading.waitFor()
 
   await owner.call('modifyMaxActiveClients', 0)
