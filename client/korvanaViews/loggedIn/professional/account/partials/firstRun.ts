@@ -71,7 +71,7 @@ export const questions: { readonly [F in FirstRunField]: Question<FirstRunAnswer
   birthdate: {
     label: 'Fecha de nacimiento', note: toNobody, missing: 'Por favor, indica tu fecha de nacimiento',
     type: 'date', rules: birthdateRules,
-    attributes: { placeholder: 'aaaa-mm-dd', min: '1900-01-01', max: today, autocomplete: 'bday' },
+    attributes: { min: '1900-01-01', max: today, autocomplete: 'bday' },
   },
 }
 
