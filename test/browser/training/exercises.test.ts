@@ -55,8 +55,6 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   expect(created).toMatchObject({ url: false, tags: ['exterior'] })
   const files = await Promise.all((images || []).map((id) => db.Images.get(id)))
   expect(files.map((file) => file?.name)).toEqual(['elegida.jpg', 'lenta.jpg'])
-  expect(await page.locator('#search').inputValue(), 'the list seeks what is new in it').toBe('Zancada')
-  await page.locator('#search').fill('a')
 
   // What is being typed stays when the record changes, and replaces that only when she says so.
   await cards.click()

@@ -1,10 +1,9 @@
-import { computed, type Ref, watch } from 'vue'
+import { computed, type Ref } from 'vue'
 import { catalogueTags } from '@/both/training/tags'
 import { foundInLibrary, type Search } from '@/client/korvanaViews/common/library/search'
 import { ownTrainer } from '@/client/platform/accounts/people'
 import { Exercises } from '@/client/platform/collections'
 import { subscribe } from '@/client/platform/connection/subscriptions'
-import { lastWritten } from './exerciseDialog'
 
 export const exerciseTags = computed<readonly string[]>(() => ownTrainer.value?.exerciseTags ?? catalogueTags)
 
@@ -16,9 +15,4 @@ export function useExercises(search: Readonly<Ref<Search>>) {
     return [limit, keyword, withCatalogue, tags, combination]
   })
   return { ready, found: computed(() => foundInLibrary(search.value, Exercises.find())) }
-}
-
-/** What has just been written is what was missing, and the list may be too long to show it. */
-export function seekWritten(search: Ref<Search>): void {
-  watch(lastWritten, (written) => written && Object.assign(search.value, { keyword: written.name, tags: [] }))
 }
