@@ -21,16 +21,12 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it.each([
-  ['nothing is logged', 1, false, ['1', '0']],
-  ['a set is logged', 1, true, ['1', '0']],
-  ['it was only looked at the day before', 20, false, ['', '']],
-  ['a set follows a look of the day before', 20, true, ['0', '0']],
-])('A workout lasts from its start to its end, where %s', (_, hours, isLogged, [wanted, minutes]) => {
+it.each([false, true])('A workout lasts from its first start to its end (with something logged: %s)', (isLogged) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-04T18:00:00Z') })
   beginLogging(event)
-  vi.setSystemTime(Date.now() + hours * 3_600_000)
+  vi.setSystemTime(Date.now() + 3_600_000)
+  beginLogging(event)
   if (isLogged) saveProgressWorkout(event, (items) => withStatus(items, 0, 'completed'))
-  expect(!!startOf(event._id)).toBe(wanted !== '')
-  expect(beginLastWords(event).words.time).toMatchObject({ hours: wanted, minutes })
+  expect(startOf(event._id)).toBe('2026-05-04T18:00:00.000Z')
+  expect(beginLastWords(event).words.time).toMatchObject({ hours: '1', minutes: '0' })
 })

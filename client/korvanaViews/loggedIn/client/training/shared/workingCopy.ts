@@ -79,26 +79,19 @@ export function isUnsaved(eventId: string): boolean {
   return !!copy && isBegun(copy)
 }
 
-/** Who logs nothing trains all the same, but not from one day to the next, as after a look at the videos. */
-const longestBareStart = 3 * 3_600_000
-
-/** When a workout was begun that has not been ended. */
-export function startOf(eventId: string): Instant | undefined {
-  const start = workingCopy(eventId)?.startDate
-  const isRecent = !!start && Date.now() - Date.parse(start) < longestBareStart
-  return isRecent || isUnsaved(eventId) ? start : undefined
-}
+/** When a workout was begun that has not been ended: who logs nothing trains all the same. */
+export const startOf = (eventId: string): Instant | undefined => workingCopy(eventId)?.startDate
 
 /**
- * The events of all workouts that were begun on this device, on the days on which they stood then: they can be finished
- * even if a trainer removes them.
+ * The events of all workouts of which something was logged on this device, on the days on which they stood then: they
+ * can be finished even if a trainer removes them.
  */
 export const begunWorkouts = (): WorkoutEvent[] =>
   draftsOf(userId.value ?? '')
     .filter(([key]) => key.startsWith(keyOf('')))
     .map(([, { value }]) => value as WorkingCopy)
     .map(({ event, day = event.date }) => ({ ...event, date: day }))
-    .filter(({ _id }) => startOf(_id))
+    .filter(({ _id }) => startOf(_id) && isUnsaved(_id))
 
 /** The event as it is now, with what was logged of it here. */
 export function itemsOf(event: WorkoutEvent): WorkoutItem[] {
@@ -125,17 +118,15 @@ function loggedIn(
 /** Going on with an interrupted workout keeps its sets and its first start. */
 export function beginLogging(event: WorkoutEvent): void {
   goOnTraining(event._id)
-  const copy = workingCopy(event._id)
-  const begun = event.completed ? undefined : { day: event.date, ...copy, startDate: startOf(event._id) ?? now() }
-  keep({ ...copy, ...begun, ...loggedIn(event) })
+  const begun = event.completed ? undefined : { startDate: now(), day: event.date }
+  keep({ ...begun, ...workingCopy(event._id), ...loggedIn(event) })
 }
 
 /** A copy that has been dropped is not brought back by a late keystroke. */
 export function saveProgressWorkout(event: WorkoutEvent, change: (items: WorkoutItem[]) => WorkoutItem[]): void {
   goOnTraining(event._id)
   const copy = workingCopy(event._id)
-  const startDate = copy?.startDate && (startOf(event._id) ?? now())
-  if (copy) keep({ ...copy, startDate, ...loggedIn(event, change(itemsOf(event))) })
+  if (copy) keep({ ...copy, ...loggedIn(event, change(itemsOf(event))) })
 }
 
 /** Correcting a completed workout is not timed, so what was typed there stays. */
@@ -152,8 +143,7 @@ export function beginLastWords(event: WorkoutEvent): { begun: ResultGeneral; wor
   const copy = workingCopy(event._id)
   const words = lastWordsOf(event)
   if (copy) keep({ ...copy, ...loggedIn(event) })
-  const start = startOf(event._id)
-  if (start && !event.completed && !copy?.lastWords?.time) words.time = elapsedSince(start)
+  if (copy?.startDate && !event.completed && !copy.lastWords?.time) words.time = elapsedSince(copy.startDate)
   return { begun: wordsOf(event), words }
 }
 
