@@ -233,6 +233,8 @@ it('A collaborator follows a metric of his own making, from its first check to i
 
   for (const [day, pulse] of [['2021-03-30', '66'], ['2021-03-01', '72']] as const) {
     await press(page, 'Registrar medidas')
+    // Also the second time.
+    expect(await page.getByLabel('Fecha').inputValue()).toBe(tomorrow.add(2, 'day').format('YYYY-MM-DD'))
     await page.getByLabel('Fecha').fill(day)
     await page.getByLabel('Pulso (ppm)').fill(pulse)
     await expect.poll(() => flawsOf(page), { timeout: 10_000 }).toEqual([])

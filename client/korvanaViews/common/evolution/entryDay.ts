@@ -9,8 +9,6 @@ export interface EntryProps {
   client: Client
   /** The id of the event that the entry completes. */
   task?: string
-  /** The day that it begins with; today unless given. */
-  firstDay?: string
 }
 
 /** From the "YYYY-MM-DD" of a date field. */
