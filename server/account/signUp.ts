@@ -22,15 +22,19 @@ const reserved = new Set([
   '', 'app', 'www', 'mail',
   // First parts of addresses that lead elsewhere than to a trainer's public page.
   'api', 'files', 'grupos', 'receta',
-  // In whose name people would take a mail for the platform's own.
-  'admin', 'avisos', 'ayuda', 'cobros', 'contacto', 'facturas', 'info', 'notificaciones', 'pagos', 'tucuenta',
 ])
-/** So do these, whatever stands beside them. A gym may well train for the security forces. */
-const official = /korvana|soporte|support|administra(cion|dor)|atencional|serviciotecnico|facturacion|^seguridad/
+/** Of such words alone no gym makes its name, but whoever wants to pass for the platform in mails. */
+const official = [
+  'admin', 'administracion', 'administrador', 'atencion', 'avisos', 'ayuda', 'cliente', 'clientes', 'cobros',
+  'contacto', 'cuenta', 'equipode', 'facturacion', 'facturas', 'info', 'notificaciones', 'pagos', 'seguridad',
+  'servicio', 'soporte', 'support', 'tecnico', 'al', 'de', 'la', 'tu',
+]
+const speaksForPlatform = new RegExp(`korvana|^(${official.join('|')})+$`)
 
 function isReserved(subdomain: string, { ROOT_URL, SUBDOMAIN }: Context['settings']): boolean {
   const [host] = new URL(ROOT_URL).hostname.split('.')
-  return reserved.has(subdomain) || official.test(subdomain) || (subdomain === host && subdomain !== SUBDOMAIN)
+  return reserved.has(subdomain) || speaksForPlatform.test(subdomain)
+    || (subdomain === host && subdomain !== SUBDOMAIN)
 }
 
 export const signUpMethods = {

@@ -152,11 +152,14 @@ describe('A sign-up', () => {
 
   const reserved = [
     '', 'app', 'www', 'localhost', 'files', 'soporte', 'ayudakorvana', 'soportetecnico', 'atencionalcliente', 'pagos',
-    'seguridaddelacuenta',
+    'seguridaddelacuenta', 'equipodesoporte',
   ]
   it.each(reserved)('does not give away the platform\'s own name "%s"', async (subdomain) => {
     await expect(openPage().call('checkSubdomain', subdomain)).rejects.toMatchObject(refused('no está disponible'))
   })
+
+  it.each(['fitsupport', 'soportevital', 'seguridadfit', 'tuequipo'])('leaves the name "%s" to a gym', (subdomain) =>
+    expect(openPage().call('checkSubdomain', subdomain)).resolves.toBeUndefined())
 
   it('can be taken up again after the name was refused', async () => {
     const [email, page] = [newEmail(), openPage()]
