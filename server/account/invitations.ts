@@ -119,13 +119,13 @@ export const invitationMethods = {
 
 /**
  * Anybody is a trainer within a minute. Until he has shown that an address is his own, people who never heard of him
- * see neither his logo nor his name as the sender, and no name that has room for a message.
+ * see Korvana's logo and sender, and of his own words only what his business is called.
  */
 async function letterTo(context: Context<'trainer'>, guest: Guest, brand: Brand, link: string): Promise<Letter> {
   const account = await context.db.accounts.get(context.caller.accountId, ['isUnconfirmed'])
-  if (!account?.isUnconfirmed) return invitationLetter(brand, brand.name, guest, link)
-  const short = (name: string) => name.replace(/\s+/g, ' ').slice(0, 40)
-  return invitationLetter(await brandOfTeam(context), short(brand.name), { ...guest, name: short(guest.name) }, link)
+  return account?.isUnconfirmed
+    ? invitationLetter(await brandOfTeam(context), brand.name.slice(0, 60), { type: guest.type }, link)
+    : invitationLetter(brand, brand.name, guest, link)
 }
 
 /**

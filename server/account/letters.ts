@@ -8,13 +8,13 @@ type Named = Pick<Guest, 'name' | 'surname'>
 
 /** `studio` invites, under the look of a brand that may be another's. */
 export function invitationLetter(
-  brand: Brand, studio: string, guest: Pick<Guest, 'name' | 'type'>, link: string,
+  brand: Brand, studio: string, { type, name }: Pick<Guest, 'type'> & Partial<Named>, link: string,
 ): Letter {
-  const isClient = guest.type === 'client'
+  const isClient = type === 'client'
   return letter(brand, {
     isFixed: true,
     subject: isClient ? `${studio} te invita a entrenar` : `${studio} te invita a su equipo`,
-    greeting: `¡Hola, ${proper(guest.name)}!`,
+    greeting: name ? `¡Hola, ${proper(name)}!` : '¡Hola!',
     paragraphs: [
       isClient
         ? `${studio} te espera para empezar a entrenar. Completa tu registro y tendrás `

@@ -182,18 +182,18 @@ it('Names in mails lead nowhere', async () => {
   expect(subject).toContain('GYM 24')
 })
 
-it('Invitations of a trainer who has not confirmed his own address show Korvana\'s logo and sender', async () => {
+it('Invitations of a trainer who has not confirmed his own address show no more of him than his name', async () => {
+  const business = 'Centro de Entrenamiento Personal y Salud Eva'
   const logoId = await insert('Images', { name: 'logo.png', size: 1, type: 'image/png', meta: { type: 'logo' } })
-  const trainer = await newOwner('Eva', { personalData: { business: 'Correos Express', images: { logoId } } })
+  const trainer = await newOwner('Eva', { personalData: { business, images: { logoId } } })
   const invitation = async () => {
     const email = freeAddress()
-    const name = 'Tu paquete está retenido en la aduana\nPaga hoy'
-    await trainer.call('addGuest', { email, name, surname: 'Gil', type: 'client' })
+    await trainer.call('addGuest', { email, name: 'Paga hoy', surname: 'Gil', type: 'client' })
     const [{ from, subject, body }] = mailed(email) as [ReturnType<typeof mailed>[0]]
     return [subject, from.split(' <')[0], body.includes(logoId), body.includes('Paga')]
   }
-  const subject = 'Correos Express te invita a entrenar'
-  expect(await invitation()).toEqual([subject, 'Correos Express', true, true])
+  const subject = `${business} te invita a entrenar`
+  expect(await invitation()).toEqual([subject, business, true, true])
   await db.accounts.update(trainer.accountId, (account) => void (account.isUnconfirmed = true))
   expect(await invitation()).toEqual([subject, 'Korvana', false, false])
 })
