@@ -9,9 +9,8 @@ import type { Mail } from './mailer'
 export const emailKey = (email: string) => email.trim().toLowerCase()
 
 /**
- * Most mail services deliver what goes to `ana+x@…` to `ana@…`, which is one person with any number of addresses. They
- * count together, but apart from the plain one: with made-up ones nobody can use up what its owner may get. Some also
- * pass over dots, and all over quotes.
+ * Most mail services deliver what goes to `ana+x@…` to `ana@…`, which is one person with any number of addresses. Some
+ * also pass over dots, and all over quotes. These count together, those with a + apart from the plain one.
  */
 export const recipient = (email: string) =>
   emailKey(email).replace(/[".](?=.*@)/g, '').replace(/\+[^@]*(?=@)/, '+')
@@ -35,8 +34,8 @@ export async function admitMail(
 ): Promise<() => void> {
   const { limits } = services
   const isOwn = await isConfirmed(services, to)
-  // By other spellings nobody uses up the letters with which its owner comes back to his account.
-  if (isFixed) return limits.count(fixedLetters(isOwn ? `owner of ${emailKey(to)}` : recipient(to)))
-  if (!isOwn) throw new Refusal(unconfirmed)
-  return limits.count(letters(recipient(to)))
+  if (!isOwn && !isFixed) throw new Refusal(unconfirmed)
+  // An owner's address counts alone: elsewhere its dots may matter, and by other spellings nobody uses up his mails.
+  const reader = isOwn ? `owner of ${emailKey(to)}` : recipient(to)
+  return limits.count((isFixed ? fixedLetters : letters)(reader))
 }

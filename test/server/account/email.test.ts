@@ -201,7 +201,11 @@ it('Invitations of a trainer who has not confirmed his own address show no more 
 it('One person gets only so many mails, whoever sends them and whatever they are', async () => {
   const limited = await testServer({ LIMIT_FACTOR: '1' })
   const mail = { to: client.email, subject: 'Hola', text: 'Hola' }
-  await limited.services.db.accounts.insertMissing([(await db.accounts.get(client.accountId))!])
+  const account = (await db.accounts.get(client.accountId))!
+  const dotted = mail.to.replace(/^./, '$&.')
+  await limited.services.db.accounts.insertMissing([
+    account, { ...account, _id: 'namesake', email: dotted, emailKey: dotted },
+  ])
   const sent = async (letter: object, to: (index: number) => string = () => mail.to) => {
     const sending = Array.from({ length: 70 }, (_, index) =>
       limited.services.mail.send({ ...mail, ...letter, to: to(index) }))
@@ -212,5 +216,7 @@ it('One person gets only so many mails, whoever sends them and whatever they are
   expect(await sent({ isFixed: true }, (index) => mail.to.replace('@', `+${index}@`))).toBe(15)
   expect(await sent({ isFixed: true }, (index) => mail.to.replace(/@/, `${['.', '"', '..', '."', '""'][index % 5]}@`)))
     .toBe(15)
+  // Where dots matter, this is somebody else.
+  expect(await sent({}, () => dotted)).toBe(60)
   await limited.close()
 })
