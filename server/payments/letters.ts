@@ -37,7 +37,7 @@ export const changeLetter: PlanLetter = (brand, name, plan, nextDay, link) => {
     greeting: `¡Hola, ${proper(name)}!`,
     paragraphs: [
       `Ahora tienes el plan «${plan.plan_name}», por ${price} ${periodText(plan.plan_frecuency ?? '1')}.`,
-      `El periodo que has pagado llega hasta el ${nextDay}. Lo que no habías usado del plan anterior se ha descontado.`,
+      `El periodo que has pagado llega hasta el ${nextDay}. Lo que no habías usado del plan anterior se descuenta.`,
     ],
     button: { label: 'Ver mi plan', link },
     note: '¿No lo esperabas? Habla con tu entrenador.',
