@@ -55,7 +55,7 @@ async function runTests(args) {
 /** With the tests of an area goes what tries the methods and publications of all, for that area alone. */
 function guardsOf(filter) {
   const access = 'test/server/platform/access.test.ts'
-  const areas = filter.flatMap((path) => /^test\/server\/(\w+)\/?$/.exec(path)?.[1] ?? [])
+  const areas = filter.flatMap((path) => /^test\/server\/(?!storm)(\w+)\/?$/.exec(path)?.[1] ?? [])
   if (!areas.length || filter.some((path) => access.includes(path))) return []
   process.env.TEST_AREAS = areas.join(' ')
   return [access]
