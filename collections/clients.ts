@@ -73,6 +73,8 @@ export interface ClientSubscription {
   collaboratorId?: string[]
   /** Never false: absent unless archived. */
   archived?: true
+  /** `LiveSessions` ids: the places that he lost by being archived, and has again on coming back. */
+  lostPlaces?: string[]
   /** He came unasked, and no trainer has worked with him yet: he takes a place only once his address is confirmed. */
   isUninvited?: true
   mode?: ServiceMode

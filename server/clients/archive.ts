@@ -9,7 +9,7 @@ import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
 import { emailKey } from '@/server/account/shared/addresses'
 import { invitationsTo } from '@/server/account/shared/invitations'
-import { takeOut } from '@/server/agenda/shared/sessions'
+import { returnPlaces, takeOut } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
@@ -41,13 +41,19 @@ export const archiveMethods = {
     })
   }),
 
-  /** The client comes back with the trainers that he had, and as he complies by now: the nights passed him over. */
+  /**
+   * The client comes back with the trainers that he had, with his places in sessions that are still free, and as he
+   * complies by now: the nights passed him over.
+   */
   reactivateClient: method('trainer', [id], async (context, clientId) => {
+    const archived = await clientOf(context.db, context.caller, clientId)
     const active = await changeClient(context, clientId, (client) => {
       delete client.subscriptionData.archived
+      delete client.subscriptionData.lostPlaces
       client.updatedAt = now()
     })
     await updateClientConversations(context, active)
+    await returnPlaces(context, archived)
     reviewCompliance(context, [clientId])
   }),
 
@@ -93,6 +99,9 @@ async function giveUpPlaces(context: MemberContext, client: Client): Promise<voi
   const sessions = await context.db.liveSessions.find(recent, ['public', 'tags', 'date', 'duration'])
   const left = sessions.filter((session) => isBookable(session) && isToCome(session, now()))
   for (const { _id } of left) await takeOut(context, _id, client._id)
+  await context.db.clients.update(client._id, ({ subscriptionData }) => {
+    subscriptionData.lostPlaces = [...subscriptionData.lostPlaces ?? [], ...left.map(({ _id }) => _id)]
+  })
 }
 
 async function removeBelongings(context: MemberContext, client: Client): Promise<void> {

@@ -1,9 +1,10 @@
 import { isDeepStrictEqual } from 'node:util'
-import { isBookable, sessionGone } from '@/both/agenda/booking'
-import { isRecorded } from '@/both/agenda/held'
+import { isBookable, isFull, sessionGone } from '@/both/agenda/booking'
+import { isRecorded, isToCome } from '@/both/agenda/held'
 import { Refusal } from '@/both/platform/caller'
 import { not, oneOf } from '@/both/platform/selector'
 import { expectWebLink } from '@/both/rules'
+import type { Client } from '@/collections/clients'
 import type { LiveSession, SessionCopy } from '@/collections/sessions'
 import { type Instant, now } from '@/collections/types'
 import { inGroups } from '@/server/platform/database/parts'
@@ -96,7 +97,7 @@ function movedBetween(before: LiveSession, after: LiveSession): string[] {
  * that is given: he may live in another time zone.
  */
 export async function changeSession(
-  context: MemberContext,
+  context: TransactionContext & { caller: Pick<MemberContext['caller'], 'teamId'> },
   sessionId: string,
   change: (session: LiveSession) => void,
   ownDay?: Instant,
@@ -207,4 +208,17 @@ export async function takeOut(context: MemberContext, sessionId: string, clientI
     leave(session, clientId)
     session.removed = !session.participants.length && !isBookable(session)
   })
+}
+
+/** Whoever comes back from the archive has those of his places again that are still free. */
+export async function returnPlaces(
+  context: TransactionContext, { _id: clientId, subscriptionData: { lostPlaces = [], professionalId } }: Client,
+): Promise<void> {
+  const lost = { _id: oneOf(lostPlaces), removed: not(true) }
+  const sessions = await context.db.liveSessions.find(lost, ['date', 'duration'])
+  for (const { _id } of sessions.filter((session) => isToCome(session, now()))) {
+    await changeSession({ ...context, caller: { teamId: professionalId } }, _id, (session) => {
+      if (!isFull(session) && !session.participants.includes(clientId)) session.participants.push(clientId)
+    })
+  }
 }

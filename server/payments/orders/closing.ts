@@ -2,6 +2,7 @@ import { fullName } from '@/both/people'
 import type { Client, ClientSubscription } from '@/collections/clients'
 import type { Order } from '@/collections/orders'
 import { now } from '@/collections/types'
+import { returnPlaces } from '@/server/agenda/shared/sessions'
 import { updateConversations } from '@/server/chat/shared/conversations'
 import { enrol, ownerOf } from '@/server/clients/shared/enrolment'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
@@ -74,6 +75,7 @@ export async function deliver(services: Services, seller: Seller, order: Order):
     })
     if (buyer.subscriptionData.archived && subscription) {
       await updateConversations(context, buyer._id, { Name: fullName(buyer), Archived: undefined })
+      await returnPlaces(context, buyer)
       reviewCompliance(context, [buyer._id])
     }
   })
@@ -106,6 +108,6 @@ function purchase(
   if (!subscription) throw new Error('A plan was paid without its subscription')
   const taken = { ...guestPlan, ...copyOf(goods), coupon, planActive: false }
   // Who pays for a plan must not stay locked out as archived.
-  const settled = { offeredPlans: [], waitingForOfferedPlan: false, archived: undefined }
+  const settled = { offeredPlans: [], waitingForOfferedPlan: false, archived: undefined, lostPlaces: undefined }
   return { ...taken, ...mirrored(taken, subscription, []), ...settled }
 }

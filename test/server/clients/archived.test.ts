@@ -49,7 +49,7 @@ it('An archived client keeps his calendar and his own sessions; videos and docum
   await expect.poll(given).toBe(6)
 })
 
-it('An archived client leaves all sessions to come that others can book, and keeps his own', async () => {
+it('An archived client leaves sessions to come that others can book, and comes back to what is free', async () => {
   const place = { participants: [client.id], team: owner.id, removed: false, tags: 'public' as const }
   const session = (title: string, days: number, limit: number | '', isPublic = true) =>
     insert('liveSessions', { ...place, title, date: daysFromNow(days), limit, public: isPublic })
@@ -58,6 +58,12 @@ it('An archived client leaves all sessions to come that others can book, and kee
   const left = [await session('Pocas plazas', 2, 1), await session('Sin límite', 2, ''), begun]
   const kept = [await session('Pasada', -2, 1), await session('Suya', 2, 1, false)]
   await owner.call('archiveClient', client.id)
+  await owner.call('archiveClient', client.id)
   const holds = async (id: string) => (await db.liveSessions.get(id))?.participants.includes(client.id)
-  expect(await Promise.all([...left, ...kept].map(holds))).toEqual([false, false, false, true, true])
+  const held = () => Promise.all([...left, ...kept].map(holds))
+  expect(await held()).toEqual([false, false, false, true, true])
+
+  await db.liveSessions.update(left[0]!, ({ participants }) => void participants.push('other'))
+  await owner.call('reactivateClient', client.id)
+  expect(await held()).toEqual([false, true, true, true, true])
 })

@@ -336,15 +336,18 @@ describe('What is bought', () => {
     expect(shop.desk().all('customer')).toHaveLength(1)
   })
 
-  it('may be a removed plan, which ends its offer and brings an archived client back', async () => {
+  it('may be a removed plan, which ends its offer and brings an archived client back to her classes', async () => {
     const shop = await newShop()
-    const guest = await newClient('Eva', [], { subscriptionData: { archived: true } }, shop.owner)
+    const session = { team: shop.owner.id, date: daysFromNow(2), title: 'Pilates', public: true, participants: [] }
+    const lostPlaces = [await insert('liveSessions', session)]
+    const guest = await newClient('Eva', [], { subscriptionData: { archived: true, lostPlaces } }, shop.owner)
     await shop.owner.call('sendPlanToActiveGuest', guest.id, shop.plan.id)
     await shop.owner.call('updateRemovedPlanField', shop.plan.id)
     await insert('calEvents', { clientId: guest.id, type: 'workout', date: daysFromNow(-3), completed: false })
     await shop.buy(guest, 'plan')
     expect(await planOf(guest)).toMatchObject({ status: 'active', offeredPlans: [], waitingForOfferedPlan: false })
     expect(await planOf(guest)).not.toHaveProperty('archived')
+    expect(await db.liveSessions.get(lostPlaces[0]!)).toMatchObject({ participants: [guest.id] })
     await expect.poll(async () => (await planOf(guest)).compliance.week).toBe(0)
   })
 })
