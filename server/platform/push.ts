@@ -1,4 +1,5 @@
 import type { NoticeRoute } from '@/both/platform/notices'
+import { fetchOutside } from './outside'
 import { report } from './report'
 import { Semaphore } from './semaphore'
 import type { Settings } from './settings'
@@ -32,7 +33,7 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
   const semaphore = new Semaphore(mostAtOnce)
 
   async function post(players: string[], { heading, text, route, hours }: Notice): Promise<void> {
-    const answer = await fetch(address, {
+    const answer = await fetchOutside(address, {
       method: 'POST',
       headers: { 'authorization': `Key ${PUSH_KEY}`, 'content-type': 'application/json' },
       body: JSON.stringify({

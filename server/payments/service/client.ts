@@ -2,6 +2,7 @@ import type Stripe from 'stripe'
 import { invalidCoupon, notSetUp } from '@/both/payments/texts'
 import { Refusal, type RefusalKind } from '@/both/platform/caller'
 import { expectNoTransaction } from '@/server/platform/database/openTransaction'
+import { fetchOutside } from '@/server/platform/outside'
 import type { Settings } from '@/server/platform/settings'
 
 /** The connection to the payment service. Only this folder knows its package and its shapes. */
@@ -38,6 +39,8 @@ export function clientFor(settings: Settings): Promise<Stripe> {
     telemetry: false,
     timeout: Math.round(STRIPE_TIMEOUT * 1000),
     maxNetworkRetries: 1,
+    // The package's usual way gives an answer that only trickles in all the time that it wants.
+    httpClient: Client.createFetchHttpClient(fetchOutside),
     ...(standIn && { protocol: 'http', host: standIn.hostname, port: standIn.port }),
   }))
   clients.set(settings, client)

@@ -142,6 +142,8 @@ it.runIf(process.env.TEST_DATABASE_URL).each([
 describe('An order that was left open', () => {
   it.each<[string, Trouble['how']]>([
     ['no answer', 'hangs'],
+    ['an answer that never ends', 'trickles'],
+    ['an answer that would fill the memory', { status: 200, body: `${' '.repeat(17e6)}{}` }],
     ['an error', 'fails'],
     ['a proxy\'s page that names no error', { status: 404, body: '{}' }],
   ])('by %s after the charge is not known, until it is swept', async (_, how) => {

@@ -11,10 +11,13 @@ import { routeIn } from './wire'
 
 /** A payment service on the loopback, for the tests and the demonstration. The real package talks to it. */
 
-/** What goes wrong with a request: before or after it has taken effect, it gets an error, a cut line or no answer. */
+/**
+ * What goes wrong with a request: before or after it has taken effect, it gets an error, a cut line, no answer, or one
+ * that never ends.
+ */
 export interface Trouble {
   when: 'before' | 'after'
-  how: 'fails' | 'cuts' | 'hangs' | Answer
+  how: 'fails' | 'cuts' | 'hangs' | 'trickles' | Answer
 }
 
 export type StandIn = Awaited<ReturnType<typeof startStandIn>>
@@ -48,6 +51,10 @@ export async function startStandIn(accounts: Books[] = []) {
     const proper = when === 'before' ? breakdown : answer(request, url)
     if (how === 'hangs') return
     if (how === 'cuts') return void response.destroy()
+    if (how === 'trickles') {
+      const trickle = setInterval(() => response.write(' '), 100)
+      return void response.on('close', () => clearInterval(trickle))
+    }
     const { status, headers, body } = how === 'fails' ? breakdown : how ?? proper
     response.writeHead(status, { ...openToPages, ...headers }).end(body)
   }

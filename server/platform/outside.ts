@@ -1,0 +1,16 @@
+/** Several times what any service of ours has to say. */
+const longestAnswer = 16 * 1024 * 1024
+
+/** `fetch` for the services of others, whose answers may be without end: what is too long fails while it is read. */
+export async function fetchOutside(...request: Parameters<typeof fetch>): Promise<Response> {
+  const answer = await fetch(...request)
+  let length = 0
+  const bounded = new TransformStream<Uint8Array, Uint8Array>({
+    transform(bytes, reader) {
+      length += bytes.length
+      if (length > longestAnswer) reader.error(new Error('The answer is too long'))
+      else reader.enqueue(bytes)
+    },
+  })
+  return new Response(answer.body?.pipeThrough(bounded), answer)
+}
