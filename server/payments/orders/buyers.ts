@@ -65,7 +65,8 @@ const client = (context: Context, teamId: string, accountId: string, clientId: s
 
 /** His account is made before the charge, without a role: nobody can take his address while he pays. */
 const visitor = (context: Context, teamId: string, { email, password, ...answers }: SignUp): Buyer => ({
-  name: emailKey(email),
+  // Whoever only knows his address must not take his turns.
+  name: `${emailKey(email)} ${password}`,
   accountId: async () => (await provenAccount(context, email, password))?._id,
   async prepare() {
     const known = await provenAccount(context, email, password)

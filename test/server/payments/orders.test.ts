@@ -275,6 +275,17 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(once)
   })
 
+  it('under somebody else\'s address does not hold up his own payment', async () => {
+    quiet()
+    const { shop, fillIn, signUp } = await scene('product', 'visitor')
+    const press = await fillIn()
+    const strange = await shop.fillIn(visitor(), 'product', { signUp: { ...signUp!, password: 'otra contraseña' } })
+    trouble(RegExp(strange.setup.setupIntent.id), 'before', 'hangs')
+    const late = strange().catch(() => 'late')
+    expect(await Promise.race([press(), late])).toBe('paid')
+    await late
+  })
+
   it('holds no password and no secret', async () => {
     const { fillIn, signUp } = await scene('plan', 'visitor')
     const press = await fillIn({ card: testCards.asksTheBank })
