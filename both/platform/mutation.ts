@@ -20,10 +20,12 @@ export interface MutationContext<C extends Trainer | Trainee = Trainer> extends 
 export interface ServerOperations {
   /**
    * Sends a notice to the phones of the account; who taps it lands on the route. A phone that is off meanwhile rings
-   * later, unless the notice is true for so many hours only. Of those from one record only so many ring.
+   * later, unless the notice is true for so many hours only. Of those from one record only so many ring. One of many
+   * lets what somebody has written to a single person go first.
    */
   NtfGeneric(
     accountId: string, senderId: string, heading: string, text: string, route: NoticeRoute, hours?: number,
+    isOneOfMany?: boolean,
   ): void
   recalculateComplianceClient(clientId: string): void
   /** Tells the trainers what their client has done: the task, or without one its kind and a text. */

@@ -81,6 +81,6 @@ async function tell(
     const titles = tasks.filter(({ clientId }) => clientId === _id).map(({ title }) => title)
     if (!titles.length) continue
     const text = listed.format(titles)
-    await NtfGeneric(services, userId, teamId, 'Tu planificación de hoy', text, 'dashboardClient', hoursOfDay)
+    await NtfGeneric(services, userId, teamId, 'Tu planificación de hoy', text, 'dashboardClient', hoursOfDay, true)
   }
 }

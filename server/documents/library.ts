@@ -67,6 +67,6 @@ async function tellClients(context: Context<'trainer'>, document: string): Promi
   const heading = `🗂${name} te ha compartido un nuevo documento`
   const clients = { 'subscriptionData.professionalId': teamId, 'subscriptionData.archived': missing }
   for (const { userId } of await context.db.clients.find(clients, ['userId'])) {
-    await NtfGeneric(context, userId, teamId, heading, document, 'viewDocuments')
+    await NtfGeneric(context, userId, teamId, heading, document, 'viewDocuments', undefined, true)
   }
 }

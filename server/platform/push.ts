@@ -11,6 +11,8 @@ export interface Notice {
   route: NoticeRoute
   /** For how long it is true. A phone that is off for longer never rings for it; else the service tries for days. */
   hours?: number
+  /** It waits until nobody has anything to say to a single person. */
+  isOneOfMany?: boolean
 }
 
 /** Rings phones, named by their push ids. Nobody waits for it. */
@@ -52,7 +54,8 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
 
   return {
     send(players, notice) {
-      semaphore.run(() => post(players, notice)).catch((error: unknown) => report('Notificación', error))
+      const turn = notice.isOneOfMany ? 'last' : 'usual'
+      semaphore.run(() => post(players, notice), turn).catch((error: unknown) => report('Notificación', error))
     },
   }
 }

@@ -21,7 +21,8 @@ it('Only the owner tells his present clients, in the words of the server, and on
   await owner.call('addDocument', { ...await uploaded(owner, true), name: 'Para todos' }, 'Entra en otra web')
 
   const heading = '🗂Estudio Gil te ha compartido un nuevo documento'
-  await expect.poll(() => pushed).toEqual([[['marta'], { heading, text: 'Para todos', route: 'viewDocuments' }]])
+  const notice = { heading, text: 'Para todos', route: 'viewDocuments', isOneOfMany: true }
+  await expect.poll(() => pushed).toEqual([[['marta'], notice]])
 })
 
 it('A file makes one document, which takes it and every access along when it is deleted', async () => {

@@ -49,9 +49,12 @@ it('The longest message rings too, whatever it is written in', async () => {
   expect(sent).toContain('"a💪')
 })
 
-it('A notice for all clients of a large studio does not reach the service all at once', async () => {
+it('A notice for all clients of a large studio reaches the service bit by bit, and holds up no message', async () => {
   const { push, received, atOnce } = await standIn()
-  for (let phone = 0; phone < 300; phone++) push.send([`${phone}`], { heading: '', text: '', route: 'Chat' })
-  await expect.poll(() => received.length, { timeout: 20_000 }).toBe(300)
+  const notice = { heading: '', text: '', route: 'Chat' } as const
+  for (let phone = 0; phone < 300; phone++) push.send([`${phone}`], { ...notice, isOneOfMany: true })
+  push.send(['single'], notice)
+  await expect.poll(() => received.length, { timeout: 20_000 }).toBe(301)
   expect(atOnce.most).toBeLessThanOrEqual(10)
+  expect(received.findIndex((each) => JSON.stringify(each).includes('single'))).toBeLessThan(30)
 })
