@@ -4,13 +4,13 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { FileStore } from '@tus/file-store'
 import { Upload } from '@tus/server'
-import { oneOf } from '@/both/platform/selector'
-import type { FileCollectionName, StoredFile } from '@/collections/files'
+import { missing, oneOf } from '@/both/platform/selector'
+import { type FileCollectionName, fileCollectionNames, type StoredFile } from '@/collections/files'
 import type { ServerStore, ServerStored } from '../database/store'
 import { carriedOn } from '../limits/work'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
-import { transaction } from '../transaction'
+import { transaction, type TransactionContext } from '../transaction'
 import { withoutLocation } from './location'
 
 /** The bytes of the uploaded files, each under the id of its record, and of those that are still arriving. */
@@ -43,9 +43,6 @@ const knownUploads = (db: ServerStore): FileStore['configstore'] => ({
 
 export const pathOf = ({ files }: Pick<Services, 'files'>, id: string) => join(files.directory, id)
 
-/** Earlier versions made it of public pictures alone. */
-const cleanCopy = (id: string) => `${id}.public`
-
 /** What lists show of a picture, drawn by the device that has sent it. Earlier pictures have none. */
 const smallCopy = (id: string) => `${id}.small`
 
@@ -59,16 +56,35 @@ export function smallPathOf(services: Pick<Services, 'files'>, id: string): stri
   return existsSync(path) ? path : undefined
 }
 
-/** What people get of a file: of a picture a copy that does not tell where it was taken, made when first asked for. */
-export async function cleanPathOf(services: Pick<Services, 'files'>, { _id, type }: StoredFile): Promise<string> {
+/**
+ * Takes out of a picture where it was taken. It stays as long as it was, by which its upload is known to be whole:
+ * nobody reads what follows the end of a picture.
+ */
+export async function cleanPicture(services: Pick<Services, 'files'>, id: string, type: string): Promise<void> {
   const clean = withoutLocation[type]
-  if (!clean) return pathOf(services, _id)
-  const path = pathOf(services, cleanCopy(_id))
-  if (existsSync(path)) return path
+  if (!clean) return
+  const path = pathOf(services, id)
+  const given = await carriedOn(() => readFile(path))
+  const cleaned = Buffer.concat([clean(given)], given.length)
+  if (cleaned.equals(given)) return
   const draft = `${path}.${randomUUID()}`
-  await writeFile(draft, clean(await carriedOn(() => readFile(pathOf(services, _id)))))
+  await writeFile(draft, cleaned)
   await rename(draft, path)
-  return path
+}
+
+/** Earlier versions cleaned a picture for its readers, and kept that copy beside it. */
+export async function cleanEarlierPictures({ db, files, commit }: TransactionContext): Promise<void> {
+  await commit()
+  for (const name of fileCollectionNames) {
+    // The bytes of one that another stands in for are still arriving.
+    const records: Pick<ServerStored<StoredFile>, 'find'> = db[name]
+    const arrived = { type: oneOf(Object.keys(withoutLocation)), standIn: missing }
+    for (const { _id, type } of await records.find(arrived, ['type'])) {
+      const path = pathOf({ files }, _id)
+      if (existsSync(path)) await cleanPicture({ files }, _id, type)
+      await rm(`${path}.public`, { force: true })
+    }
+  }
 }
 
 /** Makes the place for a file that is about to arrive. */
@@ -84,7 +100,7 @@ export const removeFiles = (services: Services, collection: FileCollectionName, 
     afterCommit(async () => {
       // A new upload may have taken the id.
       const taken = new Set((await db.uploads.find({ _id: oneOf(ids) }, [])).map(({ _id }) => _id))
-      const names = ids.flatMap((id) => (taken.has(id) ? [cleanCopy(id)] : [id, cleanCopy(id), smallCopy(id)]))
+      const names = ids.flatMap((id) => (taken.has(id) ? [] : [id, smallCopy(id)]))
       await Promise.all(names.map((name) => rm(pathOf(services, name), { force: true })))
     })
   })

@@ -13,7 +13,7 @@ import { limit } from '../limits/limits'
 import { carriedOn } from '../limits/work'
 import type { Services } from '../services'
 import type { FileCallers } from './callers'
-import { pathOf, removeFile, reserve } from './folder'
+import { cleanPicture, pathOf, removeFile, reserve } from './folder'
 import { pictureProblem } from './pixels'
 import { uploadTurns } from './turns'
 import { longestSignature, typeOf } from './types'
@@ -119,6 +119,7 @@ async function take<K extends FileCollectionName>(services: Services, upload: Up
     await forgetUpload(services, _id)
     throw new Refused(415, problem)
   }
+  await cleanPicture(services, _id, type)
   try {
     await services.db[collection].insert({ ...file, _id, type })
   } catch (error) {

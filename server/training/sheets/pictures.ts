@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { ImageMeta } from '@/collections/files'
 import type { Context } from '@/server/platform/declare'
-import { cleanPathOf } from '@/server/platform/files/folder'
+import { pathOf } from '@/server/platform/files/folder'
 import { isPublic, mayRead } from '@/server/platform/files/rights'
 import { shownFile } from '@/server/platform/files/standIns'
 import type { Mail } from '@/server/platform/mail/mailer'
@@ -46,7 +46,7 @@ export async function picturesForMail(
     if (isPrivate(named.meta, clientId)) continue
     if (!(await isPublic(context, named)) && !(await mayRead(db, caller, 'Images', named))) continue
     const cid = `${attachments.length}@korvana`
-    const content = await readFile(await cleanPathOf(context, file))
+    const content = await readFile(pathOf(context, file._id))
     attachments.push({ cid, filename: file.name, contentType: file.type, content })
     sources.set(address, `cid:${cid}`)
     weight += file.size

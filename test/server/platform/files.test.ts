@@ -313,16 +313,27 @@ it('refuses a photo of few bytes and too many pixels', () => {
   return expect(sendImage('client', { type: 'profilePhoto' }, huge)).rejects.toThrow('50 megapíxeles')
 })
 
-it.each<[what: string, collection: FileCollectionName, reader: Name, send: (taken: typeof png) => Promise<string>]>([
-  ['a public picture', 'Images', 'visitor', sendLandingPicture],
-  ["a client's photo", 'Images', 'collaborator', (taken) => sendImage('client', bodyPhotoOf('client'), taken)],
-  ['a picture among the documents', 'Documents', 'client', (taken) => sendDocument(true, taken)],
+const taken = Buffer.from('\xff\xd8\xff\xfe\0\x08Madrid\xff\xd9', 'latin1')
+
+it.each<[what: string, collection: FileCollectionName, reader: Name, send: () => Promise<string>]>([
+  ['a public picture', 'Images', 'visitor', () => sendLandingPicture(taken)],
+  ["a client's photo", 'Images', 'collaborator', () => sendImage('client', bodyPhotoOf('client'), taken)],
+  ['a picture among the documents', 'Documents', 'client', () => sendDocument(true, taken)],
 ])('keeps from everybody where %s was taken, and leaves no copy behind', async (_, collection, reader, sendFile) => {
-  const id = await sendFile(Buffer.from('\xff\xd8\xff\xfe\0\x08Madrid\xff\xd9', 'latin1'))
+  const id = await sendFile()
   const given = await (await fetchFile(reader, `${collection}/${id}`)).arrayBuffer()
-  expect(Buffer.from(given).toString('hex')).toBe('ffd8ffd9')
+  expect(Buffer.from(given).toString('hex')).toBe('ffd8ffd9'.padEnd(2 * taken.length, '0'))
+  const copies = () => readdirSync(server.services.files.directory).filter((name) => name.startsWith(id))
+  expect(copies()).toEqual([id])
   await removeFile(server.services, collection, id)
-  expect(readdirSync(server.services.files.directory).filter((name) => name.startsWith(id))).toEqual([])
+  expect(copies()).toEqual([])
+})
+
+it('tells a page that has lost the last answer that its picture is whole, also without the place', async () => {
+  const id = await sendImage('owner', { type: 'logo' }, taken)
+  const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
+  const { headers: state } = await fetch(`${server.address}/files/uploads/${id}`, { method: 'HEAD', headers })
+  expect(['upload-offset', 'upload-length'].map((name) => state.get(name))).toEqual(['14', '14'])
 })
 
 it('gives lists the small picture that came with a photo, or else the whole one', async () => {
