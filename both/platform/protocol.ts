@@ -10,7 +10,7 @@ import type { Edit } from './edits'
  *   `unordered`. A change that is refused while the database is away, or for a limit, keeps its place: those sent after
  *   it are refused too, until it has come again or the page has closed it.
  * - A call takes effect once. The page gives it a seed, by which the server knows it again for `keptDays`, and gives
- *   it the answer of the first time for a day.
+ *   it the answer of the first time.
  * - What a call has changed reaches the page's subscriptions before its answer.
  * - Edits are of the version that was sent last, and of no other. After a new connection everything comes whole.
  * - Until its answer the page shows what a call does by itself. Of several calls the latest decides, and the server's

@@ -38,16 +38,10 @@ export interface Call {
   refusalOf(error: unknown): Refused
 }
 
-/** After a day no page waits for an answer any more: all that a device still asks is whether its call was taken. */
 export const forgetOldCalls: Job = {
-  at: '7 * * * *',
-  catchUpHours: 1,
-  async run({ database }) {
-    await database.query(`DELETE FROM calls WHERE at < now() - interval '${keptDays} days'`)
-    const taken = JSON.stringify(answered(undefined))
-    await database.query(
-      `UPDATE calls SET outcome = $1 WHERE at < now() - interval '1 day' AND outcome LIKE '{"answer":%'`, [taken])
-  },
+  at: '20 3 * * *',
+  catchUpHours: 24,
+  run: ({ database }) => database.query(`DELETE FROM calls WHERE at < now() - interval '${keptDays} days'`),
 }
 
 /** Another sending of the same call was quicker. */

@@ -89,7 +89,7 @@ interface Opened {
 
 const textOf = (message: FromPage) => JSON.stringify(message)
 
-/** A little less than the server remembers a call, and the answer that a fleeting one is sent for. */
+/** A little less than the server remembers a call. Nobody expects a payment, or another fleeting one, days later. */
 const remembered = { kept: (keptDays * 24 - 1) * 3_600_000, fleeting: 23 * 3_600_000 }
 /** A call may be the very reason why the connection breaks. */
 const mostRepeats = 8

@@ -66,14 +66,12 @@ it('A run that falls into an outage of the database is made when that is back', 
   expect([outages, run.mock.calls.length]).toEqual([[], 1])
 })
 
-it('Calls are remembered for as long as devices keep them, and their answers for a day', async () => {
-  const refused = '{"refused":"No"}'
+it('Calls are remembered with their answers for as long as devices keep them', async () => {
   await services.database.query(`INSERT INTO calls (key, outcome, at) VALUES
-    ('gone', '{}', now() - interval '31 days'), ('no', '${refused}', now() - interval '29 days'),
-    ('old', '{"answer":"1"}', now() - interval '25 hours'), ('young', '{"answer":"1"}', now() - interval '23 hours')`)
+    ('gone', '{}', now() - interval '31 days'), ('old', '{"answer":"1"}', now() - interval '29 days')`)
   await forgetOldCalls.run(services, new Date())
-  expect(await services.database.query('SELECT key, outcome FROM calls ORDER BY at')).toEqual([
-    { key: 'no', outcome: refused }, { key: 'old', outcome: '{}' }, { key: 'young', outcome: '{"answer":"1"}' },
+  expect(await services.database.query('SELECT key, outcome FROM calls')).toEqual([
+    { key: 'old', outcome: '{"answer":"1"}' },
   ])
 })
 
