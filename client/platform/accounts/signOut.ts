@@ -25,17 +25,18 @@ export async function signOut(confirmed?: () => void): Promise<boolean> {
   return true
 }
 
-/** Calls still go out, but the bytes of a photo need its owner's login. */
+/** Calls still go out, and keep the login on the device until then; the bytes of a photo need its owner's page. */
 async function mayGoOut(accountId: string): Promise<boolean> {
   // Also those that this page has only just found here, or another tab is sending.
   const losesPhotos = await hasFilesOf(accountId)
   if (!losesPhotos && !waitingCalls.value) return true
   const waiting = losesPhotos
     ? 'Las fotos que faltan por subir se perderán. Lo demás saldrá'
-    : `Tienes ${waitingText.value}. Saldrá`
+    : `Tienes ${waitingText.value}. Todo saldrá`
   return confirm({
     title: '¿Cerrar sesión?',
-    text: `${waiting} de este dispositivo en cuanto haya conexión, y aquí nadie más lo verá.`,
+    text: `${waiting} de este dispositivo en cuanto haya conexión, y aquí nadie más lo verá. `
+      + 'Hasta entonces tu acceso queda guardado en él.',
     cancelText: 'No cerrar',
     confirmText: 'Cerrar sesión',
     danger: losesPhotos,

@@ -439,7 +439,7 @@ test('offline signing out forgets at once, and what waited still goes out, with 
   await press(page, 'Cerrar sesión')
   await page.getByText('Lo que has cambiado en tu mensaje').waitFor()
   await press(page, 'Descartar')
-  await page.getByText('Tienes 1 cambio por enviar').waitFor()
+  await page.getByText(/Tienes 1 cambio por enviar.*Hasta entonces tu acceso queda guardado/).waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cerrar sesión' }).click()
   await page.getByLabel('Contraseña', { exact: true }).waitFor()
   expect(await page.evaluate(() => localStorage.getItem('korvana-login'))).toBeNull()
