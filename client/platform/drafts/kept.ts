@@ -57,6 +57,20 @@ export const draftKey = (accountId: string | undefined, purpose: string): string
 
 export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
 
+/** That of a new record of some kind. Of several that were refused the others wait behind the first. */
+const isForNew = (key: string) => key.endsWith(' new')
+const behind = (key: string, seed = '') => `${key}+${seed}`
+
+/** What a form opens with. */
+export function nextDraft(key: string): KeptDraft | undefined {
+  const [place, next] = [...drafts].find(([each]) => each.startsWith(behind(key))) ?? []
+  if (place && next && !drafts.has(key)) {
+    dropDraft(place)
+    keepDraft(key, next)
+  }
+  return keptDraft(key)
+}
+
 /** All that this account has begun on this device, in other tabs and on earlier visits too. */
 export const draftsOf = (accountId: string): [key: string, draft: KeptDraft][] =>
   [...drafts].filter(([key]) => key.startsWith(draftKey(accountId, '')))
@@ -102,9 +116,11 @@ export async function giveBack(
     return false
   }
   const newer = isCorrected || isSame(stored?.value, held.value) ? undefined : stored?.value
-  if (newer !== undefined && (typeof newer !== 'string' || typeof held.value !== 'string')) return false
-  const value = typeof newer === 'string' ? `${String(held.value)}\n${newer}` : held.value
+  const isText = typeof newer === 'string' && typeof held.value === 'string'
+  const isTaken = newer !== undefined && !isText
+  if (isTaken && !isForNew(place)) return false
+  const value = isText ? `${String(held.value)}\n${newer}` : held.value
   const from = isCorrected ? stored : isNew ? { what: held.what } : held
-  keepDraft(place, { ...from, value, refusal, seed: held.seed })
+  keepDraft(isTaken ? behind(place, held.seed) : place, { ...from, value, refusal, seed: held.seed })
   return true
 }

@@ -6,7 +6,7 @@ import { userId } from '../accounts/accounts'
 import { sentFrom, waitingFrom } from '../connection/outbox'
 import { plain } from '../device/plain'
 import { kindOf } from '../reason'
-import { draftKey, dropDraft, keepDraft, type KeptDraft, keptDraft } from './kept'
+import { draftKey, dropDraft, keepDraft, type KeptDraft, keptDraft, nextDraft } from './kept'
 import { mayReplace } from './replacing'
 import { endGone, type Unsaved, unsavedHere, watchOver } from './unsaved'
 
@@ -111,7 +111,7 @@ export function useDraft<Stored, Value extends object>(
     const sent = latest.value === undefined ? [] : waitingFrom(key)
     return sent.reduce((now, { begun, value }) => withSent(now, begun, value) as Value, plain(initial(latest.value)))
   }
-  const stored = keptDraft(key)
+  const stored = nextDraft(key)
   const earlier = stored && withGained(stored, filled)
   let begun = (earlier?.begun as Value | undefined) ?? filled()
   const present = () => (latest.value === undefined ? undefined : version?.(latest.value)) ?? ''

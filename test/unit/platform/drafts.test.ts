@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { giveBack, keepDraft, keptDraft } from '@/client/platform/drafts/kept'
+import { draftsOf, dropDraft, giveBack, keepDraft, keptDraft, nextDraft } from '@/client/platform/drafts/kept'
 
 vi.mock('@/client/platform/device/database', () => {
   const keep = async () => true
@@ -45,4 +45,18 @@ it('What was refused because its record is gone waits where a new one is written
   expect(keptDraft('recipe 1')).toBeUndefined()
   const { at: _, ...kept } = keptDraft('recipe new')!
   expect(kept).toEqual({ value: { name: 'Gazpacho' }, refusal: 'Ya no existe.' })
+})
+
+it('Of several new ones that were refused each comes back, one after the other', async () => {
+  const names = ['Gazpacho', 'Salmorejo', 'Ajoblanco']
+  const draft = 'ana food new'
+  for (const name of names) {
+    const sent = { draft, anew: draft, begun: { name: '' }, value: { name }, version: '', seed: name }
+    expect(await giveBack(sent, 'Hoy no.')).toBe(true)
+  }
+  for (const name of names) {
+    expect(nextDraft(draft)).toMatchObject({ value: { name }, refusal: 'Hoy no.' })
+    dropDraft(draft)
+  }
+  expect([nextDraft(draft), draftsOf('ana')]).toEqual([undefined, []])
 })
