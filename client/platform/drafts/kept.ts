@@ -95,6 +95,10 @@ export function dropDraft(key: string): void {
 /** Nobody could open the form of a record that is gone: what was typed into it waits in that of a new one. */
 export const isForGone = (kind?: RefusalKind): boolean => kind === 'recordGone' || kind === 'sessionGone'
 
+/** Whether a form was opened on what another had sent. Records do not hold all of it as it was typed. */
+const isOver = (later: Pick<KeptDraft, 'begun' | 'version'>, earlier: Pick<KeptDraft, 'value' | 'seed'>): boolean =>
+  isSame(later.begun, earlier.value) || (!!earlier.seed && earlier.seed === later.version)
+
 /**
  * What was sent and refused is a draft again, unless a newer one stands there: only texts join. Says whether it is. It
  * may stand there itself, where its page has ended before it was taken out of the field.
@@ -107,20 +111,20 @@ export async function giveBack(
   const isNew = isForGone(kind) && !!anew
   const place = isNew ? anew : draft
   const stored = keptDraft(place)
-  // Both the text and its correction were sent, and refused. Records do not hold all of it as it was typed.
-  const isCorrected = !!stored
-    && (isSame(stored.value, held.begun) || (!!stored.seed && stored.seed === held.version))
+  // Both the text and its correction were sent, and refused.
+  const isCorrected = !!stored && isOver(held, stored)
   // Whoever has gone back to the former text, sent or not, has it.
   if (isCorrected && isSame(stored.begun, held.value)) {
     dropDraft(place)
     return false
   }
-  const newer = isCorrected || isSame(stored?.value, held.value) ? undefined : stored?.value
-  const isText = typeof newer === 'string' && typeof held.value === 'string'
-  const isTaken = newer !== undefined && !isText
-  if (isTaken && !isForNew(place)) return false
-  const value = isText ? `${String(held.value)}\n${newer}` : held.value
   const from = isCorrected ? stored : isNew ? { what: held.what } : held
-  keepDraft(isTaken ? behind(place, held.seed) : place, { ...from, value, refusal, seed: held.seed })
+  const give = (value: unknown, at = place) => keepDraft(at, { ...from, value, refusal, seed: held.seed })
+  if (!stored || isCorrected || isSame(stored.value, held.value)) give(held.value)
+  else if (typeof stored.value === 'string' && typeof held.value === 'string') give(`${held.value}\n${stored.value}`)
+  // Its correction has yet to be sent, and changes what the record still holds.
+  else if (isOver(stored, held)) give(stored.value)
+  else if (isForNew(place)) give(held.value, behind(place, held.seed))
+  else return false
   return true
 }

@@ -137,12 +137,17 @@ export function useDraft<Stored, Value extends object>(
 
   // Refused after the screen has gone on with it, as it does when the answer takes its time.
   watch(() => keptDraft(key), (returned, former) => {
-    if (!returned?.refusal || (isChanged() && !isSame(plain(value), former?.value))) return
+    if (!returned?.refusal) return
     const given = withGained(returned, filled)
+    const isTyped = isChanged() && !isSame(plain(value), former?.value)
+    // Fields that were left alone have just followed the record back to what it holds.
+    if (isTyped && !(follow && latest.value)) return
+    if (isTyped) follow?.(value, filled(), given.value as Value)
+    else refill(value, given.value as Value)
     begun = (given.begun as Value | undefined) ?? filled()
     opened = given.version ?? ''
     madeId = given.madeId
-    refill(value, given.value as Value)
+    if (follow) followTo(filled())
     isRestored.value = true
     refusal.value = given.refusal
   })

@@ -39,6 +39,13 @@ it('Who has gone back to the former text is not given the refused one', async ()
   expect(keptDraft('plan 2')).toBeUndefined()
 })
 
+it('What was typed since over a text that is refused stays, as a change of what is stored', async () => {
+  const [former, refused, typed] = [{ name: 'Fuerza' }, { name: 'Fuerte' }, { name: 'Fuerte y sano' }]
+  keepDraft('plan 3', { begun: refused, value: typed })
+  expect(await giveBack({ draft: 'plan 3', begun: former, value: refused }, 'Hoy no.')).toBe(true)
+  expect(keptDraft('plan 3')).toMatchObject({ begun: former, value: typed, refusal: 'Hoy no.' })
+})
+
 it('What was refused because its record is gone waits where a new one is written, as nothing but new', async () => {
   const sent = { draft: 'recipe 1', anew: 'recipe new', version: '1', begun: { name: '' }, value: { name: 'Gazpacho' } }
   expect(await giveBack(sent, 'Ya no existe.', 'recordGone')).toBe(true)

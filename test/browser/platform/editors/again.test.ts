@@ -9,7 +9,7 @@ import { type Editor, editors, ofPerson, type Shared, team } from './table'
 
 /** What an editor does the second time: on a record that others change and delete, without a line, and anew. */
 
-const { db, owner } = team
+const { db, owner, client } = team
 
 beforeEach(async () => {
   calls.refusing = undefined
@@ -71,6 +71,27 @@ test('A photo that has waited with its profile is saved then, and does not go ou
   const [[, first], [, next]] = calls.done.filter(({ name }) => name === 'updateProfessionalProfile')
     .map(({ args }) => JSON.parse(args) as unknown[]) as [unknown[], unknown[]]
   expect([first, next]).toEqual([expect.any(String), null])
+})
+
+test('Who goes on with a form whose last text is refused keeps both, and is not asked about her own', async () => {
+  const editor = editors.find(({ file }) => file === 'ClientProfileForm.vue')!
+  const page = await openEditor(editor)
+  const notes = page.locator(editor.field)
+  await editor.open!(page)
+  await line.cut()
+  await notes.fill('Duerme mal')
+  await send(page, editor)
+  await notes.waitFor({ state: 'hidden' })
+  await editor.open!(page)
+  await page.locator('#updateAccount #phone').fill('611222333')
+  calls.refusing = JSON.stringify('Duerme mal')
+  await line.mend()
+  await page.getByText('está de nuevo en su sitio').waitFor({ timeout: 20_000 })
+  calls.refusing = undefined
+  await send(page, editor)
+  await saved(page, editor, '611222333')
+  const { personalData } = (await db.clients.get(client.id))!
+  expect(personalData).toMatchObject({ notes: 'Duerme mal', phone: '611222333' })
 })
 
 /** Another text of the same kind. */
