@@ -41,7 +41,12 @@ export interface Call {
 export const forgetOldCalls: Job = {
   at: '20 3 * * *',
   catchUpHours: 24,
-  run: ({ database }) => database.query(`DELETE FROM calls WHERE at < now() - interval '${keptDays} days'`),
+  async run({ database, closing }) {
+    const some = `SELECT ctid FROM calls WHERE at < now() - interval '${keptDays} days' ORDER BY at LIMIT 1000`
+    const forget = `DELETE FROM calls WHERE ctid = ANY (ARRAY(${some})) RETURNING 1`
+    // Between two parts everybody else has his turn: one person may make a million calls in a day.
+    while ((await database.query(forget)).length) closing.throwIfAborted()
+  },
 }
 
 /** Another sending of the same call was quicker. */

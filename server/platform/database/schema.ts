@@ -11,7 +11,7 @@ interface Index<T> {
   /** Fields that queries select by together with a span of time. */
   dated?: [field: Path<T>, time: Path<T>][]
   /** Fields that queries select by together, where each alone leaves too many. */
-  paired?: [Path<T>, Path<T>][]
+  paired?: Path<T>[][]
   /** Fields of whose many documents queries take the first or the last few, in the order of another. */
   ordered?: [field: Path<T>, order: Path<T>][]
 }
@@ -34,6 +34,13 @@ export async function prepareSchema(database: Database, indexes: Indexes): Promi
   for (const part of [commonSql, ...tables]) await database.run(`SELECT pg_advisory_xact_lock(84279);\n${part}`)
 }
 
+/** To ask for an index that is there already would lock the table all the same. */
+const createSql = (kind: string, name: string, place: string) => `DO $do$ BEGIN
+    IF to_regclass('"${name}"') IS NULL THEN
+      CREATE ${kind} "${name}" ON ${place};
+    END IF;
+  END $do$`
+
 /**
  * Beside the functions the calls that have taken effect (`once.ts`), for each job the latest run that was claimed
  * (`jobs.ts`), and the updates that the data have been through (`updates.ts`).
@@ -44,18 +51,15 @@ const commonSql = [
   expectAllSql,
   ...nameFunctionsSql,
   'CREATE TABLE IF NOT EXISTS calls (key text PRIMARY KEY, outcome text, at timestamptz NOT NULL DEFAULT now())',
+  createSql('INDEX', 'calls at', 'calls (at)'),
   'CREATE TABLE IF NOT EXISTS jobs (name text PRIMARY KEY, due timestamptz NOT NULL)',
   'CREATE TABLE IF NOT EXISTS updates (name text PRIMARY KEY, at timestamptz NOT NULL DEFAULT now())',
 ].join(';\n')
 
 function tableSql(name: string, index: Indexes[ServerCollection]): string {
   const { fields = [], unique = [], lists = [], dated = [], paired = [], ordered = [] } = index
-  // To ask for an index that is there already would lock the table all the same.
-  const create = (path: string, kind: string, expression: string) => `DO $do$ BEGIN
-    IF to_regclass('"${name} ${path}"') IS NULL THEN
-      CREATE ${kind} "${name} ${path}" ON "${name}" ${expression};
-    END IF;
-  END $do$`
+  const create = (path: string, kind: string, expression: string) =>
+    createSql(kind, `${name} ${path}`, `"${name}" ${expression}`)
   return [
     `CREATE TABLE IF NOT EXISTS "${name}" (id text PRIMARY KEY, version integer NOT NULL, doc jsonb NOT NULL)`,
     nameColumnsSql(name),

@@ -75,6 +75,19 @@ it('Calls are remembered with their answers for as long as devices keep them', a
   ])
 })
 
+it('Others have their turn while a million calls are forgotten', async () => {
+  const { database } = services
+  await database.query(`INSERT INTO calls SELECT 'many' || number, '{}', now() - interval '31 days'
+    FROM generate_series(1, 5000) AS number`)
+  const left = `SELECT count(*)::int AS left FROM calls WHERE key LIKE 'many%'`
+  const state = { isOver: false }
+  const forgetting = forgetOldCalls.run(services, new Date()).then(() => (state.isOver = true))
+  const seen = new Set<number>()
+  while (!state.isOver) seen.add((await database.query<{ left: number }>(left))[0]!.left)
+  await forgetting
+  expect([seen.size > 2, (await database.query(left))[0]]).toEqual([true, { left: 0 }])
+})
+
 it.each([
   ['POST', Buffer.from([0xff, 0x20, 0x0a]), 200, '"ff200a"'],
   ['POST', Buffer.alloc(0), 400, '{"reason":"Falta la firma."}'],
