@@ -1,9 +1,16 @@
 import type { Services } from '../services'
+import type { Row } from './database'
 import type { ServerCollection } from './schema'
+import { isInTime } from './sql'
 
-/** What a part may take, in milliseconds, before the next one is smaller. */
-const patience = 20
 const most = 1000
+
+interface Found<T> extends Row {
+  id: string
+  found: T
+  /** Whether there was time left for it in its part. */
+  isBegun: boolean
+}
 
 /**
  * Goes through a whole collection for a job of the night, in parts that hold up nobody. Gives for each document what
@@ -12,15 +19,16 @@ const most = 1000
 export async function* pagesOf<T>(
   { database, closing }: Pick<Services, 'database' | 'closing'>, collection: ServerCollection, expression: string,
 ): AsyncGenerator<{ id: string; found: T }[]> {
-  const sql = `SELECT id, ${expression} AS found FROM "${collection}" WHERE id > $1 ORDER BY id LIMIT $2`
-  for (let after = '', size = 10; ;) {
+  const sql = `SELECT id, "isBegun", CASE WHEN "isBegun" THEN ${expression} END AS found FROM (
+    SELECT id, doc, ${isInTime} AS "isBegun" FROM (
+      SELECT id, doc FROM "${collection}" WHERE id > $1 ORDER BY id LIMIT ${most}
+    ) AS next OFFSET 0) AS page`
+  for (let after = ''; ;) {
     closing.throwIfAborted()
-    const began = performance.now()
-    const page = await database.query<{ id: string; found: T }>(sql, [after, size])
-    const last = page.at(-1)
-    if (!last) return
-    size = performance.now() - began > patience ? Math.ceil(size / 2) : Math.min(size * 2, most)
-    after = last.id
+    const rows = await database.query<Found<T>>(sql, [after])
+    if (!rows.length) return
+    const page = rows.filter(({ isBegun }) => isBegun)
+    after = page.at(-1)?.id ?? after
     yield page
   }
 }
