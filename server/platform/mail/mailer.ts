@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import nodemailer from 'nodemailer'
 import addressparser from 'nodemailer/lib/addressparser'
 import type { Instant } from '@/collections/types'
+import { KeyedLock } from '../keyedLock'
+import { atWork } from '../limits/work'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
 import { admitMail } from './recipients'
@@ -52,13 +54,19 @@ interface Delivery {
   isThere(): Promise<boolean>
 }
 
+/** Mail servers turn away whoever comes with dozens of lines at once: one person's mails must not take them all. */
+const linesOfPerson = 4
+
 function byServer({ MAIL_URL }: Settings): Delivery {
   // Somebody waits for most mails, and would for minutes if the mail server were silent.
   const patience = 15_000
   const waits = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
   const transport = nodemailer.createTransport({ url: MAIL_URL, ...waits })
+  const lock = new KeyedLock()
+  let count = 0
   return {
-    deliver: (letter) => transport.sendMail(letter),
+    deliver: (letter) =>
+      lock.run([`${count++ % linesOfPerson} for ${atWork().payer?.name}`], () => transport.sendMail(letter)),
     isThere: () => transport.verify().catch(() => false),
   }
 }

@@ -1,15 +1,22 @@
 import { once } from 'node:events'
-import { type AddressInfo, createServer, type Server } from 'node:net'
+import { type AddressInfo, createServer, type Server, type Socket } from 'node:net'
 import { afterAll, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
+import { goOn, Payer } from '@/server/platform/limits/work'
 import { transaction } from '@/server/platform/transaction'
 import { testServer } from '../support'
 import { refused, testTeam } from '../team'
 
 /** A mail server that is away at first. It takes every letter but those to whoever it does not know. */
 const letters: string[] = []
+const lines = new Set<Socket>()
+/** Mail servers turn away whoever comes with more. */
+const mostLines = 50
+let slowness = 0
 const mailServer = createServer((line) => {
   let letter: string | undefined
+  lines.add(line.once('close', () => lines.delete(line)))
+  if (lines.size > mostLines) return void line.end('421 Too many connections\r\n')
   line.write('220 mail.example\r\n')
   line.on('data', (data) => {
     const said = data.toString()
@@ -21,7 +28,8 @@ const mailServer = createServer((line) => {
     }
     if (said.startsWith('DATA')) letter = ''
     const isUnknown = said.startsWith('RCPT') && said.includes('nadie')
-    line.write(isUnknown ? '550 No such user\r\n' : letter === '' ? '354 Go on\r\n' : '250 Fine\r\n')
+    const answer = isUnknown ? '550 No such user' : letter === '' ? '354 Go on' : '250 Fine'
+    setTimeout(() => line.write(`${answer}\r\n`), slowness)
   })
 })
 const open = async (server: Server, port = 0) => {
@@ -79,4 +87,16 @@ it('Mails that have waited come in the order in which they were written, and bea
   await jobs.sendWaitingMails.run(services, new Date())
   const ages = letters.map((letter) => Date.now() - Date.parse(/^Date: (.*)$/m.exec(letter)?.[1] ?? ''))
   expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([2, 1])
+})
+
+it('Whoever has mails sent to many at once leaves the mail server time for others', async () => {
+  const other = await newClient('Eva')
+  letters.length = 0
+  slowness = 20
+  await goOn({ name: 'page', payer: new Payer(services.limits, '203.0.113.1') })
+  await Promise.all(Array.from({ length: 100 }, (_, number) => send(client.email, `Clase ${number}`)))
+  await expect.poll(() => letters.length).toBeGreaterThan(0)
+  await expect(other.call('sendResetPwdEmail', other.email)).resolves.toBeUndefined()
+  expect(letters.length).toBeLessThan(100)
+  await expect.poll(() => letters.length).toBe(101)
 })
