@@ -9,7 +9,9 @@ import { readingMethods } from './reading'
 export const chat = {
   indexes: {
     conversations: { fields: ['clientId', 'professionalId', 'collaboratorId', 'managerId'] },
-    messages: { fields: ['from._id', 'to._id'], paired: [['seen', 'pair']], ordered: [['pair', 'createdAt']] },
+    messages: {
+      fields: ['from._id', 'to._id'], paired: [['seen', 'from._id', 'to._id']], ordered: [['pair', 'createdAt']],
+    },
   },
   methods: { ...messageMethods, ...readingMethods, ...massMethods },
   publications: { ...conversationPublications, ...messagePublications },

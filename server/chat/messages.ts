@@ -43,7 +43,7 @@ export const messageMethods = {
       if (!conversation) return
 
       const [last] = await db.messages.sorted(between(trainerId, receiverId), '-createdAt', 1)
-      const isAllRead = !(await db.messages.count(unseen(trainerId, receiverId)))
+      const isAllRead = !(await db.messages.some(unseen(trainerId, receiverId), 1, [])).length
       await db.conversations.update(conversation._id, (stored) => {
         // Nothing has been written: a closed conversation stays closed.
         const { active } = stored

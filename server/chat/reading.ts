@@ -1,11 +1,13 @@
-import { pairOf } from '@/both/chat/records'
 import { conversationOf, setRead, unreadBy } from '@/both/chat/sides'
 import { recordOf } from '@/both/namedFiles'
-import { missing } from '@/both/platform/selector'
+import { missing, oneOf } from '@/both/platform/selector'
 import type { Notifications } from '@/collections/people'
 import { id, optional } from '@/server/platform/arguments'
 import { expectOwn, method } from '@/server/platform/declare'
 import type { TransactionContext } from '@/server/platform/transaction'
+
+/** Nobody reads more of them. Whoever is sent thousands of messages must not hold up everybody by opening the chat. */
+const mostReadAtOnce = 500
 
 /** Who has read what. The conversation that a page names may be stale: it is found by its two partners. */
 export const readingMethods = {
@@ -13,7 +15,9 @@ export const readingMethods = {
     expectOwn(readerId, recordOf(context.caller))
     await withMarkOf(context, readerId, async () => {
       await changeRead(context, readerId, partnerId, true)
-      await context.db.messages.updateAll(unseen(partnerId, readerId), (message) => void (message.seen = true))
+      const { messages } = context.db
+      const read = (await messages.some(unseen(partnerId, readerId), mostReadAtOnce, [])).map(({ _id }) => _id)
+      await messages.updateAll({ _id: oneOf(read) }, (message) => void (message.seen = true))
     })
   }, { fleeting: true }),
 
@@ -25,7 +29,7 @@ export const readingMethods = {
 }
 
 export const unseen = (from: string, to: string) =>
-  ({ 'pair': pairOf(from, to), 'seen': false, 'from._id': from, 'removed': missing })
+  ({ 'seen': false, 'from._id': from, 'to._id': to, 'removed': missing })
 
 async function changeRead(
   { db }: TransactionContext, readerId: string, partnerId: string, isRead: boolean,

@@ -31,6 +31,11 @@ export interface ServerStored<T extends Document> extends Stored<T> {
     selector: Selector<T>, order: Order<T>, limit: number, fields: readonly P[],
   ): Promise<Part<T, P>[]>
   sorted(selector: Selector<T>, order: Order<T>, limit: number): Promise<T[]>
+  /**
+   * At most so many documents, whichever come first: for what somebody may have piled up without end. Only where an
+   * index knows the whole selector are no others looked at.
+   */
+  some<P extends Path<T>>(selector: Selector<T>, most: number, fields: readonly P[]): Promise<Part<T, P>[]>
   count(selector: Selector<T>): Promise<number>
   /** Stores many documents in one statement. Those whose id is taken are left out. */
   insertMissing(documents: readonly T[]): Promise<void>
@@ -137,6 +142,10 @@ class Collection<T extends Document> implements Stored<T> {
 
   sorted(selector: Selector<T>, order: string, limit: number, fields?: Fields): Promise<T[]> {
     return this.select(selector, fields, limit, orderSql(order))
+  }
+
+  some(selector: Selector<T>, most: number, fields: Fields): Promise<T[]> {
+    return this.select(selector, fields, most, '')
   }
 
   async count(selector: Selector<T>): Promise<number> {
@@ -337,7 +346,8 @@ class Collection<T extends Document> implements Stored<T> {
 
   private async select(selector: object, fields?: Fields, limit?: number, order = 'id COLLATE "C"'): Promise<T[]> {
     const sql = new SqlText()
-    const chosen = `${sql.where(selector)} ORDER BY ${order} LIMIT ${limit === undefined ? 'ALL' : sql.value(limit)}`
+    const cut = `LIMIT ${limit === undefined ? 'ALL' : sql.value(limit)}`
+    const chosen = `${sql.where(selector)} ${order && `ORDER BY ${order}`} ${cut}`
     const source = fields ? unpacked(this.name, chosen) : `${this.table} WHERE ${chosen}`
     const reading = `SELECT ${pickSql(sql, fields)} AS doc FROM ${source}`
     const rows = await this.database.query<StoredRow<T>>(reading, sql.values)

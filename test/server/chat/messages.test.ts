@@ -75,3 +75,17 @@ it('Messages go within a team, and to nobody else', async () => {
   }
   expect(await db.messages.count({})).toBe(before)
 })
+
+it('Whoever opens a chat in which thousands of messages wait marks some hundreds at a time', async () => {
+  const own = await newClient('Eva', [collaborator])
+  await own.call('addMessage', 'Hola', collaborator.id)
+  const first = await db.messages.findOne({ 'from._id': own.id })
+  await db.messages.insertMissing(Array.from({ length: 1200 }, (_, place) => ({ ...first!, _id: `${own.id}${place}` })))
+  const left: number[] = []
+  for (let turn = 0; turn < 3; turn++) {
+    await collaborator.call('readMessage', own.id, collaborator.id)
+    left.push(await db.messages.count({ 'from._id': own.id, 'seen': false }))
+  }
+  expect(left).toEqual([701, 201, 0])
+  expect(await conversations(own.id)).toMatchObject([{ professionalRead: true }])
+})
