@@ -1,5 +1,5 @@
 import { dayIn } from '@/both/agenda/times'
-import { between, missing, not, oneOf, type Selector } from '@/both/platform/selector'
+import { between, matcher, missing, not, type Selector } from '@/both/platform/selector'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
 import { momentIn, zonesOf } from '@/server/agenda/shared/zones'
@@ -25,9 +25,6 @@ export const dayNotice: Job = {
   },
 }
 
-/** Between two questions about so many clients, everybody else has his turn. */
-const atOnce = 100
-
 type Told = Pick<Client, '_id' | 'userId'>
 
 async function tellTeam(services: Services, teamId: string, since: Date, due: Date): Promise<void> {
@@ -42,7 +39,7 @@ async function tellTeam(services: Services, teamId: string, since: Date, due: Da
     const ofToday = morningIn(zone, since, due)
     if (!ofToday) continue
     const there = clients.filter((client) => zoneOf(client) === zone)
-    while (there.length) await tell(services, teamId, there.splice(0, atOnce), ofToday)
+    for (const client of there) await tell(services, teamId, client, ofToday)
   }
 }
 
@@ -66,21 +63,18 @@ function morningIn(zone: string, since: Date, due: Date): Selector<CalEvent> | u
 
 /** Whose phone is off until the next day must not take yesterday's plan for today's. */
 const hoursOfDay = 13
+/** Far more than anybody plans for some days. Everybody else waits while they are read. */
+const mostAround = 500
+const known = ['type', 'date', 'title', 'payload.date', 'removed', 'completed', 'createdAt'] as const
 const listed = new Intl.ListFormat('es')
 
 async function tell(
-  services: Services, teamId: string, clients: Told[], ofToday: Selector<CalEvent>,
+  services: Services, teamId: string, { _id, userId }: Told, { date, ...ofToday }: Selector<CalEvent>,
 ): Promise<void> {
-  const tasks = await services.db.calEvents.find(
-    { ...ofToday, clientId: oneOf(clients.map(({ _id }) => _id)), removed: not(true), completed: false },
-    ['clientId', 'title', 'createdAt'],
-  )
-  tasks.sort((one, other) => one.createdAt.localeCompare(other.createdAt))
-
-  for (const { _id, userId } of clients) {
-    const titles = tasks.filter(({ clientId }) => clientId === _id).map(({ title }) => title)
-    if (!titles.length) continue
-    const text = listed.format(titles)
-    await NtfGeneric(services, userId, teamId, 'Tu planificación de hoy', text, 'dashboardClient', hoursOfDay, true)
-  }
+  const around = await services.db.calEvents.some({ clientId: _id, date }, mostAround, known)
+  const pending: object = { ...ofToday, removed: not(true), completed: false }
+  const tasks = around.filter(matcher(pending)).toSorted((one, other) => one.createdAt.localeCompare(other.createdAt))
+  if (!tasks.length) return
+  const text = listed.format(tasks.map(({ title }) => title))
+  await NtfGeneric(services, userId, teamId, 'Tu planificación de hoy', text, 'dashboardClient', hoursOfDay, true)
 }

@@ -1,4 +1,4 @@
-import { between, not } from '@/both/platform/selector'
+import { between } from '@/both/platform/selector'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Compliance } from '@/collections/people'
 import { type Instant, now } from '@/collections/types'
@@ -31,15 +31,15 @@ export function complianceOf(tasks: Pick<CalEvent, 'type' | 'date' | 'completed'
   return { day: percentage(spans.day), week: percentage(spans.week), month: percentage(spans.month) }
 }
 
+/** Several times what anybody plans. Everybody else waits while they are read. */
+const mostInMonth = 5000
+
 export async function recalculateComplianceClient({ db }: Pick<Services, 'db'>, clientId: string): Promise<void> {
   const at = now()
-  const tasks = await db.calEvents.find({
-    clientId,
-    date: between(before(at, spans.month), before(at, -1)),
-    removed: not(true),
-    // What clients do unasked was never planned.
-    type: not('registerActivity'),
-  }, ['type', 'date', 'completed'])
+  const ofMonth = { clientId, date: between(before(at, spans.month), before(at, -1)) }
+  const events = await db.calEvents.some(ofMonth, mostInMonth, ['type', 'date', 'completed', 'removed'])
+  // What clients do unasked was never planned.
+  const tasks = events.filter(({ type, removed }) => !removed && type !== 'registerActivity')
   await db.clients.update(clientId, ({ subscriptionData }) => {
     subscriptionData.compliance = { ...subscriptionData.compliance, ...complianceOf(tasks, at) }
   })

@@ -17,6 +17,8 @@ const settings = [
   'wal_init_zero=off',
   // A table of few large documents looks cheap to read through, but each of them would be unpacked.
   'enable_seqscan=off',
+  // All is in memory or near it. Without this a long list would be read and sorted for the sake of its first few.
+  'random_page_cost=1',
 ]
 const startParams = settings.flatMap((setting) => ['-c', setting])
 

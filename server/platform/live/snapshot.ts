@@ -1,6 +1,7 @@
 import { readOrder } from '@/both/platform/order'
 import { type Clause, clauses, Condition, soughtName } from '@/both/platform/selector'
 import type { Database, Row } from '../database/database'
+import type { ServerCollection } from '../database/schema'
 import { fieldSql, orderSql, pickSql, SqlText, unpackedInTime } from '../database/sql'
 import { readTogether } from '../database/together'
 import type { Query } from './liveQuery'
@@ -24,6 +25,13 @@ interface LateRow extends Row {
 
 const isLate = (row: SnapshotRow | LateRow): row is LateRow => row.text === null
 
+/**
+ * More than the largest studio has clients, or than a client does in ten years, with all that was planned anew. No page
+ * could show more, and everybody else waits for their ids.
+ */
+const mostFollowed: { [K in ServerCollection]?: number } = { calEvents: 50_000 }
+const mostUsually = 100_000
+
 /** To find them again by their ids takes next to nothing. */
 const mostAtOnce = 100
 
@@ -44,8 +52,8 @@ interface Reader {
 export async function snapshotOf(query: Query, database: Database, reader: Reader): Promise<SnapshotRow[]> {
   const { collection, selector, fields, order = '_id', limit } = query
   // No index knows these: each document has to be unpacked for them, in its part.
-  const isSifting = ([, wanted]: Clause) =>
-    limit === undefined && wanted instanceof Condition && ['not', 'missing', 'present'].includes(wanted.kind)
+  const isSifting = ([path, wanted]: Clause) => limit === undefined
+    && (path === 'type' || (wanted instanceof Condition && ['not', 'missing', 'present'].includes(wanted.kind)))
   const all = clauses(selector)
   const sifting = all.filter(isSifting)
   const choosing = all.filter((clause) => !isSifting(clause))
@@ -68,7 +76,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     }
     reader.hold(found.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
-  const first = reading((sql) => `${sql.all(choosing)}${limit === undefined ? '' : cutSql(sql, query, limit)}`)
+  const first = reading((sql) => `${sql.all(choosing)}${cutSql(sql, query)}`)
   await reader.turn()
   take(await readTogether<SnapshotRow | LateRow>(database, ...first))
   const mostRows = rows.length + late.length
@@ -83,7 +91,8 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   return isWhole ? rows : snapshotOf(query, database, reader)
 }
 
-function cutSql(sql: SqlText, { selector, order = '_id' }: Query, limit: number): string {
+function cutSql(sql: SqlText, { collection, selector, order = '_id', limit }: Query): string {
+  if (limit === undefined) return ` LIMIT ${mostFollowed[collection] ?? mostUsually}`
   // In a list that is cut by name the nearest names come first.
   const sought = order === 'name' ? soughtName(selector) : undefined
   return ` ORDER BY ${sought ? sql.nearestFirst(sought) : orderSql(order)} LIMIT ${sql.value(limit)}::int`

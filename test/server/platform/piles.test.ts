@@ -1,0 +1,73 @@
+import { expect, it } from 'vitest'
+import { pairOf } from '@/both/chat/records'
+import { jobs } from '@/server/declarations'
+import { recalculateComplianceClient } from '@/server/planning/shared/compliance'
+import type { ServerCollection } from '@/server/platform/database/schema'
+import { newId } from '@/server/platform/database/store'
+import { snapshotOf } from '@/server/platform/live/snapshot'
+import { noise } from '../load'
+import { testTeam } from '../team'
+
+/** What one person has piled up in weeks takes no longer than what anybody has. */
+const { server: { services }, owner, newClient, givePhone } =
+  await testTeam({ owner: { preferences: { notify: { calEvent: true } } } })
+const { database } = services
+
+/** Half past seven in the morning where the clients live. */
+const morning = new Date(new Date().toISOString().replace(/T.*/, 'T06:30:00.000Z'))
+const justBefore = new Date(morning.getTime() - 60_000)
+const today = new Date(morning.getTime() - 7.5 * 3_600_000).toISOString()
+
+/** So many more documents like this one. */
+async function pile(collection: ServerCollection, document: object, count: number): Promise<void> {
+  await database.query(
+    `INSERT INTO "${collection}" (id, version, doc)
+      SELECT id, 1, $1::text::jsonb || jsonb_build_object('_id', id)
+      FROM (SELECT $2 || number AS id FROM generate_series(1, $3::int) AS number) AS given`,
+    [JSON.stringify(document), newId(), count],
+  )
+  // A database server does so by itself, within a minute.
+  if (database.shared) await database.query(`ANALYZE "${collection}"`)
+}
+const task = { type: 'cardio', title: 'Correr', date: today, completed: false, removed: false, createdAt: today }
+
+async function quickest(act: () => Promise<unknown>): Promise<number> {
+  const times: number[] = []
+  for (let turn = 0; turn < 4; turn++) {
+    const began = performance.now()
+    await act()
+    times.push(performance.now() - began)
+  }
+  return Math.min(...times)
+}
+
+it.each<[string, ServerCollection, number, (clientId: string) => Promise<unknown>]>([
+  ['tasks the morning\'s notice takes', 'calEvents', 6000, () => jobs.dayNotice.run(services, morning, justBefore)],
+  ['tasks his figures take', 'calEvents', 6000, (id) => recalculateComplianceClient(services, id)],
+  ['messages the chat takes', 'messages', 1000, async (id) =>
+    (await owner.subscribe('allMessagesOfId', id, 50))()],
+])('Of eight times as many %s no longer', async (_, collection, count, act) => {
+  const client = await newClient('Eva')
+  await givePhone(client, 'phone')
+  const [from, to] = [{ _id: client.id }, { _id: owner.id }]
+  const message = { from, to, pair: pairOf(from._id, to._id), seen: false, createdAt: today, content: noise(4000) }
+  const document = collection === 'messages' ? message : { ...task, clientId: client.id }
+  await pile(collection, document, count)
+  const before = await quickest(() => act(client.id))
+  await pile(collection, document, 7 * count)
+  expect(await quickest(() => act(client.id)) / before).toBeLessThan(3)
+})
+
+it('Of a list without end no more is read than a page can follow', async () => {
+  const clientId = newId()
+  await pile('calEvents', { clientId }, 51_000)
+  const found: number[] = []
+  const query: typeof database.query = async (...asked) => {
+    const rows = await database.query(...asked)
+    found.push(rows.length)
+    return rows as never
+  }
+  const once = { isOver: () => true, hold: () => {}, turn: async () => {} }
+  await snapshotOf({ collection: 'calEvents', selector: { clientId } }, { ...database, query }, once)
+  expect(found).toEqual([50_000])
+})
