@@ -24,8 +24,8 @@ export const sweepFiles: Job = {
     unnamed.delete(services.settings.LOGO_DEFAULT_ID)
     for (const collection of Object.keys(services.db) as ServerCollection[]) {
       if (!unnamed.size) break
-      for await (const page of pagesOf<string[]>(services, collection, wordsSql)) {
-        for (const word of page.flatMap(({ found }) => found)) unnamed.delete(word)
+      for await (const page of pagesOf<string>(services, collection, `(doc - '_id')::text`)) {
+        for (const { found } of page) for (const word of found.match(words) ?? []) unnamed.delete(word)
       }
     }
     for (const name of fileCollectionNames) {
@@ -36,9 +36,11 @@ export const sweepFiles: Job = {
   },
 }
 
-/** All that may be the id of a file, wherever it stands in a document: no new field can be forgotten here. */
-const wordsSql = `to_jsonb(ARRAY(
-  SELECT DISTINCT word[1] FROM regexp_matches((doc - '_id')::text, '[A-Za-z0-9_-]{16,}', 'g') AS word))`
+/**
+ * All that may be the id of a file, wherever it stands in a document: no new field can be forgotten here. PostgreSQL
+ * would take seconds to find them in a large one.
+ */
+const words = /[\w-]{16,}/g
 
 async function filesBefore(services: Services, end: string): Promise<Map<string, FileCollectionName>> {
   const files = new Map<string, FileCollectionName>()
