@@ -14,6 +14,8 @@ import { hashToken } from '@/server/platform/tokens'
 /** Browsers keep no cookie for longer. The login ends earlier, unless it is used. */
 const longest = 400 * 24 * 60 * 60
 const secondHalf = 20
+/** An account, a dot and a token. */
+const longestLogin = 165
 
 /** The login whose account and token are written there, if it is still good. */
 async function loginIn(db: ServerStore, text: string) {
@@ -41,7 +43,7 @@ const cookie = (cookies: string | undefined, name: string) =>
 export const lastingLoginRoutes: Routes = {
   'POST /api/login/keep': async ({ db, settings }, { headers, body }) => {
     if (!isOwnPage(headers, settings)) return { status: 403 }
-    const text = body.toString()
+    const text = body.toString('latin1', 0, longestLogin + 1)
     return { status: 204, headers: await loginIn(db, text) ? cookiesWith(text, settings) : {} }
   },
 

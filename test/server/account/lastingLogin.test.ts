@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { Login } from '@/client/platform/connection/connection'
 import { memberPassword } from '../support'
 import { testTeam } from '../team'
@@ -44,4 +44,12 @@ it('A page of another site neither gets a login nor leaves its own', async () =>
   const foreign = { Origin: 'https://elsewhere.example' }
   expect([await find(cookies, foreign), (await keep(login, foreign)).status]).toEqual([403, 403])
   expect(await find(cookies, { Origin: server.address })).toEqual(login)
+})
+
+it('Of what is no login only its beginning is read, however much somebody sends', async () => {
+  const reading = vi.spyOn(Buffer.prototype, 'toString')
+  await ask('keep', {}, 'x'.repeat(1024 * 1024))
+  const lengths = reading.mock.results.map(({ value }) => String(value).length)
+  reading.mockRestore()
+  expect(Math.max(...lengths)).toBeLessThan(1000)
 })
