@@ -2,7 +2,7 @@ import type { Path } from '@/both/platform/selector'
 import type { Database } from './database'
 import type { ServerDocuments } from './documents'
 import { expectAllSql } from './planned'
-import { fieldSql, nameColumnsSql, nameFunctionsSql, orderSql, textSql } from './sql'
+import { fieldSql, indexed, nameColumnsSql, nameFunctionsSql, orderSql, textSql } from './sql'
 
 interface Index<T> {
   fields?: Path<T>[]
@@ -29,6 +29,9 @@ export type Indexes = { [K in ServerCollection]: Index<ServerDocuments[K]> }
  * several could lock out a writer and be locked out by him.
  */
 export async function prepareSchema(database: Database, indexes: Indexes): Promise<void> {
+  for (const [name, index] of Object.entries(indexes)) {
+    for (const path of Object.values(index).flat(2)) indexed.add(`${name} ${path}`)
+  }
   const tables = Object.entries(indexes).map(([name, index]) => tableSql(name, index))
   // Processes that start together take turns.
   for (const part of [commonSql, ...tables]) await database.run(`SELECT pg_advisory_xact_lock(84279);\n${part}`)

@@ -3,6 +3,7 @@ import { instantPattern, readOrder } from '@/both/platform/order'
 import { marks, type Sought } from '@/both/platform/search'
 import { type Clause, clauses, Condition, type Range, type Selector } from '@/both/platform/selector'
 import type { Elements, Fields } from './changes'
+import type { ServerCollection } from './schema'
 
 /**
  * Selectors and sort orders as SQL over the column `doc`.
@@ -25,16 +26,16 @@ export class SqlText {
     return this.all(clauses(selector))
   }
 
-  /** Some of a selector's clauses. */
-  all(given: readonly Clause[]): string {
+  /** Some of a selector's clauses. Roughly, a range takes what it compares for a text, as indexes do. */
+  all(given: readonly Clause[], isRough = false): string {
     const tests = given.map(([path, wanted]) =>
       path === 'anyOf'
         ? `(${(wanted as Selector<unknown>[]).map((alternative) => this.where(alternative)).join(' OR ') || 'false'})`
-        : this.clause(path, wanted))
+        : this.clause(path, wanted, isRough))
     return tests.length ? tests.map((test) => `(${test})`).join(' AND ') : 'true'
   }
 
-  private clause(path: string, wanted: unknown): string {
+  private clause(path: string, wanted: unknown, isRough: boolean): string {
     const field = path === '_id' ? 'to_jsonb(id)' : fieldSql(path)
     if (!(wanted instanceof Condition)) {
       return path === '_id' ? `id = ${this.value(wanted)}` : `${field} = ${this.json(wanted)}`
@@ -61,7 +62,7 @@ export class SqlText {
         // Each look at the field unpacks the whole document, so there is one for all texts together.
         return `${field} ?| ARRAY(SELECT jsonb_array_elements_text(${this.json(operand)})) AND ${isSql(path, 'array')}`
       case 'range':
-        return this.range(path, operand as Range)
+        return this.range(path, operand as Range, isRough)
       case 'search': {
         const { text, words } = operand as Sought
         return text ? this.every(words, path === 'name' ? 'name_folded' : foldedSql(textSql(path), path)) : 'true'
@@ -94,18 +95,38 @@ export class SqlText {
       FROM (SELECT ' ' || ${spaced} || ' ' AS spaced OFFSET 0) AS own) END, ${orderSql('name')}`
   }
 
-  private range(path: string, { start, end }: Range): string {
+  private range(path: string, { start, end }: Range, isRough: boolean): string {
     const type = typeof (start ?? end)
     const bound = (sign: string, value: unknown) =>
       type === 'number'
         ? `${fieldSql(path)} ${sign} ${this.json(value)}`
         : `${textSql(path)} ${sign} ${this.value(value)}`
     const bounds = [start !== undefined && bound('>=', start), end !== undefined && bound('<', end)]
-    return [isSql(path, type), ...bounds].filter(Boolean).join(' AND ')
+    return [!isRough && isSql(path, type), ...bounds].filter(Boolean).join(' AND ')
   }
 }
 
 export const fieldSql = (path: string) => `doc #> ${pathSql(path)}`
+
+/** Such as "calEvents clientId", for all fields that have an index. */
+export const indexed = new Set<string>()
+
+/**
+ * A selector's clauses: those by which an index finds the documents, or a column of their names, and those for which
+ * each document has to be unpacked. A range is among both.
+ */
+export function parted(collection: ServerCollection, selector: object) {
+  const isFound = ([path, wanted]: Clause): boolean => {
+    if (path === 'anyOf') return (wanted as object[]).every((alternative) => clauses(alternative).some(isFound))
+    const kind = wanted instanceof Condition ? wanted.kind : 'same'
+    if (kind === 'search') return path === 'name'
+    const isIndexed = path === '_id' || indexed.has(`${collection} ${path}`)
+    return isIndexed && !['not', 'missing', 'present'].includes(kind)
+  }
+  const isRange = ([, wanted]: Clause) => wanted instanceof Condition && wanted.kind === 'range'
+  const all = clauses(selector)
+  return { finding: all.filter(isFound), sifting: all.filter((clause) => !isFound(clause) || isRange(clause)) }
+}
 
 /** Texts compare by character codes, as they do on the page. */
 export const textSql = (path: string) => (path === '_id' ? 'id COLLATE "C"' : `(doc #>> ${pathSql(path)}) COLLATE "C"`)

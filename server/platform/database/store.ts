@@ -14,7 +14,7 @@ import { insertSql, type PlannedWrite } from './planned'
 import { type Indexes, prepareSchema, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
-import { orderSql, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
+import { orderSql, parted, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
@@ -76,6 +76,12 @@ interface StoredRow<T> extends Row {
   doc: T
 }
 
+interface FoundRow<T> extends Row {
+  id: string
+  /** Missing where there was no time left for it. */
+  doc: T
+}
+
 interface TextRow extends Row {
   version: number
   text: string
@@ -96,6 +102,9 @@ interface Reworked<T> {
   /** What that changes, if anything. */
   parts: ChangedParts | undefined
 }
+
+/** To find them again by their ids takes next to nothing. */
+const mostLate = 100
 
 /** What goes into one statement: a few large documents fill the memory as well as many small ones. */
 const mostTogether = { documents: 50, length: 1024 * 1024 }
@@ -130,8 +139,30 @@ class Collection<T extends Document> implements Stored<T> {
     return fields ? (await this.select({ _id: id }, fields))[0] : this.readOne(`${this.table} WHERE id = $1`, [id])
   }
 
-  find(selector: Selector<T>, fields?: Fields): Promise<T[]> {
-    return this.select(selector, fields)
+  /** Many documents are read in parts, between which everybody else has his turn: each as it is at its own moment. */
+  async find(selector: Selector<T>, fields?: Fields): Promise<T[]> {
+    const { finding, sifting } = parted(this.name, selector)
+    // What has been found may have changed before its turn, all but names, whose column is not there any more.
+    const again = [...finding.filter(([path]) => path !== 'name'), ...sifting]
+    const found: FoundRow<T>[] = []
+    const late: string[] = []
+    do {
+      const sql = new SqlText()
+      const some = late.length ? late.splice(0, mostLate) : undefined
+      const source = unpackedInTime(this.name, some
+        ? `id IN (SELECT jsonb_array_elements_text(${sql.json(some)}))`
+        : sql.all(finding, true))
+      const rows = await this.database.query<FoundRow<T>>(
+        `SELECT id, CASE WHEN doc IS NOT NULL THEN ${pickSql(sql, fields)} END AS doc FROM ${source}
+        WHERE doc IS NULL OR (${sql.all(some ? again : sifting)})`,
+        sql.values,
+      )
+      for (const row of rows) {
+        if (row.doc) found.push(row)
+        else late.push(row.id)
+      }
+    } while (late.length)
+    return found.sort((one, other) => (one.id < other.id ? -1 : 1)).map(({ doc }) => doc)
   }
 
   async findOne(selector: Selector<T>, fields?: Fields): Promise<T | undefined> {

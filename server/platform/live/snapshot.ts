@@ -1,8 +1,8 @@
 import { readOrder } from '@/both/platform/order'
-import { type Clause, clauses, Condition, soughtName } from '@/both/platform/selector'
+import { clauses, soughtName } from '@/both/platform/selector'
 import type { Database, Row } from '../database/database'
 import type { ServerCollection } from '../database/schema'
-import { fieldSql, orderSql, pickSql, SqlText, unpackedInTime } from '../database/sql'
+import { fieldSql, orderSql, parted, pickSql, SqlText, unpackedInTime } from '../database/sql'
 import { readTogether } from '../database/together'
 import type { Query } from './liveQuery'
 
@@ -51,17 +51,13 @@ interface Reader {
  */
 export async function snapshotOf(query: Query, database: Database, reader: Reader): Promise<SnapshotRow[]> {
   const { collection, selector, fields, order = '_id', limit } = query
-  // No index knows these: each document has to be unpacked for them, in its part.
-  const isSifting = ([path, wanted]: Clause) => limit === undefined
-    && (path === 'type' || (wanted instanceof Condition && ['not', 'missing', 'present'].includes(wanted.kind)))
-  const all = clauses(selector)
-  const sifting = all.filter(isSifting)
-  const choosing = all.filter((clause) => !isSifting(clause))
+  const isCut = limit !== undefined
+  const { finding, sifting } = isCut ? { finding: clauses(selector), sifting: [] } : parted(collection, selector)
 
   /** The statement, and its values, for those that `choose` names as SQL. */
   function reading(choose: (sql: SqlText) => string): [string, unknown[]] {
     const sql = new SqlText()
-    const text = `SELECT id, version, ${limit === undefined ? 'NULL' : fieldSql(readOrder(order).field)} AS value,
+    const text = `SELECT id, version, ${isCut ? fieldSql(readOrder(order).field) : 'NULL'} AS value,
       CASE WHEN doc IS NOT NULL THEN (${pickSql(sql, fields)})::text END AS text
       FROM ${unpackedInTime(collection, choose(sql))} WHERE doc IS NULL OR (${sql.all(sifting)})`
     return [text, sql.values]
@@ -76,7 +72,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     }
     reader.hold(found.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
-  const first = reading((sql) => `${sql.all(choosing)}${cutSql(sql, query)}`)
+  const first = reading((sql) => `${sql.all(finding, !isCut)}${cutSql(sql, query)}`)
   await reader.turn()
   take(await readTogether<SnapshotRow | LateRow>(database, ...first))
   const mostRows = rows.length + late.length
@@ -87,7 +83,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
   }
   // In a list that is cut, another may belong where one has changed.
-  const isWhole = limit === undefined || rows.length === mostRows || reader.isOver()
+  const isWhole = !isCut || rows.length === mostRows || reader.isOver()
   return isWhole ? rows : snapshotOf(query, database, reader)
 }
 

@@ -204,22 +204,29 @@ describe('publications', () => {
     expect(shown).toEqual([{ _id: changed._id, personalData: { name: 'ANA' }, tags: ['new'] }, undefined, undefined])
   })
 
-  it.skipIf(process.env.TEST_DATABASE_URL)('let others in while a long list is read', async () => {
+  it.skipIf(process.env.TEST_DATABASE_URL).each([
+    ['a long list is read', {}, 20],
+    ['long documents are looked through for what no index knows', { 'personalData.name': 'EVA' }, 0],
+  ])('let others in while %s', async (_, more, count) => {
     const { db, database, changes } = server.services
     const professionalId = unique('team')
     for (let count = 0; count < 20; count++) await db.clients.insert(client(professionalId, long()))
     const read = database.query
     vi.spyOn(database, 'query').mockImplementation((sql, values) => read(inShortParts(sql), values))
-    const list = query('clients', { 'subscriptionData.professionalId': professionalId }, ['tags'])
-    const live = new LiveQuery(list, database, changes, { send() {}, drop() {}, settling() {} })
-    const state = { isOpen: false, turns: 0 }
-    const opening = live.open().finally(() => (state.isOpen = true))
-    for (; !state.isOpen; state.turns++) {
-      await db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
+    const selector = { 'subscriptionData.professionalId': professionalId, ...more }
+    const live = new LiveQuery(query('clients', selector, ['tags']), database, changes, {
+      send() {}, drop() {}, settling() {},
+    })
+    for (const begin of [() => live.open(), () => db.clients.find(selector, ['tags'])]) {
+      const state = { isOver: false, turns: 0 }
+      const reading = begin().finally(() => (state.isOver = true))
+      for (; !state.isOver; state.turns++) {
+        await db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
+      }
+      expect([(await reading).length, state.turns > 10]).toEqual([count, true])
     }
     live.close()
     vi.restoreAllMocks()
-    expect([(await opening).length, state.turns > 10]).toEqual([20, true])
   })
 
   it('keep no call waiting while all lists are read again and their turn has yet to come', async () => {
