@@ -1,3 +1,4 @@
+import { setImmediate as tick } from 'node:timers/promises'
 import { Refusal } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
 import { fromServer } from '@/both/platform/protocol'
@@ -29,6 +30,10 @@ interface Subscriber {
 
 /** What it takes to know which version of a document the page has, in bytes. */
 const weightOfDocument = 125
+/** Letters of documents that are made objects of while nobody else has his turn. */
+const mostReadAtOnce = 1024 * 1024
+/** Letters of documents that a list begins with. What no honest list has beyond that follows one by one. */
+const mostInMessage = 8 * 1024 * 1024
 const retryAfter = 3000
 const longestRetry = 300_000
 
@@ -144,10 +149,27 @@ export class Subscription {
     this.failures = 0
     this.isAwaited = false
     this.weigh()
-    this.subscriber.post(readyMessage(this.id, queries, documents))
+    await this.give(queries, documents)
+    if (this.closed) return
     const since = held
     held = undefined
     for (const message of since) this.subscriber.post(message)
+  }
+
+  /** Apart, since those who follow keep whatever a function beside them uses: here, all the documents. */
+  private async give(queries: Query[], documents: string[][]): Promise<void> {
+    let length = 0
+    const first = documents.map((texts) => texts.filter((text) => (length += text.length) < mostInMessage))
+    const sets = queries.map(({ collection }, index) => ({ collection, documents: first[index]! }))
+    this.subscriber.post(fromServer.ready(this.id, sets))
+    if (length < mostInMessage) return
+    for (const [index, texts] of documents.entries()) {
+      for (const text of texts.slice(first[index]!.length)) {
+        await letOthersIn(this.subscriber.work)
+        if (this.closed) return
+        this.subscriber.post(fromServer.set(this.id, index, text))
+      }
+    }
   }
 
   private async queries(): Promise<Query[]> {
@@ -157,7 +179,17 @@ export class Subscription {
       const again = () => this.subscriber.settling(this.refresh())
       const live = this.liveQuery(query, { send: again, drop: again })
       this.followed.push(live)
-      return (await live.open()).map((text) => JSON.parse(text) as T)
+      const documents: T[] = []
+      let length = 0
+      for (const text of await live.open()) {
+        length += text.length
+        if (length > mostReadAtOnce) {
+          length = 0
+          await letOthersIn(this.subscriber.work)
+        }
+        documents.push(JSON.parse(text) as T)
+      }
+      return documents
     }
     try {
       return await this.publication.queries({ follow, ...context }, ...(this.args as never[]))
@@ -179,6 +211,7 @@ export class Subscription {
   }
 }
 
-/** Apart, since those who follow keep whatever a function beside them uses: here, all the documents. */
-const readyMessage = (id: number, queries: Query[], documents: string[][]): string =>
-  fromServer.ready(id, queries.map(({ collection }, index) => ({ collection, documents: documents[index]! })))
+async function letOthersIn(work: Work): Promise<void> {
+  await tick()
+  await goOn(work)
+}

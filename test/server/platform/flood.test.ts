@@ -6,6 +6,8 @@ import WebSocket from 'ws'
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
 import { Crowd } from '@/server/platform/connection/crowd'
+import { Sender } from '@/server/platform/connection/wire'
+import { newId } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import type { Payer } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
@@ -20,7 +22,12 @@ const own = {
   takeMany: method('anyone', [z.array(z.unknown())], (_, list) => list.length, { long: true }),
 }
 const lead = publication('anyone', [z.string()], (_, _id) => [query('leads', { _id })])
-const declarations = { methods: { ...methods, ...own }, publications: { ...publications, lead } }
+const guests = publication('anyone', [z.string()], (_, professionalId) => [query('guests', { professionalId })])
+const decided = publication('anyone', [z.string()], async ({ follow }, professionalId) => {
+  await follow(query('guests', { professionalId }))
+  return []
+})
+const declarations = { methods: { ...methods, ...own }, publications: { ...publications, lead, guests, decided } }
 const server = await startTestServer({ declarations })
 const [member, visitor] = [await testMember(server, 'professional', 'Laura'), testPage(server)]
 afterAll(async () => {
@@ -221,4 +228,40 @@ it('ends lines whose messages never end before they fill the memory, and of the 
   expect([open() > 25, honest.readyState]).toEqual([true, WebSocket.OPEN])
   for (const socket of [honest, ...flooding]) socket.terminate()
   await proxied.close()
+})
+
+async function longGuests(): Promise<{ professionalId: string; ids: string[] }> {
+  const professionalId = newId()
+  const guest = { type: 'client', email: '', name: '', surname: 'x'.repeat(1024 * 1024), professionalId } as never
+  const ids: string[] = []
+  for (let count = 0; count < 16; count++) ids.push((await server.services.db.guests.insert(guest))._id)
+  return { professionalId, ids }
+}
+const opened = (name: string, professionalId: string) =>
+  new Promise<void>((ready) => void member.connection.open(name, [professionalId], ready))
+
+it('sends a list beyond all measure in several messages, and all that changes meanwhile', async () => {
+  const { professionalId, ids } = await longGuests()
+  const sending = vi.spyOn(Sender.prototype, 'send')
+  await opened('guests', professionalId)
+  await server.services.db.guests.updateEach(ids, (stored) => void (stored.name = 'EVA'))
+  const names = () => ids.map((id) => member.cache.collection('guests').get(id)?.name)
+  await expect.poll(names).toEqual(ids.map(() => 'EVA'))
+  expect(Math.max(...sending.mock.calls.map(([message]) => message.length))).toBeLessThan(9 * 1024 * 1024)
+})
+
+it('lets others in while it makes objects of the many documents that decide a list', async () => {
+  const { professionalId } = await longGuests()
+  const state = { turn: 0, isOver: false }
+  const next = () => void (state.turn++, state.isOver || setImmediate(next))
+  next()
+  const parse = JSON.parse
+  const turns = new Set<number>()
+  vi.spyOn(JSON, 'parse').mockImplementation((text: string) => {
+    if (text.length > 1024 * 1024) turns.add(state.turn)
+    return parse(text) as unknown
+  })
+  await opened('decided', professionalId)
+  state.isOver = true
+  expect(turns.size).toBe(16)
 })
