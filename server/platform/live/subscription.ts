@@ -32,8 +32,8 @@ interface Subscriber {
 const weightOfDocument = 125
 /** Letters of documents that are made objects of while nobody else has his turn. */
 const mostReadAtOnce = 1024 * 1024
-/** Letters of documents that a list begins with. What no honest list has beyond that follows one by one. */
-const mostInMessage = 8 * 1024 * 1024
+/** Letters of documents that a list begins with: more than a studio's after ten years. What is beyond comes singly. */
+const mostInMessage = 16 * 1024 * 1024
 const retryAfter = 3000
 const longestRetry = 300_000
 

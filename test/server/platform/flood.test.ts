@@ -234,7 +234,7 @@ async function longGuests(): Promise<{ professionalId: string; ids: string[] }> 
   const professionalId = newId()
   const guest = { type: 'client', email: '', name: '', surname: 'x'.repeat(1024 * 1024), professionalId } as never
   const ids: string[] = []
-  for (let count = 0; count < 16; count++) ids.push((await server.services.db.guests.insert(guest))._id)
+  for (let count = 0; count < 20; count++) ids.push((await server.services.db.guests.insert(guest))._id)
   return { professionalId, ids }
 }
 const opened = (name: string, professionalId: string) =>
@@ -247,7 +247,7 @@ it('sends a list beyond all measure in several messages, and all that changes me
   await server.services.db.guests.updateEach(ids, (stored) => void (stored.name = 'EVA'))
   const names = () => ids.map((id) => member.cache.collection('guests').get(id)?.name)
   await expect.poll(names).toEqual(ids.map(() => 'EVA'))
-  expect(Math.max(...sending.mock.calls.map(([message]) => message.length))).toBeLessThan(9 * 1024 * 1024)
+  expect(Math.max(...sending.mock.calls.map(([message]) => message.length))).toBeLessThan(17 * 1024 * 1024)
 })
 
 it('lets others in while it makes objects of the many documents that decide a list', async () => {
@@ -263,5 +263,5 @@ it('lets others in while it makes objects of the many documents that decide a li
   })
   await opened('decided', professionalId)
   state.isOver = true
-  expect(turns.size).toBe(16)
+  expect(turns.size).toBe(20)
 })
