@@ -48,7 +48,9 @@ limits.add = listen(limits.add.bind(limits), count)
 limits.check = listen(limits.check.bind(limits), count)
 changes.publish = listen(changes.publish.bind(changes), () => costs.add('stores'))
 push.send = () => void costs.add('rings')
-globalThis.fetch = listen(globalThis.fetch, () => costs.add('fetch'))
+// What goes to the payment service is counted as such.
+const isElsewhere = (address: unknown) => !String(address).startsWith(environment.STRIPE_ADDRESS!)
+globalThis.fetch = listen(globalThis.fetch, (address) => isElsewhere(address) && costs.add('fetch'))
 
 const parts: Partial<Record<Sample['by'], Part>> = { member: 'client', trainer: 'owner' }
 
