@@ -35,26 +35,32 @@ export class Semaphore {
   }
 
   async run<R>(work: () => Promise<R>, turn: Turn = 'usual'): Promise<R> {
-    const turnComes = this.enter(turn)
-    if (turnComes) await turnComes
+    if (this.free) this.free--
+    else await new Promise<void>((begin) => (this.waiting[turn] ??= new Line()).join(begin))
     try {
       return await work()
     } finally {
-      this.leave()
+      const { first, usual, last } = this.waiting
+      const next = first?.next() ?? usual?.next() ?? last?.next()
+      if (next) next()
+      else this.free++
     }
   }
+}
 
-  /** For work that ends elsewhere, with `leave`. */
-  enter(turn: Turn = 'usual'): Promise<void> | undefined {
-    if (!this.free) return new Promise((begin) => (this.waiting[turn] ??= new Line()).join(begin))
-    this.free--
-    return undefined
-  }
+/** So many places for each key. */
+export class KeyedSemaphore {
+  private readonly semaphores = new Map<string, Semaphore>()
 
-  leave(): void {
-    const { first, usual, last } = this.waiting
-    const next = first?.next() ?? usual?.next() ?? last?.next()
-    if (next) next()
-    else this.free++
+  constructor(private readonly places: number) {}
+
+  async run<R>(key: string, work: () => Promise<R>): Promise<R> {
+    const semaphore = this.semaphores.get(key) ?? new Semaphore(this.places)
+    this.semaphores.set(key, semaphore)
+    try {
+      return await semaphore.run(work)
+    } finally {
+      if (semaphore.isIdle && this.semaphores.get(key) === semaphore) this.semaphores.delete(key)
+    }
   }
 }

@@ -19,7 +19,7 @@ import { during, goOn, type Payer, type Work } from '../limits/work'
 import { Subscription } from '../live/subscription'
 import { once, type Outcome, type Refused } from '../once'
 import { report } from '../report'
-import { Semaphore } from '../semaphore'
+import { KeyedSemaphore, Semaphore } from '../semaphore'
 import type { Services } from '../services'
 import type { TransactionContext } from '../transaction'
 import type { Crowd } from './crowd'
@@ -63,7 +63,7 @@ export class Connection {
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
   private readonly places = new Places()
-  private readonly unordered = new Map<Method['unordered'], Semaphore>()
+  private readonly unordered = new KeyedSemaphore(mostUnorderedAtOnce)
   private readonly opening = new Semaphore(mostOpeningAtOnce)
   /** What its next call uses. */
   private usage: ReturnType<typeof usageOf>
@@ -170,7 +170,7 @@ export class Connection {
   private call(id: number, name: string, method: Method | undefined, text: string): Promise<void> | void {
     const answer = () => this.answer(id, name, method, text)
     if (this.calls.size >= mostWaitingCalls) return this.post(messageOf(id, tooMany))
-    const begin = method?.unordered ? () => this.semaphoreOf(method).run(answer) : answer
+    const begin = method?.unordered ? () => this.unordered.run(String(method.unordered), answer) : answer
     const answered = this.turn.then(begin).then(() => void this.calls.delete(answered))
     this.calls.add(answered)
     if (!method?.unordered) this.turn = answered
@@ -185,12 +185,6 @@ export class Connection {
   private async hasTurn(): Promise<boolean> {
     if (this.payer.wait) await this.payer.patience(() => this.isThere && !this.isFinishing)
     return this.isThere
-  }
-
-  private semaphoreOf({ unordered: kind }: Method): Semaphore {
-    const semaphore = this.unordered.get(kind) ?? new Semaphore(mostUnorderedAtOnce)
-    this.unordered.set(kind, semaphore)
-    return semaphore
   }
 
   private async answer(id: number, name: string, method: Method | undefined, text: string): Promise<void> {
@@ -253,9 +247,7 @@ export class Connection {
 
   private open(id: number, name: string, text: string): Promise<void> | void {
     const publication = own(this.declarations.publications, name)
-    // What is read again later belongs to a call, whose answer waits for it.
-    const isPatient = () => this.isThere && !this.isFinishing && !!this.subscriptions.get(id)?.isAwaited
-    const work = { name, payer: this.payer, isPatient }
+    const work = { name, payer: this.payer }
     const bytes = text.length
     const isRefused = () => !!this.refusal(name, bytes)
     // Without an answer: nobody must take it for an empty list. Whoever is still signing in is judged in his turn.

@@ -4,7 +4,7 @@ import type { WebSocket } from 'ws'
 import { placesOf } from '../address'
 import { Limits } from '../limits/limits'
 import { Payer } from '../limits/work'
-import { Semaphore } from '../semaphore'
+import { KeyedSemaphore } from '../semaphore'
 
 /** A gym, a school or a mobile carrier's town stands behind one address. */
 const mostOfAddress = 1000
@@ -44,7 +44,7 @@ export class Crowd {
   private readonly counts = new Map<string, number>()
   private readonly held = new WeakMap<WebSocket, Held>()
   /** By who pays for it. */
-  private readonly reading = new Map<string, Semaphore>()
+  private readonly reading = new KeyedSemaphore(mostReadingAtOnce)
   private readonly total = { sent: 0, followed: 0 }
   /** Each process has a thread of its own. */
   private readonly time: Limits
@@ -102,12 +102,8 @@ export class Crowd {
   }
 
   /** Lets the lists of whoever pays for them be read in turns, on however many pages they are. */
-  async readInTurn({ name }: Payer, read: () => Promise<void>): Promise<void> {
-    const reading = this.reading.get(name) ?? new Semaphore(mostReadingAtOnce)
-    this.reading.set(name, reading)
-    await reading.run(read).finally(() => {
-      if (reading.isIdle && this.reading.get(name) === reading) this.reading.delete(name)
-    })
+  readInTurn({ name }: Payer, read: () => Promise<void>): Promise<void> {
+    return this.reading.run(name, read)
   }
 
   payerAt(address: string): Payer {

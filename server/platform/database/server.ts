@@ -1,7 +1,6 @@
 import pg from 'pg'
-import { KeyedLock } from '../keyedLock'
-import { carriedOn, type Payer, sharedTime } from '../limits/work'
-import { Semaphore } from '../semaphore'
+import { carriedOn, type Payer } from '../limits/work'
+import { KeyedSemaphore } from '../semaphore'
 import { blame } from '../settings'
 import { sharedCommits } from './commits'
 import { type Database, type HeldConnection, NoConnection, type Row } from './database'
@@ -14,8 +13,13 @@ const { Pool, Client } = pg
 /** Milliseconds, for what pages ask: there are few lines, and many wait for them. Jobs have as long as they need. */
 const longestStatement = 30_000
 const mostLines = 10
-/** The others are left to those who write from elsewhere. */
-const mostOfAddress = mostLines / 2
+
+/** Lets a person use a few lines of a pool at once, and all at one address half of them: others come in between. */
+function inShares(ofPerson: number) {
+  const [persons, addresses] = [new KeyedSemaphore(ofPerson), new KeyedSemaphore(mostLines / 2)]
+  return <R>({ name, address }: Payer, work: () => Promise<R>): Promise<R> =>
+    persons.run(name, () => addresses.run(address, work))
+}
 
 /** A PostgreSQL server of its own. */
 export async function openServer(connectionString: string, processName: string): Promise<Database> {
@@ -34,7 +38,7 @@ export async function openServer(connectionString: string, processName: string):
   }
   const pool = new Pool({ ...options, max: mostLines, statement_timeout: longestStatement })
   // Transactions that wait for each other must not use up the connections of those who read.
-  const writers = new Pool({ ...options, max: mostLines })
+  const writers = new Pool({ ...options, max: mostLines, statement_timeout: longestStatement })
   const server = watchServer(options)
   const { failed } = server
   for (const each of [pool, writers]) {
@@ -82,70 +86,55 @@ export async function openServer(connectionString: string, processName: string):
     (await line.query<T>({ name: nameOf(sql), text: sql, values }).catch(failed)).rows
   const onCommonLine = commonLine(pool)
 
-  /** The milliseconds that a statement may take on each line of those who write. */
-  const allowed = new WeakMap<pg.PoolClient, number>()
-
-  async function connect(longest: number): Promise<HeldConnection> {
+  async function connect(): Promise<HeldConnection> {
     const client = await writers.connect().catch((error: Error) => {
       throw new NoConnection(server.noted(error).message)
     })
-    const query = queryOn(client)
-    if (allowed.get(client) !== longest) query(`SET statement_timeout = ${longest}`).catch(() => {})
-    allowed.set(client, longest)
-    return { query, release: (isBroken) => client.release(isBroken) }
+    return { query: queryOn(client), release: (isBroken) => client.release(isBroken) }
   }
 
-  const turns = new KeyedLock()
-  const addresses = new Map<string, Semaphore>()
-  /** Whoever begins many transactions at once has one connection, and all at his address have a few. */
-  async function hold(payer?: Payer): Promise<HeldConnection> {
-    if (!payer) return connect(0)
-    const { name, address } = payer
-    const end = await turns.acquire([name])
-    const places = addresses.get(address) ?? new Semaphore(mostOfAddress)
-    addresses.set(address, places)
-    await places.enter()
-    const leave = () => {
-      places.leave()
-      if (places.isIdle) addresses.delete(address)
-      end()
-    }
-    const { query, release } = await connect(longestStatement).catch((error: Error) => {
-      leave()
-      throw error
-    })
+  /** For what the server does by itself. */
+  async function connectForLong(): Promise<HeldConnection> {
+    const { query, release } = await connect()
+    query('SET statement_timeout = 0').catch(() => {})
     return {
       query,
       release(isBroken) {
+        query('RESET statement_timeout').catch(() => {})
         release(isBroken)
-        leave()
       },
     }
   }
 
+  const [reading, writing] = [inShares(3), inShares(1)]
+  /** Its place is free again when it is released. */
+  const connectFor = (payer: Payer) => new Promise<HeldConnection>((resolve, reject) => {
+    writing(payer, async () => {
+      const { query, release } = await connect()
+      await new Promise<void>((end) => resolve({ query, release: (isBroken) => end(release(isBroken)) }))
+    }).catch(reject)
+  })
+
   async function askAlone<T extends Row>(sql: string, values?: unknown[]): Promise<T[]> {
-    const { query, release } = await hold()
+    const { query, release } = await connectForLong()
     return query<T>(sql, values).finally(release)
   }
 
-  const write = sharedCommits(() => connect(longestStatement))
-  const paid = sharedTime()
-  /** Whoever asks pays for the time. */
-  const asked = <R>(ask: (payer?: Payer) => Promise<R>) => carriedOn(({ payer }) => paid(payer, ask(payer)))
+  const write = sharedCommits(connect)
 
   return {
     shared: true,
-    query: <T extends Row>(sql: string, values?: unknown[]) => asked((payer) => {
+    query: <T extends Row>(sql: string, values?: unknown[]) => carriedOn(({ payer }) => {
       // What is prepared is quick.
       if (nameOf(sql)) return onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed)
-      return payer ? queryOn(pool)<T>(sql, values) : askAlone<T>(sql, values)
+      return payer ? reading(payer, () => queryOn(pool)<T>(sql, values)) : askAlone<T>(sql, values)
     }),
     run: async (script) => void (await askAlone(script)),
     async hold() {
-      const { query, release } = await carriedOn(({ payer }) => hold(payer))
-      return { query: (sql, values) => asked(() => query(sql, values)), release }
+      const { query, release } = await carriedOn(({ payer }) => (payer ? connectFor(payer) : connectForLong()))
+      return { query: (sql, values) => carriedOn(() => query(sql, values)), release }
     },
-    write: (planned) => asked(() => write(planned)),
+    write: (planned) => carriedOn(() => write(planned)),
     listen,
     tell: async (channel, notices) => {
       const sql = 'SELECT pg_notify($1, notice) FROM jsonb_array_elements_text($2::jsonb) AS notice'

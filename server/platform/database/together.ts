@@ -1,5 +1,5 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { atWork, carriedOn, goOn, inTime, type Work } from '../limits/work'
+import { atWork, carriedOn, goOn, type Work } from '../limits/work'
 import type { Database, Row } from './database'
 import { inGroups } from './parts'
 import { isInTime } from './sql'
@@ -70,11 +70,6 @@ async function ask(database: Database, sql: string, questions: Question[]): Prom
     else if (row.isRow) answers[row.question]!.push(row)
   }
   questions.forEach((question, place) => late.has(question) || question.answer(answers[place]!))
-  // Whoever has used up his share meanwhile waits by himself.
-  for (const question of [...late].filter(({ work }) => work.isPatient?.() && work.payer?.wait)) {
-    late.delete(question)
-    void inTime(question.work, () => true).then(() => ask(database, sql, [question]))
-  }
   return ask(database, sql, [...late])
 }
 

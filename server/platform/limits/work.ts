@@ -59,8 +59,6 @@ export interface Work {
   /** The method, the publication or the address that was asked for. */
   name: string
   payer?: Payer
-  /** Whether it may wait once it has begun. Of what is under way already, others wait for the end. */
-  isPatient?(): boolean
 }
 
 /** Jobs, and whatever else Korvana does by itself. */
@@ -98,14 +96,6 @@ export function takes(work: Work): boolean {
   // The next tick comes when all promises that can go on have done so.
   process.nextTick(rest)
   return true
-}
-
-/** Goes on with work that may have used up its payer's share meanwhile. */
-export async function inTime(work: Work, isWaiting: () => boolean): Promise<void> {
-  const mayWait = () => !!work.isPatient?.() && isWaiting()
-  if (!work.payer?.wait || !mayWait()) return
-  await work.payer.patience(mayWait)
-  await goOn(work)
 }
 
 /** For what is done at once. */
@@ -160,37 +150,4 @@ export function carriedOn<R>(ask: (work: Work) => Promise<R>): Promise<R> {
   return new Promise((answer, fail) => {
     ask(work).then((given) => whenFree(work, () => answer(given)), (error: Error) => whenFree(work, () => fail(error)))
   })
-}
-
-/** Milliseconds. Whoever has waited for longer was held up by a lock or a disk, and does not wait once more. */
-const mostShared = 10_000
-
-/** Counts time that is not the thread's: those who wait for the same at the same time pay for it in equal shares. */
-export function sharedTime() {
-  let [waiting, passed, since] = [0, 0, 0]
-  /** What the quickest answer has taken. To go there and back is nobody's work, however far it is. */
-  let way = Infinity
-  function clock(more: 1 | -1): number {
-    const now = performance.now()
-    if (waiting) passed += (now - since) / waiting
-    since = now
-    waiting += more
-    return passed
-  }
-
-  return <R>(payer: Payer | undefined, answer: Promise<R>): Promise<R> => {
-    const begin = clock(1)
-    const asked = since
-    const end = () => {
-      const share = clock(-1) - begin
-      const time = since - asked
-      payer?.pay(Math.min(share * Math.max(1 - way / time, 0), mostShared))
-    }
-    const answered = () => {
-      way = Math.min(way, performance.now() - asked)
-      end()
-    }
-    answer.then(answered, end)
-    return answer
-  }
 }

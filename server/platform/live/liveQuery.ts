@@ -7,7 +7,7 @@ import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../da
 import { type Database, DatabaseLost } from '../database/database'
 import type { ServerDocuments } from '../database/documents'
 import type { ServerCollection } from '../database/schema'
-import { atWork, goOn, inTime, type Work } from '../limits/work'
+import { goOn, type Work } from '../limits/work'
 import { Semaphore } from '../semaphore'
 import { snapshotOf, type SnapshotRow } from './snapshot'
 
@@ -107,7 +107,7 @@ export class LiveQuery implements Watcher {
   /** Starts to follow, and gives the documents that are there, each as JSON. After a failure it is to be closed. */
   async open(): Promise<string[]> {
     this.watchers.add(this, this.query.selector)
-    const opening = this.read(atWork())
+    const opening = this.read()
     this.reading = opening.then(() => {}, () => {})
     const rows = await opening
     if (this.closed) return []
@@ -222,14 +222,12 @@ export class LiveQuery implements Watcher {
     this.held.set(id, { id, version, value, rank })
   }
 
-  /** What is read again has no payer: others may have made it necessary, and wait for it. */
-  private async read(work?: Work): Promise<SnapshotRow[]> {
+  private async read(): Promise<SnapshotRow[]> {
     this.waiting = []
     this.watchers.reading.add(this)
     return snapshotOf(this.query, this.database, {
       isOver: () => this.closed,
       hold: (bytes) => this.audience.hold?.(bytes),
-      turn: async () => work && inTime(work, () => !this.closed),
     })
   }
 

@@ -40,8 +40,6 @@ interface Reader {
   isOver(): boolean
   /** Hears how many bytes of them have come into memory. */
   hold(bytes: number): void
-  /** Lets the next statement wait until whoever it is for has time left. */
-  turn(): Promise<void>
 }
 
 /**
@@ -73,12 +71,9 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     reader.hold(found.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
   const first = reading((sql) => `${sql.all(finding, !isCut)}${cutSql(sql, query)}`)
-  await reader.turn()
   take(await readTogether<SnapshotRow | LateRow>(database, ...first))
   const mostRows = rows.length + late.length
-  while (late.length) {
-    await reader.turn()
-    if (reader.isOver()) break
+  while (late.length && !reader.isOver()) {
     const some = late.splice(0, mostAtOnce)
     take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
   }

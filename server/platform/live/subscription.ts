@@ -47,8 +47,6 @@ export class Subscription {
   private closed = false
   /** Its turn has come. */
   hasBegun = false
-  /** The page has nothing of it yet. */
-  isAwaited = true
   private failures = 0
   /** The bytes that it takes for as long as it is open. */
   private weight = 0
@@ -82,7 +80,6 @@ export class Subscription {
 
   close(): void {
     this.closed = true
-    this.isAwaited = false
     this.end()
     this.weigh()
   }
@@ -147,7 +144,6 @@ export class Subscription {
     })
     if (this.closed) return
     this.failures = 0
-    this.isAwaited = false
     this.weigh()
     await this.give(queries, documents)
     if (this.closed) return

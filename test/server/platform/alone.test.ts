@@ -12,7 +12,7 @@ import { newId } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import { Limits } from '@/server/platform/limits/limits'
 import { recallStandstills } from '@/server/platform/limits/standstill'
-import { goOn, Payer, sharedTime } from '@/server/platform/limits/work'
+import { goOn, Payer } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
 import { owed } from '@/server/platform/owed'
 import type { Routes } from '@/server/platform/routes'
@@ -66,11 +66,6 @@ const letters = {
   latest: publication('anyone', [z.string()], (_, professionalId) => [
     query('leads', { professionalId }, undefined, { order: '-createdAt', limit: 1 }),
   ]),
-  laborious: publication('anyone', [z.number()], async ({ follow }, milliseconds) => {
-    work(milliseconds)
-    await follow(query('leads', { professionalId: 'nobody' }))
-    return [query('leads', { professionalId: 'nobody' })]
-  }),
   unchanged: publication('anyone', [z.string()], async ({ follow }, professionalId) => {
     await follow(query('leads', { professionalId }))
     return []
@@ -107,17 +102,6 @@ it.each([
   for (const page of [greedy, other]) page.close()
 })
 
-it('A list goes on when whoever reads it has time left', async () => {
-  const page = testPage(server, { 'X-Forwarded-For': '203.0.113.14' })
-  const open = (milliseconds: number) =>
-    new Promise((ready) => void page.connection.open('laborious', [milliseconds], () => ready('there')))
-  expect(await open(0)).toBe('there')
-  const list = open(10_500)
-  expect(await Promise.race([list, pause(1000, 'not yet')])).toBe('not yet')
-  expect(await list).toBe('there')
-  page.close()
-})
-
 it('What was saved is answered at once, though no time is left for the lists that have changed with it', async () => {
   const ip = '203.0.113.16'
   const page = testPage(server, { 'X-Forwarded-For': ip })
@@ -125,13 +109,6 @@ it('What was saved is answered at once, though no time is left for the lists tha
   const saved = page.connection.call('save', [ip, 60_000]).then(() => 'saved')
   expect(await Promise.race([saved, pause(5000, 'not yet')])).toBe('saved')
   page.close()
-})
-
-it('Nobody pays for the way to a distant database, nor for all the time that a lock has kept him', async () => {
-  const [paid, payer] = [sharedTime(), new Payer(new Limits(1), '203.0.113.17')]
-  const pay = vi.spyOn(payer, 'pay')
-  for (const time of [100, 100, 300, 60_000]) await paid(payer, Promise.resolve().then(() => work(time)))
-  expect(pay.mock.calls.map(([time]) => Math.round(time / 100))).toEqual([0, 0, 2, 100])
 })
 
 it('Whoever has stopped the server is refused just that, and his neighbours are not', async () => {
@@ -347,15 +324,20 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     page.close()
   })
 
-  it('is paid for by those who ask, in equal shares', async () => {
-    const paid = await Promise.all([0, 1].map(async (place) => {
-      const payer = await workFor(`203.0.113.${place}`)
-      const pay = vi.spyOn(payer, 'pay')
-      await database.query('SELECT pg_sleep(0.2)')
-      return pay.mock.calls.reduce((sum, [time]) => sum + time, 0)
-    }))
-    for (const time of paid) expect(time).toBeGreaterThan(80)
-    expect(paid[0]! + paid[1]!).toBeLessThan(390)
+  it.each([
+    ['his neighbours', '203.0.113.6', 1],
+    ['people elsewhere', '203.0.113.7', 10],
+  ])('answers %s at once, however many slow questions wait', async (_, ip, accounts) => {
+    let answered = 0
+    const slow = Array.from({ length: 20 }, async (_, place) => {
+      await workFor('203.0.113.6', `greedy${place % accounts}`)
+      await database.query('SELECT pg_sleep(0.5)')
+      answered++
+    })
+    await workFor(ip, 'other')
+    await database.query('SELECT 1 AS quick')
+    expect(answered).toBe(0)
+    await Promise.all(slow)
   })
 
   it('keeps nobody waiting for a single neighbour', async () => {
