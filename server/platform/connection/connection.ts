@@ -9,7 +9,6 @@ import { now } from '@/collections/types'
 import { upToFirstIssue } from '../arguments'
 import { DatabaseLost } from '../database/database'
 import type { Account } from '../database/documents'
-import { isTooSlow } from '../database/session'
 import { newId, Taken } from '../database/store'
 import { admits, type Method, type Publication } from '../declare'
 import { Conduct } from '../limits/conduct'
@@ -328,8 +327,6 @@ function refusalOf(error: unknown, name: string): Refused {
   if (error instanceof z.ZodError) return invalid
   if (error instanceof Taken) return { refused: 'Ya existe.' }
   report(name, error)
-  // To try it again at once would take as long.
-  if (isTooSlow(error)) return { refused: 'Esto ha tardado demasiado y se ha cancelado. Inténtalo más tarde.' }
   const isFault = !(error instanceof DatabaseLost)
   return { refused: 'Algo ha ido mal. Inténtalo de nuevo.', isPassing: true, isFault }
 }

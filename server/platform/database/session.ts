@@ -303,7 +303,5 @@ const hasCode = (code: string) => (error: unknown) => error instanceof Error && 
 
 export const isUniqueViolation = hasCode('23505')
 export const isDeadlock = hasCode('40P01')
-/** It has taken longer than a statement of people may. */
-export const isTooSlow = hasCode('57014')
 /** Something that the work relied on has changed since. */
 export const isOutrun = hasCode(outrunCode)

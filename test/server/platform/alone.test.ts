@@ -33,6 +33,7 @@ performance.now = () => clock() + passed
 const parsed = vi.fn<() => undefined>()
 /** Takes so many milliseconds, by a clock that is put forward. */
 const work = (milliseconds: number) => void (passed += milliseconds)
+let tries = 0
 const own = {
   work: method('anyone', [z.number()], (_, milliseconds) => work(milliseconds)),
   workAfterWaiting: method('anyone', [z.number()], async ({ db }, milliseconds) => {
@@ -48,10 +49,12 @@ const own = {
     await lock(newId())
     await pause(5)
   }),
-  takeLong: method('anyone', [], async ({ database, lock }) => {
+  /** Somebody else is done with it at the second try. */
+  wait: method('anyone', [], async ({ database, lock }) => {
     await lock(newId())
     await database.query('SET LOCAL statement_timeout = 50')
-    await database.query('SELECT pg_sleep(5)')
+    await database.query(`SELECT pg_sleep(${tries++ ? 0 : 5})`)
+    return 'done'
   }),
   take: method('anyone', [z.custom<string>((value) => parsed() || String(value).startsWith('good'))], () => 'taken'),
 }
@@ -318,10 +321,14 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     expect(await longest()).toEqual(['0', '0'])
     await workFor('203.0.113.1')
     expect(await longest()).toEqual(['30s', '30s'])
-    const page = pageFrom('203.0.113.1')
+  })
+
+  it('takes a change at the next try for which it had no time at the first', async () => {
+    const { connection, close } = testPage(server, { 'X-Forwarded-For': '203.0.113.5' })
     vi.spyOn(console, 'error').mockImplementationOnce(() => {})
-    await expect(page.call('takeLong')).rejects.toMatchObject({ reason: expect.stringContaining('tardado demasiado') })
-    page.close()
+    expect(await connection.call('wait', [], newId())).toBe('done')
+    expect(tries).toBe(2)
+    close()
   })
 
   it.each([
