@@ -23,13 +23,10 @@ const mostBytes = {
 }
 type Load = keyof typeof mostBytes
 
-/** Of what there may be in memory, or of the places of an address. */
-const parts = {
-  /** From here on nobody new comes in: those who are there will open more. */
-  full: 0.85,
-  /** Who has so much of it makes room for others. */
-  large: 0.05,
-}
+/** Of that memory. From here on nobody new comes in: those who are there will open more. */
+const full = 0.85
+/** Of what is full. Who has so much of it makes room for others. */
+const large = 0.05
 
 /** What a page has in memory, and who pays for it. */
 interface Held extends Record<Load, number> {
@@ -38,10 +35,9 @@ interface Held extends Record<Load, number> {
 
 /** The pages that are connected to this process. */
 export class Crowd {
-  /** In the order in which they came. */
   private readonly pages = new Set<WebSocket>()
-  /** How many there are wherever a limit counts them. */
-  private readonly counts = new Map<string, number>()
+  /** Those of each address and network, in the order in which they came. */
+  private readonly neighbours = new Map<string, Set<WebSocket>>()
   private readonly held = new WeakMap<WebSocket, Held>()
   /** By who pays for it. */
   private readonly reading = new KeyedSemaphore(mostReadingAtOnce)
@@ -56,25 +52,27 @@ export class Crowd {
 
   /** Whether another page may come in, if need be in the place of one of somebody who has many. */
   hasRoomFor(address: string): boolean {
-    const bytes = mostBytes.followed * parts.full
-    return placesOf(address).every(([place, times]) => this.hasPlace(place, mostOfAddress * times * this.factor))
-      && (this.total.followed < bytes || this.makeRoom(this.pages, ({ followed }) => followed, bytes))
-  }
-
-  private hasPlace(place: string, most: number): boolean {
-    if ((this.counts.get(place) ?? 0) < most) return true
-    const isThere = (page: WebSocket) => placesOf(this.held.get(page)!.payer.address).some(([each]) => each === place)
-    return this.makeRoom([...this.pages].filter(isThere), () => 1, most)
+    const bytes = mostBytes.followed * full
+    const hasPlace = placesOf(address).every(([place, times]) => {
+      const [neighbours, most] = [this.neighbours.get(place), mostOfAddress * times * this.factor]
+      return !neighbours || neighbours.size < most || this.makeRoom(neighbours, () => 1, most)
+    })
+    return hasPlace && (this.total.followed < bytes || this.makeRoom(this.pages, ({ followed }) => followed, bytes))
   }
 
   add(page: WebSocket, address: string, line: Socket): Payer {
     const payer = this.payerAt(address)
     this.held.set(page, { payer, sent: 0, followed: 0 })
     this.pages.add(page)
-    this.count(address, 1)
+    const places = placesOf(address).map(([place]) => place)
+    for (const place of places) this.neighbours.set(place, (this.neighbours.get(place) ?? new Set()).add(page))
     page.on('close', () => {
       this.pages.delete(page)
-      this.count(address, -1)
+      for (const place of places) {
+        const neighbours = this.neighbours.get(place)!
+        neighbours.delete(page)
+        if (!neighbours.size) this.neighbours.delete(place)
+      }
     })
 
     /** Of what has not been read yet. */
@@ -91,14 +89,6 @@ export class Crowd {
       this.hold(page, 'sent', length)
     })
     return payer
-  }
-
-  private count(address: string, change: 1 | -1): void {
-    for (const [place] of placesOf(address)) {
-      const count = (this.counts.get(place) ?? 0) + change
-      if (count) this.counts.set(place, count)
-      else this.counts.delete(place)
-    }
   }
 
   /** Lets the lists of whoever pays for them be read in turns, on however many pages they are. */
@@ -124,11 +114,11 @@ export class Crowd {
     this.time.close()
   }
 
-  /** Who has not many pages stays: he would come back at once, and push out the next. */
+  /** Who has little of it stays: he would come back at once, and push out the next. */
   private makeRoom(pages: Iterable<WebSocket>, weigh: (held: Held) => number, room: number): boolean {
     const { total, most, heaviest } = this.greediest(pages, weigh)
     if (total < room) return true
-    if (most < total * parts.large) return false
+    if (most < total * large) return false
     heaviest?.terminate()
     return true
   }
