@@ -50,7 +50,7 @@ changes.publish = listen(changes.publish.bind(changes), () => costs.add('stores'
 push.send = () => void costs.add('rings')
 // What goes to the payment service is counted as such.
 const isElsewhere = (address: unknown) => !String(address).startsWith(environment.STRIPE_ADDRESS!)
-globalThis.fetch = listen(globalThis.fetch, (address) => isElsewhere(address) && costs.add('fetch'))
+globalThis.fetch = listen(globalThis.fetch, (...[address]) => isElsewhere(address) && costs.add('fetch'))
 
 const parts: Partial<Record<Sample['by'], Part>> = { member: 'client', trainer: 'owner' }
 
