@@ -20,7 +20,8 @@ const byStrangers = limit('passwords of an account from new devices', {
   most: 100, per: 'hour',
   reason: 'Demasiados intentos en esta cuenta. Si pides una contraseña nueva, con el enlace del email entras ya.',
 })
-const onAnyAccount = limit('passwords', { most: 60, per: 'hour', reason })
+/** A third of a gym may have forgotten theirs on the day when all of them sign in. */
+const onAnyAccount = limit('passwords', { most: 300, per: 'hour', reason })
 
 /** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
 const lock = new KeyedLock()

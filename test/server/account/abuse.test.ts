@@ -70,10 +70,10 @@ describe('Wrong passwords', () => {
     stopClock()
     expect(await outcomes(7, () => pageAt(address).signIn(email, memberPassword))).toEqual({ done: 7 })
     const page = pageAt(address)
-    // Sixty real hashes would only take time.
+    // So many real hashes would only take time.
     vi.mocked(isPasswordOf).mockResolvedValue(false)
-    expect(await outcomes(100, () => page.signIn(newEmail(), 'entrenar')))
-      .toEqual({ [wrong]: 60, [`Demasiados intentos. ${inAMinute}`]: 40 })
+    expect(await outcomes(340, () => page.signIn(newEmail(), 'entrenar')))
+      .toEqual({ [wrong]: 300, [`Demasiados intentos. ${inAMinute}`]: 40 })
   }, 60_000)
 })
 
@@ -121,7 +121,7 @@ describe('Whoever guesses one account\'s password from many addresses', () => {
     vi.mocked(isPasswordOf).mockResolvedValue(false)
     expect(await outcomes(110, (index) => pageAt(network(index)).signIn(email, 'adivinada')))
       .toMatchObject({ [wrong]: 100 })
-    await outcomes(60, () => pageAt(carrier).signIn(newEmail(), 'adivinada'))
+    await outcomes(300, () => pageAt(carrier).signIn(newEmail(), 'adivinada'))
     vi.mocked(isPasswordOf).mockResolvedValue(true)
     const newDevice = pageAt()
     await expect(newDevice.call('login', email, memberPassword, 'nuevo'))
@@ -134,12 +134,13 @@ describe('Whoever guesses one account\'s password from many addresses', () => {
     await newDevice.call('login', email, 'la nueva', 'nuevo')
   }, 60_000)
 
-  it.each([['56', 120, (index: number) => `2001:db9:0:${index.toString(16)}::1`], [
-    '48', 240, (index: number) => `2001:dba:0:${(index * 0x100).toString(16)}::1`,
+  it.each([['56', 600, (index: number) => `2001:db9:0:${index.toString(16)}::1`], [
+    '48', 1200, (index: number) => `2001:dba:0:${(index * 0x100).toString(16)}::1`,
   ]])('gets no further with a network of %s bits', async (_, most, addressAt) => {
     stopClock()
     vi.mocked(isPasswordOf).mockResolvedValue(false)
-    expect(await outcomes(250, (index) => pageAt(addressAt(index)).signIn(newEmail(), 'adivinada')))
+    const guessers = Array.from({ length: 250 }, (_, index) => pageAt(addressAt(index)))
+    expect(await outcomes(1250, (index) => guessers[index % 250]!.signIn(newEmail(), 'adivinada')))
       .toMatchObject({ [wrong]: most })
   }, 60_000)
 })
