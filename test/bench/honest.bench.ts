@@ -273,9 +273,12 @@ function enter(day: Day, server: string, person: string, from: string, { isSigne
     do: (name: keyof Methods, ...args: unknown[]) => wait(day.answers, name, call(name, args)),
     read: (name: keyof Publications, ...args: unknown[]) => wait(day.answers, name, follow(name, args)),
     upload: (type: string) => wait(day.answers, 'upload', upload(type)),
-    signIn: async () => {
-      const given = call('login', [`${person}@example.com`, memberPassword, person])
-      login = (await wait(day.answers, 'login', given)) as Login
+    signIn: async (password = memberPassword) => {
+      const given = call('login', [`${person}@example.com`, password, person]).catch((error: CallError) => {
+        // That is no guard.
+        if (password === memberPassword || error.reason !== 'Email o contraseña incorrectos') throw error
+      })
+      login = (await wait(day.answers, 'login', given)) as Login | undefined
     },
     /** When it last had all that it follows; nothing while it lacks some of it. */
     servedAt: () => (missing.size ? undefined : servedAt),
@@ -361,8 +364,8 @@ async function restart({ day, address, restart }: Stage): Promise<void> {
   day.openings.length = 0
   await restart()
   const begin = performance.now()
-  // Their lines have ended with the server. Whoever is cut off from now on was in again.
-  day.cutOff -= pages.length
+  // All lines have ended with the server. Whoever is cut off from now on was in again.
+  day.cutOff = 0
   while (pages.some((page) => !page.servedAt()) && performance.now() - begin < patience) await pause(100)
   await pause(10_000)
   for (const page of pages) {
@@ -373,10 +376,14 @@ async function restart({ day, address, restart }: Stage): Promise<void> {
   }
 }
 
-/** A quarter of an hour in a tenth of the time. A third of them have never opened Korvana on this phone. */
+/**
+ * A quarter of an hour in a tenth of the time. A third of them have never opened Korvana on this phone, and another
+ * third find their password at the third try.
+ */
 async function gym({ day, address }: Stage): Promise<void> {
   await comeOver(90, clientsOfEach(15), async ({ team, id }, index) => {
     const page = enter(day, address, id, '10.4.0.1', { isSignedIn: false })
+    if (index % 3 === 1) for (const guess of ['contrasena', 'Contraseña1']) await page.signIn(guess)
     await page.signIn()
     const opening = openingOf(openings.client, team, id)
     await page.open(index % 3 ? again(opening) : opening)
