@@ -16,7 +16,7 @@ import { hasFreePlace } from './shared/teamClients'
 /** How somebody becomes a client without paying. Everything here is called by visitors. */
 
 const newLeads = limit('leads', {
-  most: 60, per: 'hour', reason: 'Se han enviado demasiadas solicitudes desde tu conexión.',
+  most: 300, per: 'hour', reason: 'Se han enviado demasiadas solicitudes desde tu conexión.',
 })
 
 export const clientSignUpMethods = {

@@ -20,9 +20,9 @@ import { waiting } from './steps'
 /** What the card pages call. They name what they want; what it is and costs is read here. */
 
 const cardSetups = limit('card set-ups', {
-  most: 100, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',
+  most: 300, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',
 })
-const wrongCodes = limit('promotion codes', { most: 30, per: 'hour', reason: 'Has probado demasiados códigos.' })
+const wrongCodes = limit('promotion codes', { most: 100, per: 'hour', reason: 'Has probado demasiados códigos.' })
 
 const code = text(200)
 const signUp = optional(signUpAnswers.extend({ email: emailAddress, password: text(longestPassword) }))

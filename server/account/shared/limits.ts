@@ -5,7 +5,7 @@ export const lettersToStrangers = limit('letters to strangers', {
   most: 400, per: 'day', reason: 'Se han enviado muchos correos desde tu conexión.',
 })
 
-/** Answers that tell whether an e-mail address has an account, by IP address. A class on one Wi-Fi stays below. */
+/** Answers that tell whether an e-mail address has an account, by IP address. A gym on one Wi-Fi stays below. */
 export const emailQuestions = limit('questions about e-mail addresses', {
-  most: 150, per: 'hour', reason: 'Se han hecho demasiadas consultas desde tu conexión.',
+  most: 400, per: 'hour', reason: 'Se han hecho demasiadas consultas desde tu conexión.',
 })

@@ -32,7 +32,7 @@ export interface Wish {
 type Unfinished = 'pending' | { confirm: string }
 
 const newOrders = limit('orders', {
-  most: 100, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',
+  most: 300, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',
 })
 
 /** A buyer's presses wait for each other, and so get a plain answer. Across processes the database refuses them. */
