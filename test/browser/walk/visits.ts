@@ -8,6 +8,9 @@ import { type Given, idOf, people, type Person, type Way, type Ways } from './wa
 
 /** Every route of the table is visited by a member of its audience, so that no screen can be forgotten. */
 
+/** The studio that is visited. */
+export const studio = { address: inject('address') }
+
 const usualMember: Record<RouteGroup, Person> = {
   exposed: 'visitor',
   accounts: 'visitor',
@@ -87,7 +90,7 @@ export async function closeLines(): Promise<void> {
 
 function lineOf(email: string): Promise<TestPage & { login: Login }> {
   if (!lines.has(email)) {
-    const line = testPage({ address: inject('address') })
+    const line = testPage(studio)
     lines.set(email, line.signIn(email, password).then((login) => ({ ...line, login })))
   }
   return lines.get(email)!

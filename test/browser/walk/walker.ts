@@ -4,6 +4,7 @@ import type { App } from 'vue'
 import type { Login } from '@/client/platform/connection/connection'
 import { unpacker } from '@/client/platform/connection/unpacker'
 import { openPage } from '../support'
+import { studio } from './visits'
 
 declare global {
   interface Element {
@@ -18,7 +19,7 @@ const patiently = { timeout: 10_000, interval: 20 }
 
 /** A page of the demonstration that serves many tests, and goes from screen to screen without loading anew. */
 export async function openWalker(login: Login | undefined, width: number) {
-  const page = await openPage({ width, login, path: 'about:blank', lasting: true })
+  const page = await openPage({ width, login, address: studio.address, path: 'about:blank', lasting: true })
   await page.emulateMedia({ reducedMotion: 'reduce' })
   const unanswered = followQuestions(page)
 

@@ -4,7 +4,7 @@ import { not } from '@/both/platform/selector'
 import { randomId } from '@/client/platform/randomId'
 import { memberPassword } from '../../../server/support'
 import { onDevice, press } from '../../gestures'
-import { calls, fillIn, line, openEditor, readRefusal, salvaged, send } from './sending'
+import { calls, fillIn, line, next, openEditor, readRefusal, salvaged, send } from './sending'
 import { type Editor, editors, ofPerson, type Shared, team } from './table'
 
 /** What an editor does the second time: on a record that others change and delete, without a line, and anew. */
@@ -93,10 +93,6 @@ test('Who goes on with a form whose last text is refused keeps both, and is not 
   const { personalData } = (await db.clients.get(client.id))!
   expect(personalData).toMatchObject({ notes: 'Duerme mal', phone: '611222333' })
 })
-
-/** Another text of the same kind. */
-const next = (text: string, by: number) =>
-  (/\d$/.test(text) ? text.slice(0, -1) + (Number(text.at(-1)) + by) % 10 : text + by)
 
 /** Gives the id of what that has made. */
 async function save(page: Page, editor: Editor, text: string): Promise<string> {

@@ -49,8 +49,26 @@ export const line = await startLine(Number(new URL(server.address).port))
 const address = `http://localhost:${line.port}`
 
 const expected = new RegExp([lineFaults.source, reason, changedMeanwhile].join('|'))
-export const openEditor = ({ by = owner, path }: Editor): Promise<Page> =>
-  openAs(by, { address, path, width: 1280, expected })
+/** With the page of another server, if one is given. */
+export async function openEditor({ by = owner, path }: Editor, pages?: string): Promise<Page> {
+  const look = { address, width: 1280, expected }
+  if (!pages) return openAs(by, { ...look, path })
+  const page = await openAs(by, { ...look, path: '/favicon.png', unkept: true })
+  const isOfPage = ({ origin, pathname }: URL) => origin === address && !/^\/(api|files|socket)\b/.test(pathname)
+  // Of such a page the browser does not know that it comes from this machine.
+  await page.context().grantPermissions(['local-network-access'])
+  await page.route(isOfPage, (route) =>
+    route.fetch({ url: route.request().url().replace(address, pages) })
+      .then((response) => route.fulfill({ response }))
+      // The page may have ended meanwhile.
+      .catch(() => {}))
+  await page.goto(path)
+  return page
+}
+
+/** Another text of the same kind. */
+export const next = (text: string, by: number) =>
+  (/\d$/.test(text) ? text.slice(0, -1) + (Number(text.at(-1)) + by) % 10 : text + by)
 
 const picture = 'public/img/tansformation5_2.jpg'
 const samples: Record<string, () => string> = {

@@ -1,0 +1,44 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import type { KeptCall } from '@/client/platform/connection/outbox'
+import { lastRelease } from '../../lastRelease'
+import { startTestServer } from '../../server/support'
+import { crash, keptDraft, onDevice } from '../gestures'
+import { calls, fillIn, line, next, openEditor, salvaged, send } from '../platform/editors/sending'
+import { editors } from '../platform/editors/table'
+
+/** What was typed on the page of the last release is in its form after the update, and what was sent goes out. */
+
+const former = await startTestServer({ page: lastRelease().page })
+afterAll(former.close)
+beforeEach(() => line.mend())
+
+test.each(editors)('$file', async (editor) => {
+  const { path, open: begin = async () => {}, field, text = 'A medias', waits, isOnce } = editor
+  const page = await openEditor(editor, former.address)
+  const typed = page.locator(field)
+  await begin(page)
+  const isSent = editor.send !== false && !waits && !isOnce
+  if (isSent) {
+    await fillIn(page, editor, text)
+    await line.cut()
+    await send(page, editor)
+    await page.getByText(salvaged).waitFor()
+    if (!await typed.isVisible()) await begin(page)
+  }
+  const unsent = next(text, 1)
+  await typed.fill(unsent)
+  await keptDraft(page, unsent)
+  const sent = (await onDevice<KeptCall>(page, 'calls')).map(([, { name }]) => name)
+  expect(sent.length > 0).toBe(isSent)
+  await crash(page)
+
+  calls.done = []
+  await line.mend()
+  const again = await page.context().newPage()
+  await again.goto(path)
+  await expect.poll(() => onDevice(again, 'calls'), { timeout: 20_000 }).toEqual([])
+  expect(calls.done.map(({ name }) => name)).toEqual(expect.arrayContaining(sent))
+  await begin(again)
+  await again.getByText('Aquí tienes lo que dejaste sin guardar.').waitFor()
+  expect(await again.locator(field).inputValue()).toBe(unsent)
+})
