@@ -66,6 +66,9 @@ async function bodyOf(request: IncomingMessage, address: string): Promise<Buffer
       chunks.push(chunk)
     }
     return Buffer.concat(chunks)
+  } catch {
+    // Its sender has broken it off, and hears no answer.
+    return undefined
   } finally {
     hold(-length)
   }

@@ -7,5 +7,5 @@ export const lettersToStrangers = limit('letters to strangers', {
 
 /** Answers that tell whether an e-mail address has an account, by IP address. A gym on one Wi-Fi stays below. */
 export const emailQuestions = limit('questions about e-mail addresses', {
-  most: 400, per: 'hour', reason: 'Se han hecho demasiadas consultas desde tu conexión.',
+  most: 300, per: 'hour', reason: 'Se han hecho demasiadas consultas desde tu conexión.',
 })

@@ -265,10 +265,10 @@ const file = { name: 'a', type: '', size: 30_000_000 }
 const sheet = { visibleAllClients: true, name: 'Dieta', description: '' }
 
 it.each<[what: string, most: number, words: string, call: (page: TestPage) => Promise<unknown>]>([
-  ['leads', 60, 'solicitudes', (page) => page.call('saveLead', newEmail(), 'Ana', 'Gil', owner.id)],
-  ['questions about e-mail addresses', 150, 'consultas', (page) => page.call('checkEmailNotExist', newEmail())],
-  ['resets', 150, 'consultas', (page) => page.call('sendResetPwdEmail', newEmail())],
-  ['sign-ups', 100, 'demasiadas cuentas', (page) => page.call('userSignup', owner.email, 'entrenar')],
+  ['leads', 300, 'solicitudes', (page) => page.call('saveLead', newEmail(), 'Ana', 'Gil', owner.id)],
+  ['questions about e-mail addresses', 300, 'consultas', (page) => page.call('checkEmailNotExist', newEmail())],
+  ['resets', 300, 'consultas', (page) => page.call('sendResetPwdEmail', newEmail())],
+  ['sign-ups', 300, 'demasiadas cuentas', (page) => page.call('userSignup', owner.email, 'entrenar')],
   ['announced uploads', 100, 'archivos', (page) => page.call('uploadDocument', file, sheet)],
 ])('one caller has a limit of %s', async (_, most, words, call) => {
   const [page, neighbour] = [pageAt(), pageAt()]
@@ -276,5 +276,5 @@ it.each<[what: string, most: number, words: string, call: (page: TestPage) => Pr
   stopClock()
   const limited = async (times: number, caller: TestPage) =>
     Object.entries(await outcomes(times, () => call(caller))).find(([reason]) => reason.includes(words))?.[1] ?? 0
-  expect([await limited(200, page), await limited(1, neighbour)]).toEqual([200 - most, 0])
+  expect([await limited(most + 50, page), await limited(1, neighbour)]).toEqual([50, 0])
 }, 60_000)

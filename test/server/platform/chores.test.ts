@@ -79,13 +79,14 @@ it('Others have their turn while a million calls are forgotten', async () => {
   const { database } = services
   await database.query(`INSERT INTO calls SELECT 'many' || number, '{}', now() - interval '31 days'
     FROM generate_series(1, 5000) AS number`)
-  const left = `SELECT count(*)::int AS left FROM calls WHERE key LIKE 'many%'`
-  const state = { isOver: false }
-  const forgetting = forgetOldCalls.run(services, new Date()).then(() => (state.isOver = true))
-  const seen = new Set<number>()
-  while (!state.isOver) seen.add((await database.query<{ left: number }>(left))[0]!.left)
-  await forgetting
-  expect([seen.size > 2, (await database.query(left))[0]]).toEqual([true, { left: 0 }])
+  const parts: number[] = []
+  const query: typeof database.query = async (...asked) => {
+    const rows = await database.query(...asked)
+    parts.push(rows.length)
+    return rows as never
+  }
+  await forgetOldCalls.run({ ...services, database: { ...database, query } }, new Date())
+  expect(parts).toEqual([1000, 1000, 1000, 1000, 1000, 0])
 })
 
 it.each([
