@@ -1,59 +1,67 @@
-import { missing } from '@/both/platform/selector'
 import { fileCollectionNames } from '@/collections/files'
-import type { Database } from '../database/database'
+import { pagesOf } from '../database/pages'
 import type { ServerCollection } from '../database/schema'
-import { fieldSql } from '../database/sql'
+import { textSql } from '../database/sql'
 import type { Job } from '../jobs'
 import type { Services } from '../services'
 import { fullTeam } from './usage'
 
 /** What a team may store in all, its files included: several times what the most diligent studio has after years. */
 const gigabyte = 1024 ** 3
-const roomFor = (clients: number) => (10 + 2 * clients) * gigabyte
+const [roomOfTeam, roomOfClient] = [10 * gigabyte, 2 * gigabyte]
 
 /** Two days' worth of a limit of one a day leaves no room for a day. */
 const untilNextNight = 2
 
-/** What has a value in the field `unless` counts elsewhere. */
-type Place = [collection: ServerCollection, owner: string, unless?: string]
-
-/** Where the large things of a client or trainer lie, and those that belong to their whole team. */
-const ofPerson: Place[] = [
-  ['calEvents', 'clientId'], ['messages', 'from._id'], ['VoiceNotes', 'meta.from'], ['Images', 'meta.clientId'],
-]
-const ofTeam: Place[] = [
+/** Where the large things lie, and whose they are: a person's or a team's, as the first field says that has a value. */
+const places: [collection: ServerCollection, ...owners: string[]][] = [
+  ['calEvents', 'clientId'], ['messages', 'from._id'], ['VoiceNotes', 'meta.from'], ['Documents', 'meta.team'],
+  ['Images', 'meta.clientId', 'meta.team'],
   ['exercises', 'team'], ['workouts', 'team'], ['programs', 'team'], ['recipes', 'team'], ['food', 'team'],
-  ['nutritionPlans', 'team'], ['videoSessions', 'team'], ['liveSessions', 'team'], ['Documents', 'meta.team'],
-  ['Images', 'meta.team', 'meta.clientId'],
+  ['nutritionPlans', 'team'], ['videoSessions', 'team'], ['liveSessions', 'team'],
 ]
 
 /** A file's record tells how large the file is; of all other documents that is known without reading them. */
-const sizeIn = ([collection, owner, unless]: Place) => {
-  const isFile = fileCollectionNames.some((name) => name === collection)
-  const size = isFile ? `(doc ->> 'size')::float8` : 'pg_column_size(doc)'
-  const others = unless ? ` AND coalesce(${fieldSql(unless)}, 'null') = 'null'` : ''
-  return `(SELECT coalesce(sum(${size}), 0) FROM "${collection}" WHERE ${fieldSql(owner)} = $1::jsonb${others})`
-}
+const sizeIn = (collection: ServerCollection) =>
+  fileCollectionNames.some((name) => name === collection) ? `(doc ->> 'size')::float8` : 'pg_column_size(doc)'
 
-async function sizeOf(database: Database, places: Place[], owner: string): Promise<number> {
-  const sql = `SELECT (${places.map(sizeIn).join(' + ')})::float8 AS size`
-  const [row] = await database.query<{ size: number }>(sql, [JSON.stringify(owner)])
-  return row?.size ?? 0
-}
+/** All is looked through once, in parts: to add up a million tasks of one person at once would hold up everybody. */
+async function measure(services: Services, isDue: (team: string) => boolean): Promise<void> {
+  /** For each person the team. */
+  const teams = new Map<string, string>()
+  /** For each team what is left. */
+  const room = new Map<string, number>()
+  const take = (team: string, size: number) => room.set(team, (room.get(team) ?? 0) - size)
 
-/** One person after the other, so that all others have their turn. */
-async function measure({ db, database, limits }: Services, isDue: (team: string) => boolean): Promise<void> {
-  const owners = await db.professionals.find({ 'subscriptionData.teamProfessional': missing }, [])
-  for (const { _id: team } of owners.filter(({ _id }) => isDue(_id))) {
-    const trainers = await db.professionals.find({ 'subscriptionData.teamProfessional': team }, [])
-    // Whom nobody has accepted takes no room from those who are there.
-    const clients = await db.clients.find(
-      { 'subscriptionData.professionalId': team, 'subscriptionData.isUninvited': missing }, [],
-    )
-    let size = await sizeOf(database, ofTeam, team)
-    for (const { _id } of [{ _id: team }, ...trainers, ...clients]) size += await sizeOf(database, ofPerson, _id)
-    limits.forget(fullTeam(team))
-    if (size > roomFor(clients.length)) limits.add(fullTeam(team, untilNextNight))
+  const trainersTeam = `coalesce(${textSql('subscriptionData.teamProfessional')}, id)`
+  for await (const page of pagesOf<string>(services, 'professionals', trainersTeam)) {
+    for (const { id, found: team } of page.filter(({ found }) => isDue(found))) {
+      teams.set(id, team)
+      room.set(team, roomOfTeam)
+    }
+  }
+  if (!room.size) return
+  // Whom nobody has accepted takes no room from those who are there.
+  const clientsTeam = `CASE WHEN ${textSql('subscriptionData.isUninvited')} IS NULL
+    THEN ${textSql('subscriptionData.professionalId')} END`
+  for await (const page of pagesOf<string>(services, 'clients', clientsTeam)) {
+    for (const { id, found: team } of page.filter(({ found }) => room.has(found))) {
+      teams.set(id, team)
+      take(team, -roomOfClient)
+    }
+  }
+  for (const [collection, ...owners] of places) {
+    const sizes = `jsonb_build_array(coalesce(${owners.map(textSql).join()}), ${sizeIn(collection)})`
+    for await (const page of pagesOf<[owner: string, size: number]>(services, collection, sizes)) {
+      for (const { found: [owner, size] } of page) {
+        const team = teams.get(owner)
+        if (team) take(team, size)
+      }
+    }
+  }
+  for (const [team, left] of room) {
+    services.limits.forget(fullTeam(team))
+    if (left < 0) services.limits.add(fullTeam(team, untilNextNight))
   }
 }
 

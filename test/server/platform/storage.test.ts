@@ -46,3 +46,20 @@ it('Pictures of whom nobody has accepted take no room, and to archive him is not
   await measure()
   await expect(plan()).rejects.toMatchObject(refused('ha llenado su espacio'))
 })
+
+it('Of a person with thousands of tasks no more are added up at once than of others', async () => {
+  const { database } = server.services
+  async function statements(): Promise<number> {
+    let count = 0
+    const query: typeof database.query = (...asked) => {
+      count++
+      return database.query(...asked)
+    }
+    await storageJobs.measureTeams.run({ ...server.services, database: { ...database, query } })
+    return count
+  }
+  const before = await statements()
+  await database.query(`INSERT INTO "calEvents" SELECT 'pile' || number, 1, jsonb_build_object('clientId', $1::text)
+    FROM generate_series(1, 10000) AS number`, [client.id])
+  expect(await statements() - before).toBeGreaterThanOrEqual(9)
+})
