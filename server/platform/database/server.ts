@@ -12,6 +12,8 @@ const { Pool, Client } = pg
 
 /** Milliseconds, for what pages ask: there are few lines, and many wait for them. Jobs have as long as they need. */
 const longestStatement = 30_000
+/** Then a process that stands still, or went without a word, loses what it holds. A sound one gives it up sooner. */
+const longestSilence = 25_000
 const mostLines = 10
 
 /** Lets a person use a few lines of a pool at once, and all at one address half of them: others come in between. */
@@ -38,7 +40,8 @@ export async function openServer(connectionString: string, processName: string):
   }
   const pool = new Pool({ ...options, max: mostLines, statement_timeout: longestStatement })
   // Transactions that wait for each other must not use up the connections of those who read.
-  const writers = new Pool({ ...options, max: mostLines, statement_timeout: longestStatement })
+  const timeouts = { statement_timeout: longestStatement, idle_in_transaction_session_timeout: longestSilence }
+  const writers = new Pool({ ...options, max: mostLines, ...timeouts })
   const server = watchServer(options)
   const { failed } = server
   for (const each of [pool, writers]) {

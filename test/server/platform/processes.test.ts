@@ -54,6 +54,17 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await (await starting).close()
   })
 
+  it('do not wait for ever for one that stands still in a transaction', async () => {
+    const { query, release } = await servers[0]!.services.database.hold()
+    const [setting] = await query<{ limit: string }>(`SELECT setting AS limit FROM pg_settings
+      WHERE name = 'idle_in_transaction_session_timeout'`)
+    release()
+    // A sound process gives up after 20 s by itself.
+    expect(Number(setting!.limit)).toBeGreaterThan(20_000)
+    // Others wait so long for a lock.
+    expect(Number(setting!.limit)).toBeLessThan(30_000)
+  })
+
   it('count towards the same limits', async () => {
     const [here, there] = servers.map(({ services }) => services.limits)
     const all = limit(unique('tries'), { most: 1, per: 'day', reason: 'Basta.' })('ana', 1000)
