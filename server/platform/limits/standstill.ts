@@ -30,13 +30,16 @@ export async function recallStandstills(folder: string, limits: Limits): Promise
   const lines = (await readFile(fileIn(folder), 'utf8').catch(() => '')).split('\n').filter(Boolean)
   await rm(fileIn(folder), { force: true })
   for (const line of lines) {
-    const [at = '', name = '', address = '', account] = line.split(' ')
+    const [at = '', name = '', address = '', account, told] = line.split(' ')
     const left = 1 - (Date.now() - Number(at)) / day
     if (left <= 0) continue
     // The address stands for a visitor, and not for those who are signed in there.
     const who = account || address
-    limits.add(standstills(`${who} `, left), standstills(`${who} ${name}`, left))
-    await appendFile(fileIn(folder), `${line}\n`)
+    const uses = (amount: number) => [standstills(`${who} `, amount), standstills(`${who} ${name}`, amount)]
+    // The other processes heard of it at the first recall: from what they add up, this takes what comes next.
+    if (told) limits.add(...uses(-left))
+    limits.add(...uses(left))
+    await appendFile(fileIn(folder), told ? `${line}\n` : `${line} told\n`)
   }
 }
 

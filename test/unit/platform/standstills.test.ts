@@ -1,0 +1,43 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import type { Database } from '@/server/platform/database/database'
+import { Limits } from '@/server/platform/limits/limits'
+import { hasStoodStill, recallStandstills } from '@/server/platform/limits/standstill'
+
+const later = (hours: number) => vi.setSystemTime(Date.now() + hours * 3_600_000)
+
+it('Whoever has stopped a server is refused by all for a day, however often they are restarted', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const folder = mkdtempSync(join(tmpdir(), 'korvana-standstills-'))
+  const processes: Limits[] = []
+  onTestFinished(() => {
+    vi.useRealTimers()
+    rmSync(folder, { recursive: true })
+    for (const limits of processes) limits.close()
+  })
+  const listeners: ((notice: string) => void)[] = []
+  const database = {
+    listen: async (_, heard) => void listeners.push(heard),
+    tell: async (_, notices) => notices.forEach((notice) => listeners.forEach((hear) => hear(notice))),
+  } satisfies Partial<Database> as unknown as Database
+  async function start(): Promise<void> {
+    const limits = new Limits(1)
+    await limits.share(database, `${processes.push(limits)}`)
+    await recallStandstills(folder, limits)
+    vi.advanceTimersByTime(100)
+    later(1)
+  }
+  const refusing = (name: string) => processes.map((limits) => hasStoodStill(limits, '203.0.113.7', name))
+
+  await start()
+  writeFileSync(join(folder, 'standstills'), `${Date.now()} search 203.0.113.7 \n`)
+  for (let restart = 0; restart < 4; restart++) await start()
+  expect(refusing('search')).toEqual(Array(5).fill(true))
+  expect(refusing('take')).toEqual(Array(5).fill(false))
+  later(19)
+  expect(refusing('search')).toEqual(Array(5).fill(true))
+  later(2)
+  expect(refusing('search')).toEqual(Array(5).fill(false))
+})
