@@ -22,6 +22,8 @@ const gap = 200
 const patience = 15_000
 const mostTries = 6
 const longestWait = 300_000
+/** Until the next night, when all accounts begin together, each has to be done. */
+const longestRun = 20 * 3_600_000
 
 const wrongAddress = 'Escribe la URL de tu cuenta de ActiveCampaign, como https://tu-cuenta.api-us1.com'
 const wrongKey = 'ActiveCampaign no acepta tu clave. Elimina la integración y vuelve a guardarla con la clave correcta.'
@@ -43,9 +45,13 @@ const runs = new KeyedLock()
 export function syncContacts(
   account: MarketingAccount, contacts: Contact[], closing: AbortSignal,
 ): Promise<Contact[]> {
+  const end = Date.now() + longestRun
   return runs.run([account.address], async () => {
     const declined: Contact[] = []
-    for (const contact of contacts) if (!(await syncContact(account, contact, closing))) declined.push(contact)
+    for (const contact of contacts) {
+      if (Date.now() > end) throw new Refusal(crowded)
+      if (!(await syncContact(account, contact, closing))) declined.push(contact)
+    }
     return declined
   })
 }

@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { syncContacts } from '@/server/account/marketing/activeCampaign'
 import { syncMarketing } from '@/server/account/marketing/sync'
 import { testMember, testServer } from '../support'
 import { refused, testTeam } from '../team'
@@ -79,6 +80,19 @@ it('at night an account that hangs holds up no other, and is logged without its 
   expect(other.requests.map(({ body }) => body)).toEqual([contact('Olga')])
   expect(logged.mock.calls).toEqual([[`ActiveCampaign de ${owner.id}:`, expect.stringContaining('no responde')]])
   logged.mockRestore()
+})
+
+it('ends before the next night, however long the service lets each contact wait', async () => {
+  const clock = vi.spyOn(Date, 'now')
+  const began = Date.now()
+  service.answer = (response) => {
+    clock.mockReturnValue(began + service.requests.length * 8 * 3_600_000)
+    service.accept(response)
+  }
+  const contacts = Array.from({ length: 9 }, () => ({ email: 'marta@example.com' }))
+  const run = syncContacts({ address: service.address, key: 'clave' }, contacts, new AbortController().signal)
+  await expect(run.finally(() => clock.mockRestore())).rejects.toMatchObject(refused('no admite más datos'))
+  expect(service.requests.length).toBe(3)
 })
 
 // The last, since servers may share a database, and the studio that it opens stays there.
