@@ -34,7 +34,10 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
   if (!PUSH_APP_ID || !PUSH_KEY) return { send() {} }
   const semaphore = new Semaphore(mostAtOnce)
 
-  async function post(players: string[], { heading, text, route, hours }: Notice): Promise<void> {
+  async function post(players: string[], { heading, text, route }: Notice, end?: number): Promise<void> {
+    // After an outage of the service it may have waited for long.
+    const left = end && Math.round((end - Date.now()) / 1000)
+    if (left && left < 0) return
     const answer = await fetchOutside(address, {
       method: 'POST',
       headers: { 'authorization': `Key ${PUSH_KEY}`, 'content-type': 'application/json' },
@@ -45,7 +48,7 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
         headings: { en: brief(heading) },
         contents: { en: brief(text) },
         data: { flowrouter: { route } },
-        ttl: hours && hours * 3600,
+        ttl: left,
       }),
       signal: AbortSignal.timeout(20_000),
     })
@@ -55,7 +58,8 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
   return {
     send(players, notice) {
       const turn = notice.isOneOfMany ? 'last' : 'usual'
-      semaphore.run(() => post(players, notice), turn).catch((error: unknown) => report('Notificación', error))
+      const end = notice.hours && Date.now() + notice.hours * 3_600_000
+      semaphore.run(() => post(players, notice, end), turn).catch((error: unknown) => report('Notificación', error))
     },
   }
 }

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { openPush } from '@/server/platform/push'
 
 /** The push service, and how many messages it had to deal with at once. */
@@ -57,4 +57,18 @@ it('A notice for all clients of a large studio reaches the service bit by bit, a
   await expect.poll(() => received.length, { timeout: 20_000 }).toBe(301)
   expect(atOnce.most).toBeLessThanOrEqual(10)
   expect(received.findIndex((each) => JSON.stringify(each).includes('single'))).toBeLessThan(30)
+})
+
+it('After an outage nothing rings that is no longer true, and the rest only for as long as it is', async () => {
+  const { push, received } = await standIn()
+  const send = (text: string, hours?: number) => push.send(['phone'], { heading: '', text, route: 'Chat', hours })
+  for (let waiting = 0; waiting < 10; waiting++) send('Mensaje')
+  send('Hoy', 1)
+  send('Confirma tu pago', 3)
+  send('Mensaje')
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 3_600_000)
+  onTestFinished(() => clock.mockRestore())
+  await expect.poll(() => received.length).toBe(12)
+  const late = received.slice(10).map((each) => (each as [string, object])[1])
+  expect(late).toMatchObject([{ contents: { en: 'Confirma tu pago' }, ttl: 3600 }, { contents: { en: 'Mensaje' } }])
 })
