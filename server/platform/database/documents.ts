@@ -55,7 +55,7 @@ interface Delivery extends Document {
 }
 
 /** A mail that waits for the mail server (`mail/waiting.ts`). */
-interface WaitingMail extends Document {
+export interface WaitingMail extends Document {
   letter: Mail
   createdAt: Instant
   dueAt: Instant

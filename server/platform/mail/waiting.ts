@@ -1,8 +1,9 @@
 import { Refusal } from '@/both/platform/caller'
-import { before } from '@/both/platform/selector'
+import { before, type Selector } from '@/both/platform/selector'
 import { type Instant, now } from '@/collections/types'
 import type { Area } from '../area'
 import { DatabaseLost } from '../database/database'
+import type { WaitingMail } from '../database/documents'
 import type { Job } from '../jobs'
 import type { Services } from '../services'
 import { sweepMails } from './files'
@@ -53,12 +54,14 @@ const sendWaitingMails: Job = {
   at: '* * * * *',
   async run(services) {
     const { db, mail, closing } = services
-    // An invitation goes before the news that its session is cancelled.
-    const due = await db.mails.sorted({ dueAt: before(now()) }, 'createdAt', 1000, ['createdAt'])
+    // An invitation goes before the news that its session is cancelled, and before all what lets people in.
+    const oldest = (which: Selector<WaitingMail>) =>
+      db.mails.sorted({ dueAt: before(now()), ...which }, 'createdAt', 1000, ['createdAt'])
+    const due = [...await oldest({ 'letter.isFixed': true }), ...await oldest({})]
     const isServerThere = due.length > 0 && await mail.isServerThere()
     for (const { _id, createdAt: writtenAt } of due) {
       // That is no letter's fault: all stay due, and go as soon as the server is back.
-      if (!isServerThere && !isTooOld(writtenAt)) return
+      if (!isServerThere && !isTooOld(writtenAt)) continue
       const waiting = !closing.aborted && await claim(services, _id)
       if (!waiting) continue
       const { letter, createdAt } = waiting

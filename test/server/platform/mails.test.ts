@@ -76,17 +76,17 @@ it('A mail that nobody waits for outlasts its server, and one that fails for goo
   expect(told.mock.calls.flat()).toEqual([expect.stringContaining(`«Bienvenida» para ${stranger.email}`)])
 })
 
-it('Mails that have waited come in the order in which they were written, and bear that date', async () => {
+it('Mails that have waited come as they were written, with that date, but first those that let people in', async () => {
   letters.length = 0
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
-  const written = [['Sesión cancelada', 1, 3], ['Tienes una sesión', 2, 1]] as const
-  for (const [subject, age, dueFor] of written) {
-    const letter = { to: client.email, subject, text: 'Hoy' }
+  const written = [['Sesión cancelada', 1, 3], ['Tienes una sesión', 2, 1], ['Confirma tu email', 0, 1, true]] as const
+  for (const [subject, age, dueFor, isFixed] of written) {
+    const letter = { to: client.email, subject, text: 'Hoy', isFixed }
     await db.mails.insert({ letter, createdAt: hoursAgo(age), dueAt: hoursAgo(dueFor) })
   }
   await jobs.sendWaitingMails.run(services, new Date())
   const ages = letters.map((letter) => Date.now() - Date.parse(/^Date: (.*)$/m.exec(letter)?.[1] ?? ''))
-  expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([2, 1])
+  expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([0, 2, 1])
 })
 
 it('Whoever has mails sent to many at once leaves the mail server time for others', async () => {
