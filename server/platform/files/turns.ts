@@ -1,5 +1,22 @@
 import { ERRORS, type Locker } from '@tus/server'
 import { KeyedLock } from '../keyedLock'
+import { carriedOn } from '../limits/work'
+
+const lines = new KeyedLock()
+
+/**
+ * Whole files are in memory while they are looked at: so that is done for one after the other. Of all that somebody has
+ * sent, and of all that comes from an address, one stands in the common line: nobody waits behind hundreds.
+ */
+export async function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R> {
+  const ends = await carriedOn(async ({ payer }) =>
+    [await lines.acquire([owner]), await lines.acquire([`${payer?.address}`]), await lines.acquire([''])])
+  try {
+    return await look()
+  } finally {
+    for (const end of ends) end()
+  }
+}
 
 /**
  * The requests for one upload take turns. A page whose line has broken comes with a new request, while the old one may

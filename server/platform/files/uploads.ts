@@ -8,14 +8,13 @@ import type { Upload } from '../database/documents'
 import { newId, type ServerStored, Taken } from '../database/store'
 import type { Context } from '../declare'
 import type { Job } from '../jobs'
-import { KeyedLock } from '../keyedLock'
 import { limit } from '../limits/limits'
 import { carriedOn } from '../limits/work'
 import type { Services } from '../services'
 import type { FileCallers } from './callers'
 import { cleanPicture, pathOf, removeFile, reserve } from './folder'
 import { pictureProblem } from './pixels'
-import { uploadTurns } from './turns'
+import { lookInTurn, uploadTurns } from './turns'
 import { longestSignature, typeOf } from './types'
 
 /** Files arrive in chunks. An upload that breaks off goes on where it stopped, and gets its record when it is whole. */
@@ -99,11 +98,9 @@ class Refused extends Error {
   }
 }
 
-/** A page may ask for its upload as often as it likes: the whole picture is in memory while it is looked at. */
-const finishing = new KeyedLock()
-
+/** A page may ask for its upload as often as it likes. */
 const finish = <K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> =>
-  finishing.run([upload._id], async () => {
+  lookInTurn(upload.owner || upload._id, async () => {
     // Whoever came before may have found that it is no picture.
     if (!await services.db.uploads.get(upload._id)) throw new Refused(404)
     const record = await services.db[upload.collection].get(upload._id)

@@ -284,6 +284,24 @@ it('looks once at a picture that has arrived, and takes no memory for all who as
   expect(most).toBeLessThan(150e6)
 })
 
+it('looks at one picture after the other, and keeps nobody waiting behind all of somebody else', async () => {
+  const announce = async (name: Name) => {
+    const id = await uploadImage(name, { type: 'logo' })
+    await patch(name, id, 0, png.subarray(0, -1))
+    return id
+  }
+  const many = await Promise.all(Array.from({ length: 60 }, () => announce('owner')))
+  const own = await announce('stranger')
+  const order: Name[] = []
+  const finish = (name: Name) => (id: string) =>
+    patch(name, id, png.length - 1, png.subarray(-1)).then(() => order.push(name))
+  const all = many.map(finish('owner'))
+  await Promise.race(all)
+  await finish('stranger')(own)
+  expect(order.length).toBeLessThan(20)
+  await Promise.all(all)
+})
+
 it.each([
   ['a picture', png, 'text/html', 'image/png', 'inline'],
   ['markup', markup, 'image/png', 'application/octet-stream', 'attachment'],
