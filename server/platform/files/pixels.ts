@@ -17,6 +17,10 @@ export function pictureProblem(type: string, picture: Buffer): string | undefine
 
 type Size = [width: number, height: number]
 
+/** No true picture has so many parts: to look through one that is made of them would hold up the server. */
+const mostParts = 10_000
+const endless: Size[] = [[Infinity, Infinity]]
+
 /** What lies beyond the end is 0. */
 function number(bytes: Buffer, at: number, length: number): number {
   let sum = 0
@@ -40,7 +44,8 @@ function jpegSizes(picture: Buffer): Size[] {
   const marker = /\xff([^\0\xff])/g
   const text = picture.toString('latin1')
   marker.lastIndex = 2
-  for (let found = marker.exec(text); found; found = marker.exec(text)) {
+  for (let found = marker.exec(text), parts = 0; found; found = marker.exec(text)) {
+    if (++parts > mostParts) return endless
     const [kind, at] = [found[1]!.charCodeAt(0), marker.lastIndex]
     const isFrame = kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind)
     if (isFrame) return [[number(picture, at + 5, 2), number(picture, at + 3, 2)]]
@@ -76,8 +81,13 @@ function webpSizes(picture: Buffer): Size[] {
 function avifSizes(picture: Buffer): Size[] {
   const text = picture.toString('latin1')
   const boxes: [box: RegExp, length: number][] = [[/ispe\0{4}.{8}/gs, 4], [/tkhd\0.{83}/gs, 2], [/tkhd[^\0].{95}/gs, 2]]
-  return boxes.flatMap(([box, length]) => Array.from(text.matchAll(box), ({ index, 0: { length: whole } }): Size => {
-    const end = index + whole
-    return [number(picture, end - 8, length), number(picture, end - 4, length)]
-  }))
+  const sizes: Size[] = []
+  for (const [box, length] of boxes) {
+    for (const { index, 0: { length: whole } } of text.matchAll(box)) {
+      const end = index + whole
+      sizes.push([number(picture, end - 8, length), number(picture, end - 4, length)])
+      if (sizes.length > mostParts) return endless
+    }
+  }
+  return sizes
 }

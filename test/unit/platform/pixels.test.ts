@@ -30,3 +30,11 @@ it.each<[string, string, (side: number) => string]>([
   const problemOf = (side: number) => pictureProblem(type, Buffer.from(pictureOf(side), 'latin1'))
   expect([problemOf(7200), problemOf(16_000)]).toEqual([undefined, expect.stringContaining('50 megapíxeles')])
 })
+
+it.each([
+  ['a JPEG', 'image/jpeg', '\xff\x01'],
+  ['an AVIF', 'image/avif', `ispe${gap(12)}`],
+])('%s of more parts than any picture has is refused', (_, type, part) => {
+  const problemOf = (parts: number) => pictureProblem(type, Buffer.from(gap(2) + part.repeat(parts), 'latin1'))
+  expect([problemOf(1000), problemOf(100_000)]).toEqual([undefined, expect.stringContaining('50 megapíxeles')])
+})
