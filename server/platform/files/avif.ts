@@ -1,23 +1,32 @@
 interface Span { start: number; end: number }
 
 /** No true picture has more; a file that is made of them would hold up the server. */
-const most = { boxes: 5000, remarks: 16 }
+const most = { boxes: 5000, tables: 8, remarks: 16 }
+
+/** Phones put a film, or a picture's history, behind them. */
+const ofPicture = /^(ftyp|meta|mdat|moov|moof)$/
 
 /**
- * An AVIF file keeps Exif and XMP as items, which a table finds by their position. So nothing may move: they are
- * blanked where they lie, and get a type that no reader knows. Its orientation is not among them.
+ * AVIF and HEIC files keep Exif and XMP as items, which a table finds by their position. So nothing may move: they are
+ * blanked where they lie, and get a type that no reader knows. Their orientation is not among them.
  */
 export function cleanAvif(picture: Buffer): Buffer {
   const clean = Buffer.from(picture)
-  const meta = boxesIn(clean, { start: 0, end: clean.length }).find(({ kind }) => kind === 'meta')
-  if (!meta) return clean
-  const boxes = boxesIn(clean, { start: meta.start + 4, end: meta.end })
-  const [items, places, inline] = ['iinf', 'iloc', 'idat'].map((name) => boxes.find(({ kind }) => kind === name))
-  if (!items || !places) return clean
-  for (const { start, end } of spansOf(clean, disownRemarks(clean, items), places, inline)) {
-    clean.subarray(start, end).fill(0)
-  }
+  const boxes = boxesIn(clean, { start: 0, end: clean.length })
+  for (const { kind, start, end } of boxes) if (!ofPicture.test(kind)) clean.subarray(start, end).fill(0)
+  // Each track of a film has a table of its own.
+  const film = boxes.find(({ kind }) => kind === 'moov')
+  const tracks = film ? boxesIn(clean, film).slice(0, most.tables) : []
+  const tables = [...boxes, ...tracks.flatMap((track) => boxesIn(clean, track))].filter(({ kind }) => kind === 'meta')
+  const spans = tables.slice(0, most.tables).flatMap((table) => remarksIn(clean, table))
+  for (const { start, end } of spans.slice(0, most.remarks)) clean.subarray(start, end).fill(0)
   return clean
+}
+
+function remarksIn(bytes: Buffer, table: Span): Span[] {
+  const boxes = boxesIn(bytes, { start: table.start + 4, end: table.end })
+  const [items, places, inline] = ['iinf', 'iloc', 'idat'].map((name) => boxes.find(({ kind }) => kind === name))
+  return items && places ? spansOf(bytes, disownRemarks(bytes, items), places, inline) : []
 }
 
 /** Reads one number after the other; what lies beyond the end is 0. */

@@ -11,6 +11,7 @@ export const withoutLocation: Partial<Record<string, (picture: Buffer) => Buffer
   'image/gif': cleanGif,
   'image/webp': cleanWebp,
   'image/avif': cleanAvif,
+  'image/heic': cleanAvif,
 }
 
 const latin1 = (text: string) => Buffer.from(text, 'latin1')
@@ -25,6 +26,7 @@ function cleanJpeg(picture: Buffer): Buffer {
   const marker = /\xff[\xc0-\xcf\xd9-\xfe]/g
   const kept: Buffer[] = []
   let from = 0
+  let hasExif = false
   for (let found = marker.exec(text), parts = 0; found; found = marker.exec(text)) {
     const start = found.index
     const kind = picture.readUInt8(start + 1)
@@ -32,11 +34,14 @@ function cleanJpeg(picture: Buffer): Buffer {
     const isLast = kind === 0xd9 || start + 4 > picture.length || ++parts > mostParts
     if (isLast) return Buffer.concat([...kept, picture.subarray(from, start + 2)])
     const end = (marker.lastIndex = start + 2 + picture.readUInt16BE(start + 2))
-    const isRemark = kind >= 0xe0 && !/^(JFIF\0|ICC_PROFILE\0|Adobe)/.test(text.slice(start + 4, start + 16))
+    const isRemark = kind >= 0xe0 && !/^(JFIF\0|ICC_PROFILE\0|Adobe\0)/.test(text.slice(start + 4, start + 16))
     if (!isRemark) continue
     kept.push(picture.subarray(from, start))
     from = end
-    const exif = text.startsWith(exifName, start + 4) && orientationOnly(picture.subarray(start + 4, end))
+    // Of several Exif parts readers go by the first, also where it tells of no orientation.
+    if (hasExif || !text.startsWith(exifName, start + 4)) continue
+    hasExif = true
+    const exif = orientationOnly(picture.subarray(start + 4, end))
     if (exif) kept.push(Buffer.from([0xff, 0xe1, 0, 2 + exifName.length + exif.length]), latin1(exifName), exif)
   }
   return Buffer.concat([...kept, picture.subarray(from)])

@@ -11,6 +11,8 @@ const signatures: [type: string, start: RegExp][] = [
   ['audio/mp4', /^.{4}ftypM4A/s],
   ['application/pdf', /^.{0,7}%PDF-/s],
 ]
+/** The phones' own format, which few browsers show. */
+const ofPhones: typeof signatures[number] = ['image/heic', /^.{4}ftyp(hei[cmsx]|hev[cmsx]|mif1|msf1)/s]
 export const longestSignature = 12
 
 /** The types of `signatures`: a stored file has one of them only when its bytes say so. */
@@ -32,6 +34,6 @@ export const servedType = (type: string) => (inert.some((kind) => kind.test(type
 
 /** The type to store: what the first bytes say, else what the browser said where that promises nothing. */
 export function typeOf(start: Buffer, said: string): string {
-  const told = signatures.find(([, signature]) => signature.test(start.toString('latin1')))?.[0]
+  const told = [...signatures, ofPhones].find(([, signature]) => signature.test(start.toString('latin1')))?.[0]
   return told ?? (isShown(said) || !/^[\w.+-]+\/[\w.+-]+$/.test(said) ? 'application/octet-stream' : said)
 }

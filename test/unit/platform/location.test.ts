@@ -41,7 +41,9 @@ function avif(...items: [type: string, data: string][]): string {
     size(2, at + 1) + hex('0000 0001') + size(4, first + data(at).length) + size(4, items[at]![1].length)
   const tables = (first: number) =>
     box('iloc', hex('00000000 4400') + list(place(first))) + box('iinf', hex('00000000') + list(type))
-  const head = (first: number) => box('ftyp', 'avif') + box('meta', hex('00000000') + tables(first))
+  const meta = (first: number) => box('meta', hex('00000000') + tables(first))
+  const film = (first: number) => box('moov', box('mvhd', 'length') + box('trak', meta(first)))
+  const head = (first: number) => box('ftyp', 'avif') + meta(first) + film(first)
   return head(head(0).length + 8) + box('mdat', data(items.length))
 }
 const blank = (text: string) => '\0'.repeat(text.length)
@@ -52,6 +54,14 @@ const pictures: [type: string, taken: string, served: string][] = [
     jpeg(segment('e1', `Exif\0\0${exif}`), colours, segment('e1', 'XMP Madrid'), scan, segment('ed', 'Madrid'), scan)
     + jpeg(segment('db', 'Madrid')),
     jpeg(segment('e1', `Exif\0\0${turned}`), colours, scan, scan),
+  ],
+  [
+    'image/jpeg',
+    jpeg(
+      segment('e1', `Exif\0\0${hex('4949 2a00 08000000 0000 00000000')}`), segment('e1', `Exif\0\0${exif}`),
+      segment('ee', 'Adobe\0colours'), segment('ed', 'Adobe_Photoshop2.5:Madrid'), scan,
+    ),
+    jpeg(segment('ee', 'Adobe\0colours'), scan),
   ],
   [
     'image/png',
@@ -67,8 +77,8 @@ const pictures: [type: string, taken: string, served: string][] = [
   ['image/webp', webp('1c', part('EXIF', exif), part('XMP ', 'Madrid!')), webp('18', part('EXIF', turned))],
   [
     'image/avif',
-    avif(['Exif', exif], ['av01', 'pixels'], ['mime', 'XMP Madrid']),
-    avif(['skip', blank(exif)], ['av01', 'pixels'], ['skip', blank('XMP Madrid')]),
+    avif(['Exif', exif], ['av01', 'pixels'], ['mime', 'XMP Madrid']) + box('mpvd', 'In Madrid'),
+    avif(['skip', blank(exif)], ['av01', 'pixels'], ['skip', blank('XMP Madrid')]) + box('mpvd', blank('In Madrid')),
   ],
 ]
 
