@@ -9,6 +9,8 @@ export interface StoredFile<Meta = ImageMeta | DocumentMeta | VoiceNoteMeta> ext
   /** Media type, such as "image/png". */
   type: string
   meta: Meta
+  /** It does not tell where it was taken. Earlier ones may, until somebody asks for them. */
+  isClean?: boolean
   /** Of a picture that is still on its way: the one whose place it takes, and which shows until it is there. */
   standIn?: string
 }

@@ -3,7 +3,6 @@ import { programCover } from '@/both/programs/tasks'
 import { coverOf } from '@/both/training/media'
 import { followPrices } from './landing/shared/prices'
 import { newId } from './platform/database/store'
-import { cleanEarlierPictures } from './platform/files/folder'
 import { changeAll, type Update } from './platform/updates'
 
 /** In the order in which they came about. A new one goes to the end; none is changed or removed afterwards. */
@@ -57,5 +56,4 @@ export const updates: Update[] = [
       trainer.forms = trainer.forms?.map((form) => ({ ...form, id: form.id ?? newId() }))
     }),
   },
-  { name: 'pictures do not tell where they were taken', run: cleanEarlierPictures },
 ]

@@ -4,7 +4,7 @@ import { report } from '../report'
 import type { Services } from '../services'
 import { FileCallers } from './callers'
 import { sendFile } from './download'
-import { pathOf, smallPathOf } from './folder'
+import { cleanPathOf, smallPathOf } from './folder'
 import { isPublic, readersAmong } from './rights'
 import { shownFile } from './standIns'
 import { receiveUploads, uploadPath } from './uploads'
@@ -38,7 +38,7 @@ export function openFiles(services: Services): Files {
     if (!shown) return refuse(response, 404)
     const save = url.searchParams.has('download')
     const small = url.searchParams.has('small') && smallPathOf(services, shown._id)
-    const path = small || pathOf(services, shown._id)
+    const path = small || (await cleanPathOf(services, collection, shown))
     const sent = small ? { ...shown, type: 'image/jpeg' } : shown
     const isForNow = shown !== file
     await sendFile(request, response, { file: sent, path, isPublic: forAll, isForNow, readers, save })

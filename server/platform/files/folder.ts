@@ -4,14 +4,15 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { FileStore } from '@tus/file-store'
 import { Upload } from '@tus/server'
-import { missing, oneOf } from '@/both/platform/selector'
-import { type FileCollectionName, fileCollectionNames, type StoredFile } from '@/collections/files'
+import { oneOf } from '@/both/platform/selector'
+import type { FileCollectionName, StoredFile } from '@/collections/files'
 import type { ServerStore, ServerStored } from '../database/store'
 import { carriedOn } from '../limits/work'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
-import { transaction, type TransactionContext } from '../transaction'
+import { transaction } from '../transaction'
 import { withoutLocation } from './location'
+import { lookInTurn } from './turns'
 
 /** The bytes of the uploaded files, each under the id of its record, and of those that are still arriving. */
 export async function openFileFolder({ DATA_DIR }: Settings, db: ServerStore): Promise<FileStore> {
@@ -68,23 +69,25 @@ export async function cleanPicture(services: Pick<Services, 'files'>, id: string
   const cleaned = Buffer.concat([clean(given)], given.length)
   if (cleaned.equals(given)) return
   const draft = `${path}.${randomUUID()}`
-  await writeFile(draft, cleaned)
-  await rename(draft, path)
+  try {
+    await writeFile(draft, cleaned)
+    await rename(draft, path)
+  } finally {
+    await rm(draft, { force: true })
+  }
 }
 
-/** Earlier versions cleaned a picture for its readers, and kept that copy beside it. */
-export async function cleanEarlierPictures({ db, files, commit }: TransactionContext): Promise<void> {
-  await commit()
-  for (const name of fileCollectionNames) {
-    // The bytes of one that another stands in for are still arriving.
-    const records: Pick<ServerStored<StoredFile>, 'find'> = db[name]
-    const arrived = { type: oneOf(Object.keys(withoutLocation)), standIn: missing }
-    for (const { _id, type } of await records.find(arrived, ['type'])) {
-      const path = pathOf({ files }, _id)
-      if (existsSync(path)) await cleanPicture({ files }, _id, type)
-      await rm(`${path}.public`, { force: true })
-    }
-  }
+/** Where the bytes are that people get. Earlier versions kept a picture as it came, and a clean copy beside it. */
+export async function cleanPathOf(
+  services: Pick<Services, 'files' | 'db'>, collection: FileCollectionName, { _id, type, isClean }: StoredFile,
+): Promise<string> {
+  const path = pathOf(services, _id)
+  if (isClean || !withoutLocation[type]) return path
+  await lookInTurn(_id, () => cleanPicture(services, _id, type))
+  await rm(`${path}.public`, { force: true })
+  const records: Pick<ServerStored<StoredFile>, 'update'> = services.db[collection]
+  await records.update(_id, (stored) => void (stored.isClean = true))
+  return path
 }
 
 /** Makes the place for a file that is about to arrive. */

@@ -54,7 +54,7 @@ async function filesBefore(services: Services, end: string): Promise<Map<string,
 
 /** A crash, or a backup that was restored, leaves bytes behind whose record is not there. */
 async function removeStrayBytes({ database, files, closing }: Services, end: number): Promise<void> {
-  const idOf = (name: string) => name.replace(/\..*/, '')
+  const idOf = (name: string) => name.replace(/\.small$/, '')
   const known = [...fileCollectionNames, 'uploads']
     .map((collection) => `SELECT id FROM "${collection}" WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`)
   for (const names of inGroups(await readdir(files.directory), 500)) {

@@ -118,11 +118,11 @@ async function take<K extends FileCollectionName>(services: Services, upload: Up
   }
   await cleanPicture(services, _id, type)
   try {
-    await services.db[collection].insert({ ...file, _id, type })
+    await services.db[collection].insert({ ...file, _id, type, isClean: true })
   } catch (error) {
     if (!(error instanceof Taken)) throw error
     const records: Pick<ServerStored<StoredFile>, 'update'> = services.db[collection]
-    await records.update(_id, (stored) => void Object.assign(stored, { type, standIn: undefined }))
+    await records.update(_id, (stored) => void Object.assign(stored, { type, isClean: true, standIn: undefined }))
   }
 }
 

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { ImageMeta } from '@/collections/files'
 import type { Context } from '@/server/platform/declare'
 import { pathOf } from '@/server/platform/files/folder'
+import { withoutLocation } from '@/server/platform/files/location'
 import { isPublic, mayRead } from '@/server/platform/files/rights'
 import { shownFile } from '@/server/platform/files/standIns'
 import type { Mail } from '@/server/platform/mail/mailer'
@@ -46,7 +47,9 @@ export async function picturesForMail(
     if (isPrivate(named.meta, clientId)) continue
     if (!(await isPublic(context, named)) && !(await mayRead(db, caller, 'Images', named))) continue
     const cid = `${attachments.length}@korvana`
-    const content = await readFile(pathOf(context, file._id))
+    const stored = await readFile(pathOf(context, file._id))
+    // Of an earlier version it may not be clean yet.
+    const content = withoutLocation[file.type]?.(stored) ?? stored
     attachments.push({ cid, filename: file.name, contentType: file.type, content })
     sources.set(address, `cid:${cid}`)
     weight += file.size

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { readFile, statfs } from 'node:fs/promises'
 import { request } from 'node:http'
 import { join } from 'node:path'
@@ -309,6 +309,7 @@ it.each([
   ['a script', markup, 'text/javascript', 'application/octet-stream', 'attachment'],
   ['a drawing', markup, 'image/svg+xml', 'application/octet-stream', 'attachment'],
   ['a document', markup, 'application/msword', 'application/msword', 'attachment'],
+  ['a photo of an iPhone', Buffer.from('\0\0\0\x18ftypheic'), '', 'image/heic', 'attachment'],
   ['markup', markup, 'application/pdf', 'application/octet-stream', 'attachment'],
   ['a PDF', Buffer.from('%PDF-1.7 …'), 'text/html', 'application/pdf', 'inline'],
 ])('goes by the bytes of %s, whatever is said', async (_, bytes, said, type, disposition) => {
@@ -345,6 +346,20 @@ it.each<[what: string, collection: FileCollectionName, reader: Name, send: () =>
   expect(copies()).toEqual([id])
   await removeFile(server.services, collection, id)
   expect(copies()).toEqual([])
+})
+
+it('cleans a picture of an earlier version when somebody first asks for it, and only then', async () => {
+  const meta = { type: 'logo', createdAt } as const
+  const { _id: id } = await server.services.db.Images.insert({ ...told(taken), type: 'image/jpeg', meta })
+  const folder = server.services.files.directory
+  for (const name of [id, `${id}.public`]) writeFileSync(join(folder, name), taken)
+  vi.mocked(readFile).mockClear()
+  for (let times = 0; times < 2; times++) {
+    const given = await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()
+    expect(Buffer.from(given).toString('hex')).toBe('ffd8ffd9'.padEnd(2 * taken.length, '0'))
+  }
+  expect(readFile).toHaveBeenCalledOnce()
+  expect(readdirSync(folder).filter((name) => name.startsWith(id))).toEqual([id])
 })
 
 it('tells a page that has lost the last answer that its picture is whole, also without the place', async () => {

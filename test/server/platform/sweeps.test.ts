@@ -11,8 +11,7 @@ const { server: { services }, db, owner, client, insert } = await testTeam()
 const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 3_600_000)
 
 it('The files that no record names go, unless a device may still send a record that does', async () => {
-  function store(days: number, collection?: 'Images' | 'VoiceNotes'): string {
-    const _id = newId()
+  function store(days: number, collection?: 'Images' | 'VoiceNotes', _id = newId()): string {
     writeFileSync(pathOf(services, _id), 'bytes')
     utimesSync(pathOf(services, _id), daysAgo(days), daysAgo(days))
     if (collection) void records.push(insert(collection, { _id, meta: { createdAt: daysAgo(days).toISOString() } }))
@@ -22,8 +21,9 @@ it('The files that no record names go, unless a device may still send a record t
   const named = Array.from({ length: 5 }, () => store(100, 'Images'))
   const [face, side, planned, shown, late] = named as [string, string, string, string, string]
   const note = store(100, 'VoiceNotes')
-  const kept = [...named, note, store(80, 'Images'), store(80)]
-  const gone = [store(100, 'Images'), store(100, 'VoiceNotes'), store(100)]
+  const copy = (kind: string) => store(100, undefined, `${face}.${kind}`)
+  const kept = [...named, note, store(80, 'Images'), store(80), copy('small')]
+  const gone = [store(100, 'Images'), store(100, 'VoiceNotes'), store(100), copy('public')]
   await Promise.all(records)
 
   const naming: [ServerCollection, object][] = [

@@ -1,7 +1,5 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
 import { pairOf } from '@/both/chat/records'
-import { pathOf } from '@/server/platform/files/folder'
 import { type Update, update } from '@/server/platform/updates'
 import { updates } from '@/server/updates'
 import { longAgo, testTeam } from '../team'
@@ -86,18 +84,6 @@ it('Public pages that were stored with the former price of a product tell the pr
   await update(services, updates.filter(({ name }) => name.startsWith('public pages')))
   expect(await db.professionals.get(collaborator.id))
     .toMatchObject({ landingInfo: { pricing: [{ plan: { id, price: '60' } }, { plan: { price: 50 } }] } })
-})
-
-it('Pictures of former versions no longer tell where they were taken, and lie there once', async () => {
-  const bytes = Buffer.from('\xff\xd8\xff\xfe\0\x08Madrid\xff\xd9', 'latin1')
-  const picture = (more = {}) => insert('Images', { type: 'image/jpeg', size: bytes.length, meta: {}, ...more })
-  const [shown, arriving, lost] = [await picture(), await picture({ standIn: 'former' }), await picture()]
-  for (const name of [shown, `${shown}.public`, arriving]) writeFileSync(pathOf(services, name), bytes)
-  await update(services, updates.filter(({ name }) => name.startsWith('pictures')))
-  const tells = (name: string) =>
-    existsSync(pathOf(services, name)) && readFileSync(pathOf(services, name)).equals(bytes)
-  expect([shown, arriving, lost].map((id) => existsSync(pathOf(services, id)))).toEqual([true, true, false])
-  expect([shown, `${shown}.public`, arriving].map(tells)).toEqual([false, false, true])
 })
 
 it('Chats that were stored before messages knew their pair open whole', async () => {

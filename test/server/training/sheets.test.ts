@@ -32,12 +32,12 @@ it('A sheet goes to the stored address, with its look and nothing that runs, lin
 
 async function upload(content: string, meta: object): Promise<string> {
   const id = await insert('Images', { name: 'foto.jpg', type: 'image/jpeg', size: content.length, meta })
-  await writeFile(pathOf(server.services, id), content)
+  await writeFile(pathOf(server.services, id), content, 'latin1')
   return `/files/Images/${id}`
 }
 
-it('Uploaded pictures are attached once, and only those that the sender may read', async () => {
-  const own = await upload('sentadilla', { type: 'exercisePhoto', team: owner.id })
+it('Uploaded pictures are attached once, without their place, and only those that the sender may read', async () => {
+  const own = await upload('sentadilla\xff\xfe\0\x08Madrid', { type: 'exercisePhoto', team: owner.id })
   const foreign = await upload('ajena', { type: 'exercisePhoto', team: stranger.id })
   const neighbours = await upload('privada', { type: 'bodyPhoto', team: owner.id, clientId: await absentClient('Eva') })
   const still = 'https://img.youtube.com/vi/abcdefghijk/mqdefault.jpg'
