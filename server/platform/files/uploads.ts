@@ -30,12 +30,17 @@ const uploadedBytes = limit('uploaded bytes', { most: 3e9, per: 'day', reason })
 
 /** The last gigabyte of the disk is for the database: when that finds no room, nobody can work any more. */
 const keptFree = 1024 ** 3
+const noRoom = 'Ahora mismo no se pueden subir archivos. Vuelve a intentarlo más tarde.'
 
-async function expectRoom({ files }: Pick<Services, 'files'>, size: number): Promise<void> {
+async function hasRoom({ files }: Pick<Services, 'files'>, size: number): Promise<boolean> {
   const { bavail, bsize } = await statfs(files.directory)
-  if (bavail * bsize - size > keptFree) return
-  console.error(`Archivos: queda menos de 1 GB libre en ${files.directory}`)
-  throw new Refusal('Ahora mismo no se pueden subir archivos. Vuelve a intentarlo más tarde.')
+  return bavail * bsize - size > keptFree
+}
+
+async function expectRoom(services: Pick<Services, 'files'>, size: number): Promise<void> {
+  if (await hasRoom(services, size)) return
+  console.error(`Archivos: queda menos de 1 GB libre en ${services.files.directory}`)
+  throw new Refusal(noRoom)
 }
 
 export const alreadySent = () => new Refusal('Este archivo ya se ha subido.')
@@ -81,6 +86,10 @@ export function receiveUploads(services: Services, callers: FileCallers): Server
       // The server may have stopped between the last byte and the record.
       const { offset, size } = await files.getUpload(id)
       if (offset === size) await finish(services, upload)
+      // Much may have been announced when there was room. The page keeps the file, and tries again.
+      else if (request.method === 'PATCH' && !await carriedOn(() => hasRoom(services, upload.file.size - offset))) {
+        throw new Refused(507, noRoom)
+      }
     },
     async onUploadFinish(_, { id }) {
       const upload = await db.uploads.get(id)

@@ -192,7 +192,9 @@ it('takes no file into the last gigabyte of the disk, which is for the database'
   await expect(uploadImage('owner', { type: 'logo' })).rejects.toMatchObject({
     reason: expect.stringContaining('no se pueden subir archivos'),
   })
-  await uploadImage('owner', { type: 'logo' })
+  const id = await uploadImage('owner', { type: 'logo' })
+  vi.mocked(statfs).mockResolvedValueOnce({ ...usual, bsize: 4096, bavail: 1024 ** 3 / 4096 })
+  expect([(await patch('owner', id, 0, png)).status, (await patch('owner', id, 0, png)).status]).toEqual([507, 204])
 })
 
 const patch = (name: Name, id: string, offset: number, body: Buffer) =>
