@@ -6,7 +6,7 @@ import { containing, from, not, oneOf, type Selector } from '@/both/platform/sel
 import { clientOf } from '@/both/rights'
 import type { Client } from '@/collections/clients'
 import type { LiveSession } from '@/collections/sessions'
-import { now } from '@/collections/types'
+import { type Document, now } from '@/collections/types'
 import { emailKey } from '@/server/account/shared/addresses'
 import { invitationsTo } from '@/server/account/shared/invitations'
 import { returnPlaces, takeOut } from '@/server/agenda/shared/sessions'
@@ -14,9 +14,12 @@ import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { id } from '@/server/platform/arguments'
+import { inGroups } from '@/server/platform/database/parts'
+import type { ServerStored } from '@/server/platform/database/store'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
 import { removeMailsTo } from '@/server/platform/mail/files'
+import { again, owed } from '@/server/platform/owed'
 import { transaction } from '@/server/platform/transaction'
 import { updateClientConversations } from './conversations'
 import { changeClient } from './shared/change'
@@ -104,20 +107,45 @@ async function giveUpPlaces(context: MemberContext, client: Client): Promise<voi
   })
 }
 
+/** Where the things of a client lie. There may be a million: they go bit by bit, so that others have their turn. */
+const piles = [
+  ['calEvents', 'clientId'], ['recentTasks', 'clientId'], ['messages', 'from._id'], ['messages', 'to._id'],
+  ['VoiceNotes', 'meta.from'], ['VoiceNotes', 'meta.to'], ['Images', 'meta.clientId'],
+] as const
+const mostAtOnce = 500
+
+interface Part {
+  clientId: string
+  pile: typeof piles[number]
+}
+
+const removeNext = owed('belongings of clients', async (context, { clientId, pile: [collection, owner] }: Part) => {
+  const pile: Pick<ServerStored<Document>, 'some' | 'removeAll'> = context.db[collection]
+  const his: object = { [owner]: clientId }
+  const ids = (await pile.some(his, mostAtOnce, [])).map(({ _id }) => _id)
+  if (collection === 'Images' || collection === 'VoiceNotes') await removeFiles(context, collection, ids)
+  else await pile.removeAll({ _id: oneOf(ids) })
+  return ids.length < mostAtOnce || again
+})
+
+interface Places {
+  clientId: string
+  teamId: string
+  sessionIds: string[]
+}
+
+const leaveEach = owed('places of clients', async (context, { clientId, teamId, sessionIds }: Places) => {
+  for (const _id of sessionIds) await takeOut({ ...context, caller: { teamId } }, _id, clientId)
+})
+
 async function removeBelongings(context: MemberContext, client: Client): Promise<void> {
-  const { db } = context
+  const { db, caller: { teamId } } = context
   const clientId = client._id
-  for (const { _id } of await db.liveSessions.find(sessionsOf(client), [])) await takeOut(context, _id, clientId)
-
-  await db.calEvents.removeAll({ clientId })
-  await db.recentTasks.removeAll({ clientId })
+  const sessions = await db.liveSessions.find(sessionsOf(client), [])
+  const groups = inGroups(sessions.map(({ _id }) => _id))
+  await leaveEach(context, groups.map((sessionIds) => ({ clientId, teamId, sessionIds })))
   await endConversationsOf(context, clientId)
-  await db.messages.removeAll({ anyOf: [{ 'from._id': clientId }, { 'to._id': clientId }] })
-
-  const voiceNotes = await db.VoiceNotes.find({ anyOf: [{ 'meta.from': clientId }, { 'meta.to': clientId }] }, [])
-  const pictures = await db.Images.find({ 'meta.clientId': clientId }, [])
-  await removeFiles(context, 'VoiceNotes', voiceNotes.map(({ _id }) => _id))
-  await removeFiles(context, 'Images', pictures.map(({ _id }) => _id))
+  await removeNext(context, piles.map((pile) => ({ clientId, pile })))
 }
 
 /** Invitations and requests for a place hold his name and address, and no screen could remove them later. */

@@ -13,6 +13,9 @@ import { transaction, type TransactionContext } from './transaction'
  * gets the answer after the last. Elsewhere this is called a transactional outbox.
  */
 
+/** The answer of a part that has left something of its own: it is done once more, when others have had their turn. */
+export const again = Symbol('again')
+
 type Work<Part> = (context: TransactionContext, part: Part) => Promise<unknown>
 const works = new Map<string, Work<never>>()
 
@@ -56,6 +59,6 @@ async function settle(context: TransactionContext, id: string): Promise<void> {
   const { work = messagesToMany, part = delivery } = delivery
   const run = works.get(work)
   if (!run) throw new Error(`Nobody does ${work}`)
-  await run(context, part as never)
-  await deliveries.remove(id)
+  if (await run(context, part as never) !== again) await deliveries.remove(id)
+  else context.afterCommit(() => context.closing.aborted || settle(context, id))
 }

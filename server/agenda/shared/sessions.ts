@@ -201,7 +201,9 @@ export function leave(session: LiveSession, clientId: string): void {
 }
 
 /** The client gives up his place; a session that was for him alone goes with him. */
-export async function takeOut(context: MemberContext, sessionId: string, clientId: string): Promise<void> {
+export async function takeOut(
+  context: Parameters<typeof changeSession>[0], sessionId: string, clientId: string,
+): Promise<void> {
   if (!(await context.db.liveSessions.count({ _id: sessionId, removed: not(true) }))) return
   await changeSession(context, sessionId, (session) => {
     if (!session.participants.includes(clientId)) return

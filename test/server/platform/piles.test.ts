@@ -58,6 +58,18 @@ it.each<[string, ServerCollection, number, (clientId: string) => Promise<unknown
   expect(await quickest(() => act(client.id)) / before).toBeLessThan(5)
 })
 
+it('Others have their turn while a client is deleted who has thousands of tasks, and all of them go', async () => {
+  const { id } = await newClient('Ida', [], { subscriptionData: { archived: true } })
+  await pile('calEvents', { ...task, clientId: id }, 3000)
+  const left = () => services.db.calEvents.count({ clientId: id })
+  const state = { isOver: false }
+  const deleting = owner.call('deleteClient', id).finally(() => (state.isOver = true))
+  const seen = new Set<number>()
+  while (!state.isOver) seen.add(await left())
+  await deleting
+  expect([seen.size > 2, await left(), await services.db.deliveries.count({})]).toEqual([true, 0, 0])
+})
+
 it('Of a list without end no more is read than a page can follow', async () => {
   const clientId = newId()
   await pile('calEvents', { clientId }, 51_000)
