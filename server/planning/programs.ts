@@ -32,6 +32,8 @@ export const assignmentMethods = {
       })
       if (!tasks.length) throw new Refusal('Este programa todavía no tiene tareas.')
       if (tasks.length > mostTasks) throw new Refusal('Este programa tiene demasiadas tareas. Divídelo en varios.')
+      // A year of five digits begins with a plus, which sorts before all others.
+      if (tasks.some(({ day }) => day < '1900')) throw new Refusal('Elige otra fecha de inicio.')
       const common = {
         clientId, professionalId: caller.accountId, programOrigin: programId,
         completed: false, removed: false, createdAt: now(),

@@ -200,9 +200,13 @@ it("The tasks of a program's day keep their order, whichever the client does fir
   expect(new Set(events.map(({ createdAt }) => createdAt)).size).toBe(1)
 })
 
-it('A program without tasks, with too many, or with one that is refused leaves nothing behind', async () => {
+it('A program that is empty, too long, in no real year or refused in part leaves nothing behind', async () => {
   const clientId = await absentClient('Eva')
-  const assign = (programId: string) => owner.call('assignProgram', programId, clientId, '2037-03-07', 'UTC')
+  const assign = (programId: string, first = '2037-03-07') =>
+    owner.call('assignProgram', programId, clientId, first, 'UTC')
+  for (const first of ['0090-03-07', '9999-12-31']) {
+    await expect(assign(await program([2, stats]), first)).rejects.toMatchObject(refused('otra fecha'))
+  }
   await expect(assign(await program())).rejects.toMatchObject(refused('no tiene tareas'))
   const endless = Array.from({ length: 4001 }, (): [number, object] => [1, stats])
   await expect(assign(await program(...endless))).rejects.toMatchObject(refused('demasiadas tareas'))
