@@ -34,6 +34,18 @@ it('A team stores no more than has room, its files included, while others go on'
   await plan()
 })
 
+it('Files that never arrive whole take room too', async () => {
+  const announced = (meta: object) => insert('uploads', { collection: 'Images', file: { size: 4 * 1024 ** 3, meta } })
+  await announced({ team: owner.id })
+  await measure()
+  await plan()
+  await announced({ from: client.id })
+  await measure()
+  await expect(plan()).rejects.toMatchObject(refused('ha llenado su espacio'))
+  await server.services.db.uploads.removeAll({})
+  await measure('measureFullTeams')
+})
+
 it('Pictures of whom nobody has accepted take no room, and to archive him is not to accept him', async () => {
   const madeUp = await absentClient('Falsa', [], { subscriptionData: { isUninvited: true } })
   await gigabytes('Images', 20, { team: owner.id, clientId: madeUp })
