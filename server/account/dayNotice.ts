@@ -1,3 +1,4 @@
+import { setImmediate as tick } from 'node:timers/promises'
 import { dayIn } from '@/both/agenda/times'
 import { between, matcher, missing, not, type Selector } from '@/both/platform/selector'
 import type { CalEvent } from '@/collections/calEvents'
@@ -36,6 +37,8 @@ async function tellTeam(services: Services, teamId: string, since: Date, due: Da
   const zones = await zonesOf(services, clients.map(({ userId }) => userId))
   const zoneOf = ({ userId }: Told) => zones.get(userId) ?? services.settings.TIME_ZONE
   for (const zone of new Set(clients.map(zoneOf))) {
+    // To reckon in thousands of made-up ones takes a second.
+    await tick()
     const ofToday = morningIn(zone, since, due)
     if (!ofToday) continue
     const there = clients.filter((client) => zoneOf(client) === zone)
