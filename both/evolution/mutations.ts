@@ -53,7 +53,7 @@ async function newPhotosForClient(
 
 /** Changes the client's evolution in one step, then completes the task, if there is one, with the entry. */
 async function addEntry(
-  { db, caller, server, at }: MemberContext,
+  { db, caller, server, at, isOptimistic }: MemberContext,
   clientId: string,
   eventId: string | false | undefined,
   kind: keyof typeof places,
@@ -65,7 +65,9 @@ async function addEntry(
   // The page has heard what the call did, and not yet its answer.
   if (client.evolution[list]?.some(({ id }) => id === entry.id)) return
   const planned = eventId ? await db.calEvents.get(eventId) : undefined
-  if (eventId && planned?.clientId !== clientId) throw new Refusal('Esta tarea no es de este cliente.')
+  // A page that is opened on the client's progress knows nothing of tasks, and shows the entry all the same.
+  const isOthers = planned ? planned.clientId !== clientId : eventId && !isOptimistic
+  if (isOthers) throw new Refusal('Esta tarea no es de este cliente.')
   if (planned && planned.type !== kind) throw new Refusal('Este resultado no corresponde a esta tarea.')
 
   await db.clients.update(clientId, (stored) => {

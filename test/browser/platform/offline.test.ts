@@ -80,6 +80,33 @@ test.each(['cut', 'swallow'] as const)('a workout finished on a line that is %s 
   await again.getByRole('img', { name: 'Completado' }).waitFor()
 })
 
+test('what is measured offline for a task is there where the next page begins with her progress', async () => {
+  const { client, line, page, context } = await training('Pía')
+  await insert('calEvents', {
+    clientId: client.id, type: 'bodyStats', title: 'Métricas', date: midnight(0), completed: false, removed: false,
+  })
+  await page.goto('/dashboard-cliente')
+  await press(page, 'Métricas personales')
+  await page.getByLabel('Cuello').fill('36,5')
+  await line.cut()
+  await press(page, 'Guardar')
+  await page.waitForURL('**/metricas')
+  // Photos come after it, on a page that knows little else of her yet.
+  await page.goto('/agregar-fotos')
+  await page.locator('#fileInputFront').setInputFiles('server/demo/pictures/marta.jpg')
+  await press(page, 'Guardar')
+  await page.waitForURL('**/fotos-progreso')
+  await crash(page)
+
+  const again = await reopen(context, '/metricas')
+  await again.getByRole('cell', { name: '36.5' }).waitFor()
+  await line.mend()
+  const { evolution } = (await db.clients.get(client.id))!
+  expect(evolution.checks).toBeUndefined()
+  await expect.poll(async () => (await db.clients.get(client.id))!.evolution.checks, { timeout: 20_000 })
+    .toMatchObject([{ neck: '36.5' }])
+})
+
 test('what waits is neither shown nor sent to another account, and goes out when its own is back', async () => {
   const { client, line, page, context } = await training('Eva')
   const other = await newClient('Pau', [owner])
