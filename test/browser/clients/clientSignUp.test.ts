@@ -103,12 +103,18 @@ describe('An invited client', () => {
     await page.reload()
     await fillAccount(page, email)
     await answer(page)
+    // The phone ends her page just before the end.
+    await page.reload()
+    await fillAccount(page, email)
+    await isAt(page, '9 de 9')
 
     await press(page, 'Finalizar')
     await page.getByText('Descarga la app para comenzar').waitFor()
     expect(path(page)).toBe(`/checkout-completed/${subdomain}/`)
     await page.getByText(`Usuario: ${email}`).waitFor()
     await expect.poll(clients).toEqual([[email, ['Online', 'Fuerza']]])
+    expect(await server.services.db.clients.findOne({ 'personalData.email': email }))
+      .toMatchObject({ personalData: { notes: expect.stringContaining('Ganar músculo') } })
 
     await page.goto('/login-clientes')
     await signIn(page, email, password)
