@@ -42,6 +42,8 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
   // He need not wait for the upload.
   await press(page, 'Continuar')
 
+  // What his clients see until he has a logo.
+  await page.locator('.theme-preview img[src^="/img/logo-korvana"]').waitFor()
   await choosePicture(page, 'Seleccionar logo', 'logo-vidal.png')
   await page.locator('.theme-preview img[src^="/files/Images/"]').waitFor()
   await page.getByRole('radio', { name: 'Lavanda' }).check()

@@ -153,13 +153,6 @@ it('Where scroll bars have a width, a table has none for nothing, and a long dia
   expect(await beyond('.modal.show')).toBe(0)
 })
 
-it('The long name of a business without a logo stays in the preview of its colours', async () => {
-  await db.professionals.update(owner.id, ({ personalData: own }) => void (own.business = long))
-  const page = await open(owner, '/editar-perfil-profesional', { width: 360 })
-  await page.locator('.theme-preview').getByText(long).waitFor()
-  expect(await brokenOut(page)).toEqual([])
-})
-
 it('The long name of a trainer stays within the filter of the clients and a client\'s file', async () => {
   const names = { name: long.repeat(2), surname: long }
   await db.professionals.update(collaborator.id, ({ personalData: own }) => void Object.assign(own, names))
