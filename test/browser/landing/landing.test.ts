@@ -47,6 +47,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
     await page.selectOption('#plan1', { label: 'Online -- 59€ cada mes' })
     await page.fill('#planName', name)
     await page.fill('#item1', `Chat ${name}`)
+    await page.locator('#recommended').setChecked(name === 'Tres')
     await press('Añadir')
   }
   await press('Eliminar')
@@ -64,8 +65,12 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await press('Guardar')
 
   await visitor.getByRole('heading', { level: 1, name: '<b>Fuerte</b>' }).waitFor()
-  expect(await visitor.locator('.price-column :is(h3, li)').allInnerTexts())
-    .toEqual(['Tres', 'Chat Tres', 'Dos', 'Chat Dos'])
+  // On a phone all but the recommended offer tell their best: a line without a mark is part of it.
+  for (const width of [390, 1280]) {
+    await visitor.setViewportSize({ width, height: 844 })
+    expect(await visitor.locator('.price-column :is(h3, li):visible').allInnerTexts())
+      .toEqual(['Tres', 'Chat Tres', 'Dos', 'Chat Dos'])
+  }
   await visitor.getByAltText('Transformación 3').waitFor()
   expect(await visitor.locator('#transformationsSection img, .video').count()).toBe(1)
   const sent = await visitor.request.get(String(await visitor.getByAltText('Transformación 3').getAttribute('src')))
