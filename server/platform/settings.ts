@@ -151,6 +151,7 @@ const remedies: Record<string, string> = {
   'ENOTFOUND': 'no se encuentra ningún servidor con ese nombre',
   '28P01': 'PostgreSQL no acepta ese usuario con esa contraseña',
   '3D000': 'esa base de datos no existe. Créala con createdb',
+  '42601': 'la base de datos tiene que estar en UTF-8. Créala con createdb --encoding UTF8 --template template0',
   '42501': 'la base de datos tiene que ser de ese usuario',
   'SASL: SCRAM-SERVER-FIRST-MESSAGE: client password must be a string':
     'PostgreSQL pide una contraseña. Escríbela en la dirección: postgres://usuario:contraseña@servidor/base',

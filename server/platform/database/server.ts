@@ -49,7 +49,8 @@ export async function openServer(connectionString: string, processName: string):
     // A connection that breaks while it is held fails its next statement. Unheard, it would end this process.
     each.on('connect', (client) => client.on('error', server.noted))
   }
-  await pool.query('SELECT 1').catch(blame('DATABASE_URL'))
+  // Searches need this, and only a database in UTF-8 has it.
+  await pool.query(`SELECT normalize('')`).catch(blame('DATABASE_URL'))
   let closed = false
   /** Every notice wakes each connection that listens, so all channels share one. */
   const channels = new Map<string, (notice: string) => void>()

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { Change } from '@/server/platform/database/changes'
 import { DatabaseLost } from '@/server/platform/database/database'
 import { Letters } from '@/server/platform/database/letters'
+import { openServer } from '@/server/platform/database/server'
 import { limit } from '@/server/platform/limits/limits'
 import { LiveQuery, query } from '@/server/platform/live/liveQuery'
 import { transaction } from '@/server/platform/transaction'
@@ -52,6 +53,13 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await writer.query('COMMIT')
     writer.release()
     await (await starting).close()
+  })
+
+  it('tell why there is none on a database that is not in UTF-8', async () => {
+    const name = unique('ascii')
+    await servers[0]!.services.database.run(`CREATE DATABASE ${name} TEMPLATE template0 ENCODING SQL_ASCII`)
+    const address = process.env.TEST_DATABASE_URL!.replace(/test_\w+/, name)
+    await expect(openServer(address, name)).rejects.toThrow('DATABASE_URL: la base de datos tiene que estar en UTF-8')
   })
 
   it('do not wait for ever for one that stands still in a transaction', async () => {
