@@ -1,5 +1,5 @@
 import { readOrder } from '@/both/platform/order'
-import { clauses, soughtName } from '@/both/platform/selector'
+import { soughtName } from '@/both/platform/selector'
 import type { Database, Row } from '../database/database'
 import type { ServerCollection } from '../database/schema'
 import { fieldSql, orderSql, parted, pickSql, SqlText, unpackedInTime } from '../database/sql'
@@ -35,6 +35,8 @@ const mostUsually = 100_000
 /** To find them again by their ids takes next to nothing. */
 const mostAtOnce = 100
 
+type Written = (sql: SqlText) => string
+
 interface Reader {
   /** Whether nobody waits for them any more. */
   isOver(): boolean
@@ -48,43 +50,47 @@ interface Reader {
  * the change itself brings it.
  */
 export async function snapshotOf(query: Query, database: Database, reader: Reader): Promise<SnapshotRow[]> {
-  const { collection, selector, fields, order = '_id', limit } = query
-  const isCut = limit !== undefined
-  const { finding, sifting } = isCut ? { finding: clauses(selector), sifting: [] } : parted(collection, selector)
+  const { collection, selector, fields, order = '_id', limit = mostFollowed[collection] ?? mostUsually } = query
+  const isCut = query.limit !== undefined
+  const { finding, sifting } = parted(collection, selector)
 
   /** The statement, and its values, for those that `choose` names as SQL. */
-  function reading(choose: (sql: SqlText) => string): [string, unknown[]] {
+  function reading(choose: Written, end: Written = () => ''): [string, unknown[]] {
     const sql = new SqlText()
     const text = `SELECT id, version, ${isCut ? fieldSql(readOrder(order).field) : 'NULL'} AS value,
       CASE WHEN doc IS NOT NULL THEN (${pickSql(sql, fields)})::text END AS text
-      FROM ${unpackedInTime(collection, choose(sql))} WHERE doc IS NULL OR (${sql.all(sifting)})`
+      FROM ${unpackedInTime(collection, choose(sql))} WHERE doc IS NULL OR (${sql.all(sifting)})${end(sql)}`
     return [text, sql.values]
   }
+  /** What there was no time for stands behind the rest. */
+  const ordered: Written = (sql) => (isCut ? ` ORDER BY ${cutSql(sql, query)}` : '')
+  const found: Written = (sql) => `${sql.all(finding, true)}${ordered(sql)}`
 
   const rows: SnapshotRow[] = []
-  const late: LateRow[] = []
-  const take = (found: (SnapshotRow | LateRow)[]) => {
-    for (const row of found) {
-      if (isLate(row)) late.push(row)
-      else rows.push(row)
-    }
-    reader.hold(found.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
+  let late: LateRow[] = []
+  const take = (read: (SnapshotRow | LateRow)[]) => {
+    for (const row of read) if (!isLate(row) && rows.length < limit) rows.push(row)
+    late = [...read.filter(isLate), ...late]
+    reader.hold(read.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
-  const first = reading((sql) => `${sql.all(finding, !isCut)}${cutSql(sql, query)}`)
-  take(await readTogether<SnapshotRow | LateRow>(database, ...first))
-  const mostRows = rows.length + late.length
-  while (late.length && !reader.isOver()) {
+  const cut: Written = (sql) => ` LIMIT ${sql.value(limit)}::int`
+  take(await readTogether<SnapshotRow | LateRow>(database, ...reading(found, cut)))
+  if (isCut && late.length) {
+    // Some of them may not belong to it, and those behind them take their places.
+    const sql = new SqlText()
+    const all = `SELECT id, version, NULL AS text FROM "${collection}" WHERE ${found(sql)}`
+    const known = new Set(rows.map(({ id }) => id))
+    late = (await database.query<LateRow>(all, sql.values)).filter(({ id }) => !known.has(id))
+  }
+  while (late.length && rows.length < limit && !reader.isOver()) {
     const some = late.splice(0, mostAtOnce)
-    take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
+    take(await database.query<SnapshotRow | LateRow>(...reading((sql) => `${sql.asFound(some)}${ordered(sql)}`)))
   }
-  // In a list that is cut, another may belong where one has changed.
-  const isWhole = !isCut || rows.length === mostRows || reader.isOver()
-  return isWhole ? rows : snapshotOf(query, database, reader)
+  return rows
 }
 
-function cutSql(sql: SqlText, { collection, selector, order = '_id', limit }: Query): string {
-  if (limit === undefined) return ` LIMIT ${mostFollowed[collection] ?? mostUsually}`
+function cutSql(sql: SqlText, { selector, order = '_id' }: Query): string {
   // In a list that is cut by name the nearest names come first.
   const sought = order === 'name' ? soughtName(selector) : undefined
-  return ` ORDER BY ${sought ? sql.nearestFirst(sought) : orderSql(order)} LIMIT ${sql.value(limit)}::int`
+  return sought ? sql.nearestFirst(sought) : orderSql(order)
 }

@@ -229,6 +229,31 @@ describe('publications', () => {
     vi.restoreAllMocks()
   })
 
+  it('give the first of a library that fit, and look into none for which there is no time', async () => {
+    const { db, database, changes } = server.services
+    const team = unique('team')
+    const ids: string[] = []
+    for (const number of [7, 3, 0, 5, 1, 6, 2, 4]) {
+      const tags = number % 3 ? [] : ['fits']
+      ids[number] = (await db.exercises.insert({ team, name: `Remo ${number}`, tags } as never))._id
+    }
+    const read = database.query
+    const found: unknown[] = []
+    vi.spyOn(database, 'query').mockImplementationOnce(async (sql, values) => {
+      const rows = await read(sql.replaceAll('20 ms', '-1 ms'), values)
+      found.push(...rows.map(({ id }) => id))
+      return rows as never
+    })
+    const fitting = { team, tags: containing('fits') }
+    const live = new LiveQuery(query('exercises', fitting, ['name'], { order: 'name', limit: 2 }), database, changes, {
+      send() {}, drop() {}, settling() {},
+    })
+    const names = (await live.open()).map((text) => (JSON.parse(text) as { name: string }).name)
+    live.close()
+    vi.restoreAllMocks()
+    expect([found, names]).toEqual([ids.slice(0, 2), ['Remo 0', 'Remo 3']])
+  })
+
   it('keep no call waiting while all lists are read again and their turn has yet to come', async () => {
     const { db, database, changes } = server.services
     const { _id } = await db.clients.insert(client(unique('team')))
