@@ -14,6 +14,8 @@ export function headingOf(message: Buffer): { kind?: string; id?: number; name: 
 
 /** Several times what a program of 52 full weeks has. */
 const mostValues = 400_000
+/** Our pages have some hundred names for fields. To make objects with ever new ones takes a hundred times as long. */
+const mostNames = 2000
 const deepest = 60
 
 interface Content {
@@ -40,19 +42,25 @@ const isSeed = (value: unknown): value is string => typeof value === 'string' &&
 const farthestExponent = 29
 
 const [quote, backslash, comma, power, capitalPower] = [...'"\\,eE'].map((sign) => sign.charCodeAt(0))
-const [list, listEnd, map, mapEnd] = [...'[]{}'].map((sign) => sign.charCodeAt(0))
+const [list, listEnd, map, mapEnd, colon] = [...'[]{}:'].map((sign) => sign.charCodeAt(0))
 
 /** Counts before anything is made of it. */
 function isReadable(message: string): boolean {
   let values = 0
   let depth = 0
   let isText = false
+  let textStart = 0
+  const names = new Set<string>()
   for (let place = 0; place < message.length; place++) {
     const sign = message.charCodeAt(place)
-    if (sign === quote) isText = !isText
-    else if (isText) place += sign === backslash ? 1 : 0
+    if (sign === quote) {
+      isText = !isText
+      if (isText) textStart = place
+    } else if (isText) place += sign === backslash ? 1 : 0
     else if (sign === comma) values++
-    else if (sign === list || sign === map) {
+    else if (sign === colon) {
+      if (names.add(message.slice(textStart, place)).size > mostNames) return false
+    } else if (sign === list || sign === map) {
       values++
       if (++depth > deepest) return false
     } else if (sign === listEnd || sign === mapEnd) depth--

@@ -13,6 +13,7 @@ const lists = method('anyone', [list(id), list(text(5)), list(z.object({ name: t
 const server = await startTestServer({ declarations: { methods: { ...methods, lists }, publications } })
 afterAll(() => server.close())
 
+const named = (count: number) => Array.from({ length: count }, (_, place) => `"field${place}":[]`).join()
 const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
 
 const gone = '["refused",1,"Esta operación ya no existe. Recarga la página y vuelve a intentarlo."]'
@@ -32,6 +33,8 @@ const cases: [sent: string, told: string | undefined][] = [
   ...['5e-324', '1E+308', '1e00300'].map((number): [string, string] =>
     [`["call",1,"logout",[true,${number}]]`, '["refused",1,"Los datos enviados no son válidos."]']),
   ['["call",1,"logout",[false,-2.7755575615628914e-17,"1e999"]]', '["answer",1]'],
+  [`["call",1,"logout",[true,{${named(2000)}}]]`, '["answer",1]'],
+  [`["call",1,"logout",[true,{${named(2001)}}]]`, '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"login",[{"$ne":""},{"$ne":""}]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"login",["a\\u0000@b.es","secreto"]]', '["refused",1,"Los datos enviados no son válidos."]'],
   ['["call",1,"resume",["\' OR true --","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],
