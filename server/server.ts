@@ -109,7 +109,8 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     else response.writeHead(404).end()
   }
   const crowd = new Crowd(given.LIMIT_FACTOR)
-  http.on('request', (request, response) => void started.then(async () => {
+  const allAreIn = watchDoor(http)
+  http.on('request', (request, response) => void started.then(allAreIn).then(async () => {
     const address = addressOf(request, settings.TRUST_PROXY)
     // What follows the path may be a secret, and the line in which other threads read the name has an end.
     const name = `${request.method}:${request.url?.split('?', 1)[0]}`.slice(0, 200)
@@ -122,7 +123,6 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   }))
 
   const connections = new Set<Connection>()
-  const allAreIn = watchDoor(http)
   const noticeProxy = proxyNotice(settings.TRUST_PROXY)
   const sockets = new WebSocketServer({
     server: http,

@@ -2,19 +2,19 @@
 export type Turn = 'first' | 'usual' | 'last'
 
 /** A list of thousands takes long to give away its first: so its beginning is left behind, and goes now and then. */
-class Line {
-  private begins: (() => void)[] = []
+export class Line<T> {
+  private waiting: T[] = []
   private gone = 0
 
-  join(begin: () => void): void {
-    this.begins.push(begin)
+  join(last: T): void {
+    this.waiting.push(last)
   }
 
-  next(): (() => void) | undefined {
-    if (this.gone === this.begins.length) return undefined
-    const next = this.begins[this.gone++]
-    if (this.gone * 2 > this.begins.length) {
-      this.begins = this.begins.slice(this.gone)
+  next(): T | undefined {
+    if (this.gone === this.waiting.length) return undefined
+    const next = this.waiting[this.gone++]
+    if (this.gone * 2 > this.waiting.length) {
+      this.waiting = this.waiting.slice(this.gone)
       this.gone = 0
     }
     return next
@@ -23,7 +23,7 @@ class Line {
 
 /** Lets so many pieces of work run at once. The others begin in the order of asking, as places come free. */
 export class Semaphore {
-  private readonly waiting: Partial<Record<Turn, Line>> = {}
+  private readonly waiting: Partial<Record<Turn, Line<() => void>>> = {}
   private free: number
 
   constructor(private readonly places: number) {

@@ -74,7 +74,7 @@ export class UnitOfWork {
     const { db, database, changes, mail, push } = services
     // A call that somebody has outrun runs once more, and then holds what it changes before it looks.
     const isRepeatable = () => !!usage && !this.asksOutside && !this.isOver && !this.cannotRetry && this.tries === 1
-    const session = (this.session = new Session(database, changes, undefined, isRepeatable))
+    const session = (this.session = new Session(database, changes, isRepeatable))
     const later = (kind: keyof Awaiting) => (work: Step) => {
       if (this.isOver) services.background.add(logged(() => patiently(services, work)))
       else this.uncommitted[kind].push(work)

@@ -9,8 +9,6 @@ export interface HeldConnection extends Pick<Database, 'query'> {
   release(isBroken?: boolean): void
 }
 
-export type Queue = 'transactions' | 'single writes'
-
 /** The database server has gone, or lets nobody in. Whoever waits long enough finds it again. */
 export class DatabaseLost extends Error {}
 /** It was not even asked. */
@@ -21,13 +19,10 @@ export interface Database {
   query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]>
   /** Runs several statements as one. */
   run(script: string): Promise<void>
-  /**
-   * On the embedded database everybody else waits until the connection is released; there, readers and queues take
-   * turns.
-   */
-  hold(queue?: Queue): Promise<HeldConnection>
+  /** On the embedded database everybody else waits until the connection is released. */
+  hold(): Promise<HeldConnection>
   /** A transaction that only writes. */
-  write(planned: Planned, queue?: Queue): Promise<void>
+  write(planned: Planned): Promise<void>
   /**
    * Gives each notice that a process sends on the channel, and an empty one where some may have been missed. The
    * embedded database has one process only.

@@ -1,10 +1,9 @@
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { KeyedLock } from '../keyedLock'
-import { carriedOn, type Work } from '../limits/work'
-import { Semaphore } from '../semaphore'
+import { Turns } from '../limits/turns'
+import { atWork, carriedOn, partyOf, type Work } from '../limits/work'
 import { blame } from '../settings'
-import type { Database, Queue, Row, Where } from './database'
+import type { Database, Row, Where } from './database'
 import { DatabaseThread } from './thread'
 import { Upkeep } from './upkeep'
 
@@ -22,8 +21,8 @@ const settings = [
 ]
 const startParams = settings.flatMap((setting) => ['-c', setting])
 
-/** So many statements are on their way at once: the thread has the next at hand, and few answers wait in memory. */
-const mostUnderWay = 20
+/** The thread has the next at hand. Whoever comes meanwhile waits for these alone. */
+const mostUnderWay = 2
 
 export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dump'>): Promise<Database> {
   const thread = new DatabaseThread()
@@ -57,57 +56,64 @@ async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): 
 
 function embeddedDatabase(thread: DatabaseThread): Database {
   // There is one connection: a statement that did not wait its turn would run inside somebody's transaction.
-  const lock = new KeyedLock()
-  const underWay = new Semaphore(mostUnderWay)
+  const turns = new Turns()
+  let underWay = 0
+  let isHeld = false
 
-  /** The turn ends when the question is asked: answers come in the order of asking. */
-  async function inTurn<R>(ask: () => Promise<R>): Promise<R> {
-    const end = await lock.acquire([''])
-    return underWay.run(() => {
-      const answer = ask()
-      end()
-      return answer
-    })
+  function letNextAsk(): void {
+    if (!isHeld && underWay < mostUnderWay) turns.next()?.()
   }
 
-  let count = 0
-  /** Whoever asks much at once stands in line with two questions: what belongs together is mostly a pair. */
-  const asked = <R>(ask: (work: Work) => Promise<R>) => carriedOn((work) =>
-    lock.run([`${count++ % 2} for ${work.payer?.name}`], () => inTurn(() => ask(work))))
-  const query = <T extends Row>(sql: string, values?: unknown[]) => asked((work) => thread.query<T>(work, sql, values))
-  const run = (script: string) => asked((work) => thread.run(work, script))
-  const upkeep = new Upkeep({ query, run })
-  thread.worked = (time) => upkeep.worked(time)
+  /** Answers come in the order of asking. */
+  const inTurn = <R>(work: Work, ask: () => Promise<R>) => new Promise<R>((resolve) => {
+    turns.join(partyOf(work), () => {
+      underWay++
+      resolve(ask().finally(() => {
+        underWay--
+        letNextAsk()
+      }))
+      letNextAsk()
+    })
+    letNextAsk()
+  })
 
-  // Of each person one transaction stands in the queue, and of each queue the first in line with the readers.
-  async function hold(queue: Queue = 'transactions') {
-    const ends = await carriedOn(async ({ payer }) =>
-      [await lock.acquire([`${queue} of ${payer?.name}`]), await lock.acquire([queue]), await lock.acquire([''])])
-    return {
-      query: <T extends Row>(sql: string, values?: unknown[]) =>
-        carriedOn((work) => thread.query<T>(work, sql, values)),
-      release: () => ends.forEach((end) => end()),
-    }
+  const query = <T extends Row>(sql: string, values?: unknown[]) =>
+    carriedOn((work) => inTurn(work, () => thread.query<T>(work, sql, values)))
+  const run = (script: string) => carriedOn((work) => inTurn(work, () => thread.run(work, script)))
+  const upkeep = new Upkeep({ query, run })
+  thread.worked = (work, time) => {
+    turns.used(partyOf(work), time)
+    upkeep.worked(time)
   }
 
   return {
     query,
     run,
     shared: false,
-    hold,
-    write: (planned, queue = 'transactions') => carriedOn(async (work) => {
-      const { sql, values } = planned.statement(false)
-      const end = await lock.acquire([queue])
-      await inTurn(() => {
-        end()
-        return thread.query(work, sql, values)
+    hold: () => carriedOn((work) => new Promise((resolve) => {
+      turns.join(partyOf(work), () => {
+        const since = performance.now()
+        isHeld = work.isAwaited = true
+        resolve({
+          query: (sql, values) => carriedOn((asking) => thread.query(asking, sql, values)),
+          release() {
+            isHeld = work.isAwaited = false
+            turns.used(partyOf(work), performance.now() - since)
+            letNextAsk()
+          },
+        })
       })
-    }),
+      letNextAsk()
+    })),
+    async write(planned) {
+      const { sql, values } = planned.statement(false)
+      await query(sql, values)
+    },
     listen: async () => {},
     tell: async () => {},
     async close() {
       await upkeep.close()
-      await inTurn(() => thread.end())
+      await inTurn(atWork(), () => thread.end())
     },
   }
 }

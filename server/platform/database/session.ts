@@ -4,7 +4,7 @@ import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
 import { toldIfFull } from '../room'
 import { Change, type Changes } from './changes'
-import { type Database, DatabaseLost, type HeldConnection, NoConnection, type Queue, type Row } from './database'
+import { type Database, DatabaseLost, type HeldConnection, NoConnection, type Row } from './database'
 import { type Insertion, outrunCode, Planned, type PlannedWrite } from './planned'
 import type { ServerCollection } from './schema'
 import { mark } from './size'
@@ -49,7 +49,6 @@ export class Session {
   constructor(
     private readonly database: Database,
     private readonly changes: Changes,
-    private readonly queue?: Queue,
     /** Whether the work may rely on what it has read, and run again if somebody else was quicker. */
     readonly isRepeatable = () => false,
   ) {}
@@ -169,7 +168,7 @@ export class Session {
       // Whoever changes one of these documents next asks for its turn later.
       const turn = this.changes.lock.acquire(made.map(({ id }) => id))
       try {
-        if (!connection) await this.inside(() => this.database.write(planned, this.queue))
+        if (!connection) await this.inside(() => this.database.write(planned))
         else await Promise.all([this.writeOut(planned, connection), this.inside(() => connection.query('COMMIT'))])
         this.end(connection)
       } catch (error) {
@@ -209,7 +208,7 @@ export class Session {
 
   private async connect(): Promise<HeldConnection> {
     try {
-      return await this.database.hold(this.queue)
+      return await this.database.hold()
     } catch (error) {
       throw (this.failure = error)
     }

@@ -389,7 +389,7 @@ class Collection<T extends Document> implements Stored<T> {
     const given = this.session()
     if (given) return given.write(() => work(given))
     expectNoTransaction(besideContext)
-    const own = new Session(this.common, this.changes, 'single writes')
+    const own = new Session(this.common, this.changes)
     try {
       const result = await own.write(() => work(own))
       await own.commit()

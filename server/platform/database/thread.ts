@@ -36,8 +36,8 @@ export class DatabaseThread {
   private readonly nameOf = statementNames()
   private isEnding = false
 
-  /** Hears how many milliseconds each statement has taken. */
-  worked: (time: number) => void = () => {}
+  /** Hears for whom each statement was, and how many milliseconds it has taken. */
+  worked: (work: Work, time: number) => void = () => {}
 
   constructor() {
     pulses.add(this.pulse)
@@ -91,7 +91,7 @@ export class DatabaseThread {
   private take({ bytes, failure, took }: Reply): void {
     const { work, resolve, reject } = this.questions.shift()!
     this.tellWork()
-    this.worked(took)
+    this.worked(work, took)
     // Whoever has asked pays for the time of both threads.
     work.payer?.pay(took)
     const { rows, error = failure && errorOf(failure) } = during(work, () => readAnswer(bytes))

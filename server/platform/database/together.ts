@@ -1,5 +1,5 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { atWork, carriedOn, goOn, type Work } from '../limits/work'
+import { carriedOn, firstInTurn, goOn, type Work } from '../limits/work'
 import type { Database, Row } from './database'
 import { inGroups } from './parts'
 import { isInTime } from './sql'
@@ -26,8 +26,7 @@ export function readTogether<T extends Row>(database: Database, sql: string, val
   const questions = bySql.get(sql) ?? []
   if (!questions.length) {
     bySql.set(sql, questions)
-    const work = atWork()
-    void tick().then(() => goOn(work)).then(() => {
+    void tick().then(() => {
       bySql.delete(sql)
       for (const some of inGroups(questions, mostAtOnce)) void ask(database, sql, some)
     })
@@ -56,8 +55,8 @@ interface Found extends Row {
 async function ask(database: Database, sql: string, questions: Question[]): Promise<void> {
   const [first, ...others] = questions
   if (!first) return
-  // Who was first stands for them all.
-  await goOn(first.work)
+  // One stands for them all.
+  await goOn(firstInTurn(questions.map(({ work }) => work)))
   if (!others.length) return first.answer(database.query(sql, first.values))
   const given = JSON.stringify(questions.map(({ values }) => values))
   const found = await database.query<Found>(together(sql), [given]).catch(() => undefined)

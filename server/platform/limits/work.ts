@@ -1,5 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { Line } from '../semaphore'
 import { limit, type Limits } from './limits'
+import { type Party, Turns } from './turns'
 
 /**
  * One thread serves everybody, so its time is counted to those for whom it works. Each stretch of it, until nothing is
@@ -13,7 +15,7 @@ const timeOfPerson = limit('time of a person', { most: 10_000, per: 'minute', re
 /** A gym, a school or a mobile carrier's town stands behind one address. */
 const timeOfAddress = limit('time of an address', { most: 30_000, per: 'minute', reason })
 /** So much at least is booked at once. */
-const worthBooking = 10
+const worthBooking = 1
 /** Whoever waits is looked at again: he may have gone. */
 const longestPause = 500
 
@@ -40,6 +42,7 @@ export class Payer {
   pay(milliseconds: number): void {
     this.unbooked += milliseconds
     if (this.unbooked < worthBooking) return
+    turns.used(this, this.unbooked)
     this.time.add(...this.uses.map((use) => ({ ...use, amount: this.unbooked })))
     this.unbooked = 0
   }
@@ -59,6 +62,8 @@ export interface Work {
   /** The method, the publication or the address that was asked for. */
   name: string
   payer?: Payer
+  /** Nobody else can ask the database until it is done. */
+  isAwaited?: boolean
 }
 
 /** Jobs, and whatever else Korvana does by itself. */
@@ -69,8 +74,12 @@ let since = 0
 /** The milliseconds of work after which those who knock are heard before others go on. */
 const longestUnheard = 10
 let sinceHeard = 0
+/** Whoever knocks meanwhile waits with the others. */
+let isListening = false
 /** Those whose answers are there, and who go on after the present work. */
-const next: (() => void)[] = []
+const turns = new Turns()
+/** They go on before all others, who wait for them. */
+const awaited = new Line<() => void>()
 
 /** What the thread does now, in a line that another thread can read; empty while it is for nobody. */
 export const presentWork = new Uint8Array(new SharedArrayBuffer(512))
@@ -85,9 +94,19 @@ export const atWork = (): Work => present ?? own
 export const goOn = (work: Work): Promise<void> => new Promise((go) => whenFree(work, go))
 
 function whenFree(work: Work, go: () => void): void {
-  if (takes(work)) go()
-  else next.push(() => whenFree(work, go))
+  if (!(isListening && present !== work) && takes(work)) go()
+  else if (work.isAwaited) awaited.join(() => whenFree(work, go))
+  else turns.join(partyOf(work), () => whenFree(work, go))
 }
+
+/** Korvana itself waits for its turn like anybody else. */
+const itself: Party = { name: '', address: '' }
+/** In whose turn it is done. */
+export const partyOf = ({ payer }: Work): Party => payer ?? itself
+
+/** For what is done for several at once: that of whoever would wait least. */
+export const firstInTurn = (several: Work[]): Work =>
+  several.reduce((first, next) => (turns.rest(partyOf(next)) < turns.rest(partyOf(first)) ? next : first))
 
 /** As `goOn`, where the thread is free, as it is for whoever has waited for something that is not ours. */
 export function takes(work: Work): boolean {
@@ -123,7 +142,8 @@ export function tellWork({ name, payer }: Work, line: Uint8Array): void {
 /** Gives the milliseconds that it has taken. */
 function end(): number {
   const time = performance.now() - since
-  present?.payer?.pay(time)
+  if (present?.payer) present.payer.pay(time)
+  else turns.used(itself, time)
   present = undefined
   presentWork[0] = lineEnd
   return time
@@ -131,15 +151,20 @@ function end(): number {
 
 function rest(): void {
   sinceHeard += end()
+  if (isListening) return
   if (sinceHeard < longestUnheard) return letNextBegin()
-  sinceHeard = 0
-  setImmediate(letNextBegin)
+  isListening = true
+  setImmediate(() => {
+    isListening = false
+    sinceHeard = 0
+    letNextBegin()
+  })
 }
 
 const settled = Promise.resolve()
 
 function letNextBegin(): void {
-  const begin = next.shift()
+  const begin = awaited.next() ?? turns.next()
   // Its stretch ends with the next tick, which comes before what a tick has settled.
   if (begin) void settled.then(begin)
 }

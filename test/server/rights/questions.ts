@@ -27,8 +27,8 @@ export function questions(database: Database): () => Promise<string[]> {
     return ask(sql, values)
   }
   database.query = heard(query)
-  database.hold = async (queue) => {
-    const held = await hold(queue)
+  database.hold = async () => {
+    const held = await hold()
     return { ...held, query: heard(held.query) }
   }
 
