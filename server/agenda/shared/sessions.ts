@@ -20,6 +20,9 @@ import type { TransactionContext } from '@/server/platform/transaction'
 
 export type SessionForm = Omit<LiveSession, '_id' | 'owner' | 'team' | 'removed' | 'createdAt'>
 
+/** Somebody of the team, or what is done for him later. */
+type TeamContext = TransactionContext & { caller: Pick<MemberContext['caller'], 'teamId'> }
+
 const hour = 3_600_000
 
 /** Whether `day` can be the midnight before `start`, also on the day that has 25 hours. */
@@ -97,7 +100,7 @@ function movedBetween(before: LiveSession, after: LiveSession): string[] {
  * that is given: he may live in another time zone.
  */
 export async function changeSession(
-  context: TransactionContext & { caller: Pick<MemberContext['caller'], 'teamId'> },
+  context: TeamContext,
   sessionId: string,
   change: (session: LiveSession) => void,
   ownDay?: Instant,
@@ -201,9 +204,7 @@ export function leave(session: LiveSession, clientId: string): void {
 }
 
 /** The client gives up his place; a session that was for him alone goes with him. */
-export async function takeOut(
-  context: Parameters<typeof changeSession>[0], sessionId: string, clientId: string,
-): Promise<void> {
+export async function takeOut(context: TeamContext, sessionId: string, clientId: string): Promise<void> {
   if (!(await context.db.liveSessions.count({ _id: sessionId, removed: not(true) }))) return
   await changeSession(context, sessionId, (session) => {
     if (!session.participants.includes(clientId)) return

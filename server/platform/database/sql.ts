@@ -197,6 +197,9 @@ export const unpacked = (collection: string, where: string) =>
  */
 export const isInTime = `clock_timestamp() < (SELECT clock_timestamp() + interval '20 ms')`
 
+/** So many of the documents for which there was no time are asked for next: by their ids that takes next to nothing. */
+export const mostFoundAgain = 100
+
 /** The same table for as long as there is time. Of the documents for which there was none it has only the ids. */
 export const unpackedInTime = (collection: string, where: string) =>
   `(SELECT id, version, CASE WHEN ${isInTime} THEN doc || '{}' END AS doc

@@ -14,7 +14,7 @@ import { insertSql, type PlannedWrite } from './planned'
 import { type Indexes, prepareSchema, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
-import { orderSql, parted, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
+import { mostFoundAgain, orderSql, parted, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
@@ -103,9 +103,6 @@ interface Reworked<T> {
   parts: ChangedParts | undefined
 }
 
-/** To find them again by their ids takes next to nothing. */
-const mostLate = 100
-
 /** What goes into one statement: a few large documents fill the memory as well as many small ones. */
 const mostTogether = { documents: 50, length: 1024 * 1024 }
 /** Bytes of documents that one transaction writes anew, as they are stored. It takes some tenths of a second. */
@@ -148,7 +145,7 @@ class Collection<T extends Document> implements Stored<T> {
     const late: string[] = []
     do {
       const sql = new SqlText()
-      const some = late.length ? late.splice(0, mostLate) : undefined
+      const some = late.length ? late.splice(0, mostFoundAgain) : undefined
       const source = unpackedInTime(this.name, some
         ? `id IN (SELECT jsonb_array_elements_text(${sql.json(some)}))`
         : sql.all(finding, true))

@@ -2,7 +2,7 @@ import { readOrder } from '@/both/platform/order'
 import { soughtName } from '@/both/platform/selector'
 import type { Database, Row } from '../database/database'
 import type { ServerCollection } from '../database/schema'
-import { fieldSql, orderSql, parted, pickSql, SqlText, unpackedInTime } from '../database/sql'
+import { fieldSql, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpackedInTime } from '../database/sql'
 import { readTogether } from '../database/together'
 import type { Query } from './liveQuery'
 
@@ -31,9 +31,6 @@ const isLate = (row: SnapshotRow | LateRow): row is LateRow => row.text === null
  */
 const mostFollowed: { [K in ServerCollection]?: number } = { calEvents: 50_000 }
 const mostUsually = 100_000
-
-/** To find them again by their ids takes next to nothing. */
-const mostAtOnce = 100
 
 type Written = (sql: SqlText) => string
 
@@ -83,7 +80,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     late = (await database.query<LateRow>(all, sql.values)).filter(({ id }) => !known.has(id))
   }
   while (late.length && rows.length < limit && !reader.isOver()) {
-    const some = late.splice(0, mostAtOnce)
+    const some = late.splice(0, mostFoundAgain)
     take(await database.query<SnapshotRow | LateRow>(...reading((sql) => `${sql.asFound(some)}${ordered(sql)}`)))
   }
   return rows

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import nodemailer from 'nodemailer'
 import addressparser from 'nodemailer/lib/addressparser'
 import type { Instant } from '@/collections/types'
-import { KeyedLock } from '../keyedLock'
 import { atWork } from '../limits/work'
+import { KeyedSemaphore } from '../semaphore'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
 import { admitMail } from './recipients'
@@ -62,11 +62,9 @@ function byServer({ MAIL_URL }: Settings): Delivery {
   const patience = 15_000
   const waits = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
   const transport = nodemailer.createTransport({ url: MAIL_URL, ...waits })
-  const lock = new KeyedLock()
-  let count = 0
+  const lines = new KeyedSemaphore(linesOfPerson)
   return {
-    deliver: (letter) =>
-      lock.run([`${count++ % linesOfPerson} for ${atWork().payer?.name}`], () => transport.sendMail(letter)),
+    deliver: (letter) => lines.run(String(atWork().payer?.name), () => transport.sendMail(letter)),
     isThere: () => transport.verify().catch(() => false),
   }
 }

@@ -49,7 +49,7 @@ export async function picturesForMail(
     const cid = `${attachments.length}@korvana`
     const stored = await readFile(pathOf(context, file._id))
     // Of an earlier version it may not be clean yet.
-    const content = withoutLocation[file.type]?.(stored) ?? stored
+    const content = (!file.isClean && withoutLocation[file.type]?.(stored)) || stored
     attachments.push({ cid, filename: file.name, contentType: file.type, content })
     sources.set(address, `cid:${cid}`)
     weight += file.size

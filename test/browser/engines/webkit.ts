@@ -1,11 +1,10 @@
-import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { inject, onTestFinished } from 'vitest'
 import { startCompanion } from '../../companion'
+import { freePort } from '../../freePort'
 import type { Screen } from './screen'
 
 /** Safari's engine as Debian has it, WebKitGTK, over W3C WebDriver. */
@@ -37,14 +36,6 @@ async function startDriver() {
       rmSync(settings, { recursive: true, force: true })
     },
   }
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  server.close()
-  return port
 }
 
 export async function openWebKit(address: string, width: number): Promise<Screen> {

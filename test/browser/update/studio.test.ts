@@ -1,5 +1,4 @@
 import { mkdtempSync, rmSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -7,6 +6,7 @@ import { afterAll, expect, inject, test, vi } from 'vitest'
 import { dayText } from '@/client/korvanaViews/common/calendar/days'
 import { emailOf, trainerEmails } from '@/server/demo/people'
 import { startCompanion } from '../../companion'
+import { freePort } from '../../freePort'
 import { lastRelease } from '../../lastRelease'
 import { testPage } from '../../server/support'
 import { onDevice, press } from '../gestures'
@@ -19,22 +19,14 @@ vi.unmock('@/server/account/passwords')
 /** A studio of the last release is updated while its people work: their pages go on, and every screen draws. */
 
 const folder = mkdtempSync(join(tmpdir(), 'korvana-update-'))
-const env = { PORT: await freePort(), DEMO_PASSWORD: inject('password'), LIMIT_FACTOR: '1000' }
+/** Both versions answer under one address. */
+const env = { PORT: String(await freePort()), DEMO_PASSWORD: inject('password'), LIMIT_FACTOR: '1000' }
 const former = startCompanion([process.execPath, lastRelease().studio, folder], { env })
 await former.printed(/Korvana: (\S+)[^]*@/)
 
 const usual = studio.address
 studio.address = `http://localhost:${env.PORT}`
 afterAll(() => void (studio.address = usual))
-
-/** Both versions answer under one address. */
-async function freePort(): Promise<string> {
-  const probe = createServer()
-  await new Promise<void>((listening) => probe.listen(0, listening))
-  const { port } = probe.address() as AddressInfo
-  await new Promise((closed) => probe.close(closed))
-  return String(port)
-}
 
 /** Files of the former version are gone, and so was the server for a moment. */
 const faultsOfUpdate = new RegExp(`${lineFaults.source}|404`)

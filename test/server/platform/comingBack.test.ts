@@ -1,6 +1,6 @@
 import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { once } from 'node:events'
-import { type AddressInfo, createServer, Socket } from 'node:net'
+import { createServer, Socket } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import WebSocket from 'ws'
@@ -8,17 +8,14 @@ import { outcomeUnknown } from '@/both/platform/protocol'
 import { starts } from '@/server/declarations'
 import { watchDoor } from '@/server/platform/connection/door'
 import { DatabaseLost } from '@/server/platform/database/database'
+import { freePort } from '../../freePort'
 import { startTestServer, testMember } from '../support'
 
 // Each test starts a server.
 vi.setConfig({ testTimeout: 120_000 })
 
 it('Whoever knocks while the areas are starting is answered when they have', async () => {
-  const probe = createServer().listen(0)
-  await once(probe, 'listening')
-  const { port } = probe.address() as AddressInfo
-  await new Promise((closed) => probe.close(closed))
-
+  const port = await freePort()
   const happened: unknown[] = []
   starts.splice(0, Infinity, async () => {
     const socket = new WebSocket(`ws://localhost:${port}/socket`)

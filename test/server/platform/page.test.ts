@@ -1,11 +1,11 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
-import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import type { Server } from '@/server/server'
+import { freePort } from '../../freePort'
 import { startTestServer, testMember } from '../support'
 
 const page = mkdtempSync(join(tmpdir(), 'korvana-page-'))
@@ -116,9 +116,7 @@ it.each([
 })
 
 it('binds browsers to https only where that is its address', async () => {
-  const free = createServer().listen(0)
-  const { port } = free.address() as AddressInfo
-  await new Promise((resolve) => free.close(resolve))
+  const port = await freePort()
   const secure = await startTestServer({ page }, { ROOT_URL: 'https://korvana.example', PORT: String(port) })
   const answers = [await fetch(`http://127.0.0.1:${port}/assets/kept.js`), await get('/')]
   await secure.close()

@@ -17,6 +17,10 @@ function silentLine() {
   return { heard, sent, close, open: vi.fn<() => typeof socket>(() => socket) }
 }
 
+type Options = ConstructorParameters<typeof Connection>[0]
+const connect = (options: Pick<Options, 'open'> & Partial<Options>) =>
+  new Connection({ cache: new Cache(), login: () => undefined, loginEnded() {}, ...options })
+
 it('a connection that is never made is given up for another', () => {
   vi.useFakeTimers()
   let opened = 0
@@ -25,7 +29,7 @@ it('a connection that is never made is given up for another', () => {
     opened++
     return { send() {}, close: () => void closed++, addEventListener() {} }
   }
-  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  const connection = connect({ open })
   vi.advanceTimersByTime(60_000)
   expect(opened).toBeGreaterThan(2)
   connection.stop()
@@ -39,7 +43,7 @@ it('a line that dies during the sign-in is followed by one that lasts', () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentLine()
   const login = () => ({ accountId: 'laura', token: '' })
-  const connection = new Connection({ open, cache: new Cache(), login, loginEnded() {} })
+  const connection = connect({ open, login })
   const closeUntilNext = () => {
     heard.close!({ data: '' })
     for (const lines = open.mock.calls.length; open.mock.calls.length === lines;) vi.advanceTimersByTime(100)
@@ -67,7 +71,7 @@ it('presses of the same millisecond keep their order on the device', () => {
 it('a phone that wakes from a long sleep soon has another line if the old one is dead', () => {
   vi.useFakeTimers()
   const { heard, open } = silentLine()
-  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  const connection = connect({ open })
   heard.open!({ data: '' })
   // No timer runs meanwhile.
   vi.setSystemTime(Date.now() + 3_600_000)
@@ -81,7 +85,7 @@ it('a connection is kept while pieces flow, and their result shows at once', () 
   vi.useFakeTimers()
   const { heard, open } = silentLine()
   const cache = new Cache()
-  const connection = new Connection({ open, cache, login: () => undefined, loginEnded() {} })
+  const connection = connect({ open, cache })
   connection.open('exercises', [], () => {})
   heard.open!({ data: '' })
   const documents = Array.from({ length: 3000 }, (_, index) => ({ _id: `${index}`, name: 'x'.repeat(200) }))
@@ -97,7 +101,7 @@ it('a connection is kept while pieces flow, and their result shows at once', () 
 
 it('a line on which something came that cannot be unpacked is ended: what follows it would be lost', async () => {
   const { heard, close, open } = silentLine()
-  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  const connection = connect({ open })
   heard.open!({ data: '' })
   heard.message!({ data: new Uint8Array([255, 255, 255]).buffer })
   heard.message!({ data: '=' })
@@ -108,7 +112,7 @@ it('a line on which something came that cannot be unpacked is ended: what follow
 it('a dead connection is given up within seconds while a call waits, but not while a large one is on its way', () => {
   vi.useFakeTimers()
   const { heard, open } = silentLine()
-  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  const connection = connect({ open })
   heard.open!({ data: '' })
   vi.advanceTimersByTime(10_000)
   expect(open).toHaveBeenCalledOnce()
@@ -124,7 +128,7 @@ it('a dead connection is given up within seconds while a call waits, but not whi
 it.each([[29, 'is asked about'], [30, 'is given up']])('a call that was sent %i days ago %s', async (days, fate) => {
   const { heard, sent, open } = silentLine()
   const login = () => ({ accountId: 'laura', token: '' })
-  const connection = new Connection({ open, cache: new Cache(), login, loginEnded() {} })
+  const connection = connect({ open, login })
   const kept = { accountId: 'laura', sentAt: Date.now() - days * 24 * 3_600_000, isLeft: true, sent() {} }
   const answer = connection.call('newBodyStats', [], 'seedofacall', kept).catch(({ kind }: CallError) => kind)
   heard.open!({ data: '' })
@@ -140,7 +144,7 @@ it.each([[29, 'is asked about'], [30, 'is given up']])('a call that was sent %i 
 it('a payment whose answer was lost more than a day ago is told as one of which nobody knows', async () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentLine()
-  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  const connection = connect({ open })
   heard.open!({ data: '' })
   const outcome = connection.call('createSubscriptionIntent', [], 'seedofacall').catch(({ kind }: CallError) => kind)
   heard.close!({ data: '' })
@@ -156,7 +160,7 @@ it('a payment whose answer was lost more than a day ago is told as one of which 
 it('a call that is refused only in passing goes out again as the same, until that is too often', async () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentLine()
-  const connection = new Connection({ open, cache: new Cache(), login: () => undefined, loginEnded() {} })
+  const connection = connect({ open })
   heard.open!({ data: '' })
   const call = connection.call('addMessage', [], 'seedofacall')
   let answered = 0
@@ -182,7 +186,7 @@ it.each([
   vi.useFakeTimers()
   const { heard, sent, open } = silentLine()
   const login = () => ({ accountId: 'laura', token: '' })
-  const connection = new Connection({ open, cache: new Cache(), login, loginEnded() {} })
+  const connection = connect({ open, login })
   heard.open!({ data: '' })
   heard.message!({ data: '[["answer",1,true]]' })
   const kept = { accountId: 'laura', isLeft, sent() {} }
