@@ -28,6 +28,7 @@ export type FromPage =
 /** They travel as a list, with all that belongs together in one. */
 export type FromServer =
   | [kind: 'answer', id: number, value?: unknown]
+  /** A call, or a subscription, which gives nothing then. */
   | [kind: 'refused', id: number, reason: string, isPassing?: boolean, wait?: number, kind?: RefusalKind]
   | [kind: 'ready', id: number, sets: Sets]
   | [kind: 'set', id: number, set: number, document: Document]

@@ -39,6 +39,8 @@ interface Options {
   /** The login has ended elsewhere. */
   loginEnded(): void
   statusChanged?(online: boolean): void
+  /** Hears why a list is not given, and an empty text when that is over. */
+  listRefused?(reason: string): void
 }
 
 interface Call {
@@ -83,6 +85,7 @@ interface Opened {
   name: string
   args: readonly unknown[]
   isAnswered?: boolean
+  refusal?: string
   device?: OnDevice
   ready(): void
 }
@@ -173,6 +176,7 @@ export class Connection {
     return () => {
       if (!this.opened.delete(id)) return
       if (this.online) this.socket?.send(textOf(['close', id]))
+      this.noteRefusal(opened)
       device?.end()
       this.options.cache.replace(id, [])
     }
@@ -374,6 +378,7 @@ export class Connection {
           const opened = this.opened.get(message[1])
           if (!opened) break
           opened.isAnswered = true
+          this.noteRefusal(opened)
           cache.replace(message[1], message[2])
           opened.device?.keep()
           opened.ready()
@@ -382,12 +387,20 @@ export class Connection {
         case 'answer':
           this.end(message[1], (call) => call.answer(message[2]))
           break
-        case 'refused':
-          if (!message[3] || !this.tryLater(message[1], message[4])) {
+        case 'refused': {
+          const opened = this.opened.get(message[1])
+          if (opened) this.noteRefusal(opened, message[2])
+          else if (!message[3] || !this.tryLater(message[1], message[4])) {
             this.end(message[1], (call) => call.refuse(new CallError(message[2], false, message[5])))
           }
+        }
       }
     }
+  }
+
+  private noteRefusal(opened: Opened, reason = ''): void {
+    if (reason || opened.refusal) this.options.listRefused?.(reason)
+    opened.refusal = reason
   }
 
   /** Too much at once, or a server in trouble, says nothing about the call itself. */

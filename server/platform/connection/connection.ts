@@ -248,9 +248,10 @@ export class Connection {
     const publication = own(this.declarations.publications, name)
     const work = { name, payer: this.payer }
     const bytes = text.length
-    const isRefused = () => !!this.refusal(name, bytes)
-    // Without an answer: nobody must take it for an empty list. Whoever is still signing in is judged in his turn.
-    if (!this.calls.size && isRefused()) return
+    const refusal = () => this.refusal(name, bytes)
+    // Whoever is still signing in is judged in his turn.
+    const refused = this.calls.size ? undefined : refusal()
+    if (refused) return this.post(messageOf(id, refused))
     const hasRoom = this.subscriptions.size < mostSubscriptions && !this.subscriptions.has(id)
     const checked = publication && hasRoom && this.argumentsOf(publication, work, text)
     if (!checked) return this.post(fromServer.ready(id, []))
@@ -262,7 +263,7 @@ export class Connection {
       weight: weightOfSubscription + bytes,
       work,
       isAdmitted: () => admits(publication.who, this.identity.caller),
-      isRefused,
+      refusal,
       context: () => ({ caller: this.identity.caller, ...this.services }),
     })
     this.subscriptions.set(id, subscription)

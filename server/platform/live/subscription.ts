@@ -5,6 +5,7 @@ import { fromServer } from '@/both/platform/protocol'
 import { DatabaseLost } from '../database/database'
 import type { Publication, PublicationContext } from '../declare'
 import { goOn, type Work } from '../limits/work'
+import type { Refused } from '../once'
 import { report } from '../report'
 import type { Services } from '../services'
 import { type Audience, LiveQuery, type Query } from './liveQuery'
@@ -23,8 +24,8 @@ interface Subscriber {
   work: Work
   /** Whether who is signed in on the page may read it now. */
   isAdmitted(): boolean
-  /** Whether it is not even looked at, for what he has sent before. */
-  isRefused(): boolean
+  /** Why it is not even looked at, for what he has sent before. */
+  refusal(): Refused | undefined
   context(): Omit<PublicationContext, 'follow'>
 }
 
@@ -120,8 +121,12 @@ export class Subscription {
 
   private async open(): Promise<void> {
     if (this.closed) return
-    // The page must not take it for an empty list.
-    if (this.subscriber.isRefused()) return this.end()
+    const refusal = this.subscriber.refusal()
+    if (refusal) {
+      this.end()
+      // The page must not take it for an empty list.
+      return this.subscriber.post(fromServer.refused(this.id, refusal.refused))
+    }
     await goOn(this.subscriber.work)
     const followed = this.followed
     this.followed = []

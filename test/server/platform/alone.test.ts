@@ -129,10 +129,11 @@ it('Whoever has stopped the server is refused just that, and his neighbours are 
     await expect.poll(() => lists).toContain('latest')
     await pause(200)
     page.close()
-    return { lists: lists.sort(), taken }
+    return { lists: lists.sort(), refusals: page.refusals, taken }
   }
-  expect(await enter(neighbour!)).toEqual({ lists: ['every', 'latest'], taken: 'taken' })
-  expect(await enter(culprit!)).toEqual({ lists: ['latest'], taken: expect.stringContaining('ha detenido Korvana') })
+  expect(await enter(neighbour!)).toEqual({ lists: ['every', 'latest'], refusals: [], taken: 'taken' })
+  const reason = expect.stringContaining('ha detenido Korvana') as string
+  expect(await enter(culprit!)).toEqual({ lists: ['latest'], refusals: [reason], taken: reason })
 })
 
 it('A line is not read while whoever pays for it has no time left, and stays', async () => {
