@@ -58,7 +58,7 @@ export const draftKey = (accountId: string | undefined, purpose: string): string
 export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
 
 /** That of a new record of some kind. Of several that were refused the others wait behind the first. */
-const isForNew = (key: string) => key.endsWith(' new')
+const isForNew = (key: string) => /^\S+ (.* new$|new |check of |photos of |metric for |free activity$)/.test(key)
 const behind = (key: string, seed = '') => `${key}+${seed}`
 
 /** What a form opens with. */

@@ -23,6 +23,8 @@ const mostBytes = {
 }
 type Load = keyof typeof mostBytes
 
+/** Bytes that a page follows as a rule. */
+const usual = 160 * 1024
 /** Of that memory. From here on nobody new comes in: those who are there will open more. */
 const full = 0.85
 /** Of what is full. Who has so much of it makes room for others. */
@@ -74,6 +76,15 @@ export class Crowd {
         if (!neighbours.size) this.neighbours.delete(place)
       }
     })
+
+    // Hundreds come in within a moment, before any of them has said what it follows.
+    this.hold(page, 'followed', usual)
+    let expected = usual
+    const settle = () => {
+      this.hold(page, 'followed', -expected)
+      expected = 0
+    }
+    page.once('message', settle).once('close', settle)
 
     /** Of what has not been read yet. */
     let arrived = 0

@@ -245,6 +245,16 @@ it('Where memory is full, those who are in stay, and others come in when somebod
   for (const page of pages) page.terminate()
 })
 
+it('Of a crowd that comes within the same moment only so many are let in as can stay', async () => {
+  const comers = await Promise.allSettled(Array.from({ length: 100 }, (_, index) => follower(`192.0.2.${index}`, 0)))
+  const pages = comers.flatMap((comer) => (comer.status === 'fulfilled' ? [comer.value] : []))
+  expect([pages.length > 20, pages.length < 50]).toEqual([true, true])
+  for (const page of pages) for (let id = 0; id < 16; id++) page.send(JSON.stringify(['open', id, 'account', []]))
+  await pause(500)
+  expect(pages.every(isOpen)).toBe(true)
+  for (const page of pages) page.terminate()
+})
+
 const counted = vi.spyOn(Crowd.prototype, 'hold')
 const held = () => counted.mock.calls.reduce((sum, [, load, bytes]) => sum + (load === 'followed' ? bytes : 0), 0)
 

@@ -54,9 +54,11 @@ it('What was refused because its record is gone waits where a new one is written
   expect(kept).toEqual({ value: { name: 'Gazpacho' }, refusal: 'Ya no existe.' })
 })
 
-it('Of several new ones that were refused each comes back, one after the other', async () => {
+it.each([
+  'food new', 'new client', 'check of marta for no task', 'photos of marta for no task', 'free activity',
+])('Of several new ones that were refused each comes back, one after the other: %s', async (purpose) => {
   const names = ['Gazpacho', 'Salmorejo', 'Ajoblanco']
-  const draft = 'ana food new'
+  const draft = `ana ${purpose}`
   for (const name of names) {
     const sent = { draft, anew: draft, begun: { name: '' }, value: { name }, version: '', seed: name }
     expect(await giveBack(sent, 'Hoy no.')).toBe(true)
