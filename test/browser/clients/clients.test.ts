@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import { Refusal } from '@/both/platform/caller'
+import { Conduct } from '@/server/platform/limits/conduct'
 import { startLine } from '../../line'
 import { mailsTo } from '../../mails'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
@@ -240,6 +242,17 @@ it('Who writes the next invitation while one waits for the connection keeps it, 
   await press(page, 'Confirmar')
   await page.getByText('puedes compartirle directamente este link').waitFor()
   expect([first, next].map((address) => mailsTo(address, server.folder).length)).toEqual([1, 1])
+})
+
+it('Who is refused the list reads why, and opens it once she is not', async () => {
+  const check = vi.spyOn(Conduct.prototype, 'check').mockImplementation((name) => {
+    if (name.startsWith('allClients')) throw new Refusal('Vuelve a intentarlo mañana.')
+  })
+  const page = await openList(owner, 390)
+  await page.getByText('Vuelve a intentarlo mañana.').waitFor()
+  check.mockRestore()
+  await page.reload()
+  await lists(page, 'Luis', 'Ana', 'Rosa')
 })
 
 it('A phone app that is older than the server is to be updated', async () => {
