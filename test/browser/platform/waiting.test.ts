@@ -40,6 +40,13 @@ async function reopen(page: Page, path: string): Promise<Page> {
   return again
 }
 
+/** The login page is fetched ahead, for whoever signs out without a line. */
+const loginIsAhead = (page: Page) => expect.poll(() => page.evaluate(() => {
+  const files = [...document.querySelectorAll('link')].map(({ href }) => href).filter((href) => /\/assets\//.test(href))
+  const hasCome = (href: string) => performance.getEntriesByName(href).length > 0
+  return files.some((href) => href.includes('/login')) && files.every(hasCome)
+})).toBe(true)
+
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s holds nobody up', async (how) => {
@@ -332,8 +339,7 @@ test('photos that have not arrived are gone with their owner, who is asked befor
 test('a set whose photos were lost with a sign-out never reaches the trainer', async () => {
   const { client, line, page } = await onLine('Iris', '/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
-  // The login page is fetched ahead.
-  await page.waitForTimeout(4000)
+  await loginIsAhead(page)
   await page.getByRole('link', { name: 'Métricas' }).click()
   await page.locator('a[href="/fotos-progreso"]').click()
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
@@ -358,8 +364,7 @@ test('a set whose photos were lost with a sign-out never reaches the trainer', a
 test('who signs out without a line leaves nothing to sign in with, and the login ends once there is one', async () => {
   const { client, line, page } = await onLine('Olga', '/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
-  // The login page is fetched ahead.
-  await page.waitForTimeout(4000)
+  await loginIsAhead(page)
   const stored = () => page.evaluate(() => JSON.stringify(localStorage))
   const [, token = 'none'] = /token[\\":]+([\w-]+)/.exec(await stored()) ?? []
   const logins = async () => (await db.accounts.get(client.accountId))!.logins.length
@@ -424,8 +429,7 @@ test('offline signing out forgets at once, and what waited still goes out, with 
   await page.getByPlaceholder('Escribe aquí...').waitFor()
   await page.goto('/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
-  // The login page is fetched ahead.
-  await page.waitForTimeout(4000)
+  await loginIsAhead(page)
   await page.getByRole('link', { name: 'Chat' }).click()
   const logins = async () => (await db.accounts.get(client.accountId))!.logins.length
   const before = await logins()
