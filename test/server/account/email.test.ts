@@ -198,6 +198,15 @@ it('Invitations of a trainer who has not confirmed his own address show no more 
   expect(await invitation()).toEqual([subject, 'Korvana', false, false])
 })
 
+it('A trainer who tries an invitation with his own address, not yet confirmed, is not led to lose it', async () => {
+  const trainer = await newOwner('Eva')
+  const { accountId, email } = trainer
+  await db.accounts.update(accountId, (account) => void (account.isUnconfirmed = true))
+  await expect(trainer.call('addGuest', { email, name: 'Eva', surname: 'Gil', type: 'client' }))
+    .rejects.toMatchObject(refused('el email de tu cuenta'))
+  expect(mailed(email)).toEqual([])
+})
+
 it('One person gets only so many mails, whoever sends them and whatever they are', async () => {
   const limited = await testServer({ LIMIT_FACTOR: '1' })
   const mail = { to: client.email, subject: 'Hola', text: 'Hola' }
