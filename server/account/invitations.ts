@@ -178,7 +178,7 @@ function pathFor({ _id, type, plan = 'invitation', email, name, surname }: Guest
 async function expectNoAccount({ db, limits, connection }: Context<'trainer'>, email: string): Promise<void> {
   limits.count(emailQuestions(connection.address))
   const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles'])
-  if (holder?.roles.length) throw new Refusal(emailTaken)
+  if (holder?.roles.length) throw new Refusal(`${emailTaken} Para unirse a tu equipo, esa persona necesita otro.`)
 }
 
 async function welcome(context: Context, guest: Guest, { isUnconfirmed }: Account): Promise<void> {
