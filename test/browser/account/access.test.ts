@@ -105,6 +105,17 @@ it('Whoever opens half a link to confirm his email is told so, not asked about n
   expect(await page.getByRole('button').count()).toBe(0)
 })
 
+it('Whoever says by mistake that an account is not his is asked again, and keeps it', async () => {
+  const { email } = await owner()
+  await expect.poll(() => lastMail(email)?.subject).toBe('Confirma tu email')
+  const page = await openPage({ address: server.address, path: lastMail(email).links[0]! })
+  await page.getByRole('button', { name: 'No he sido yo' }).click()
+  await page.getByText('nadie podrá entrar en ella').waitFor()
+  await page.getByRole('button', { name: 'No, cancelar' }).click()
+  await page.getByRole('button', { name: 'Sí, es mi cuenta' }).click()
+  await page.getByText('Email confirmado').waitFor()
+})
+
 it('An invited collaborator joins the team with the mailed link', async () => {
   const email = newEmail()
   const { page: inviting } = await owner()

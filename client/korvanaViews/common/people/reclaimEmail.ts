@@ -11,8 +11,14 @@ export async function reclaimEmail(email: string, proof?: string): Promise<boole
     await attempt(busyAsk('sendConfirmation', email), { title: 'Email enviado', text: 'Mira tu correo' })
     return false
   }
-  const text = 'La cuenta que ya tiene tu email lo perderá, y nadie podrá entrar en ella.'
-  if (!await confirm({ text, confirmText: 'No la he abierto yo', danger: true })) return false
+  if (!await isOfSomebodyElse()) return false
   const success = { title: 'Tu email vuelve a ser tuyo', text: 'Ya puedes continuar' }
   return attempt(busyAsk('disownEmail', email, proof), success)
 }
+
+/** Asked before an account loses its address, since whoever has opened it himself would not get in again. */
+export const isOfSomebodyElse = (): Promise<boolean> => confirm({
+  text: 'La cuenta que ya tiene tu email lo perderá, y nadie podrá entrar en ella.',
+  confirmText: 'No la he abierto yo',
+  danger: true,
+})
