@@ -155,7 +155,7 @@ async function expectNoClient({ db, caller, limits, connection }: Context<'train
   limits.count(emailQuestions(connection.address))
   const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles', 'isUnconfirmed'])
   // The mailed link would let her take her address away from her own account.
-  if (holder?._id === caller.accountId) throw new Refusal('Este es el email de tu cuenta. Para probar, invita a otro.')
+  if (holder?._id === caller.accountId) throw new Refusal('Este es el email de tu cuenta. Para probar, usa otro.')
   const his = { 'userId': holder?._id ?? '', 'subscriptionData.professionalId': caller.teamId }
   const client = await db.clients.findOne(his, ['subscriptionData.archived'])
   const place = client?.subscriptionData?.archived ? ', entre los archivados' : ''
