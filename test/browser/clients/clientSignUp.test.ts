@@ -132,7 +132,8 @@ describe('An invited client', () => {
     await server.services.db.accounts.update(accountId, (account) => void Object.assign(account, now))
     await press(page, 'Finalizar')
     await isAt(page, '1 de 9')
-    await page.getByRole('link', { name: 'Inicia sesión' }).waitFor()
+    await page.getByRole('link', { name: 'Inicia sesión' }).click()
+    expect(await page.getByLabel('Nombre de usuario o email').inputValue()).toBe(email)
   })
 
   it('is turned away and remembered when the last place goes while he answers', async () => {
