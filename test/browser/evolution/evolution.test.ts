@@ -111,6 +111,10 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await press(page, 'Seguir editando')
   await press(page, 'Guardar')
   await page.getByRole('img', { name: 'Foto de espaldas' }).click()
+  await page.getByRole('button', { name: 'Cerrar' }).waitFor()
+  // The page that begins anew does not know which photo it was.
+  await page.reload()
+  await page.getByRole('img', { name: 'Foto de espaldas' }).click()
   await press(page, 'Cerrar')
   await press(page, 'Eliminar las fotos del 05 Marzo 2021')
   await press(page, 'Si, eliminar')
