@@ -72,8 +72,10 @@ describe('A trainer', () => {
   it('sets a new password with the mailed link, and is in', async () => {
     const { email } = await owner()
     const page = await open('/login')
+    await signIn(page, email, 'la de siempre')
+    await page.getByText('Email o contraseña incorrectos').waitFor()
     await page.getByRole('link', { name: 'Recuperala aquí' }).click()
-    await page.getByPlaceholder('Introduce tu email').fill(email)
+    // Her address is there already.
     await page.getByRole('button', { name: 'Solicitar por email' }).click()
     await page.getByText('¡Email enviado correctamente!').waitFor()
     await page.waitForURL('**/login')
