@@ -1,5 +1,5 @@
-import { shallowRef } from 'vue'
-import { isLatestWaiting } from '../connection/outbox'
+import { shallowRef, watch } from 'vue'
+import { isLatestWaiting, waitingCalls } from '../connection/outbox'
 import { reasonOf } from '../reason'
 
 export type ToastKind = 'success' | 'info' | 'warning' | 'error'
@@ -42,8 +42,14 @@ const safe = 'El cambio está a salvo en este dispositivo. Se enviará en cuanto
 
 /** Tells that something went well. While it only waits for a connection, that would not be true. */
 export function toastSuccess(text: string, waiting = safe): void {
-  if (isLatestWaiting()) toast(waiting)
-  else toast(text, { kind: 'success' })
+  if (!isLatestWaiting()) return toast(text, { kind: 'success' })
+  toast(waiting)
+  const stop = watch(waitingCalls, (count) => {
+    if (count) return
+    stop()
+    // It may have appeared just now.
+    setTimeout(() => toasts.value.filter((shown) => shown.text === waiting).forEach(dismiss), 1500)
+  })
 }
 
 /** What has gone well since speaks for itself. */

@@ -109,9 +109,13 @@ test('a form that is answered offline is not asked for again', async () => {
   await page.waitForURL('**/dashboard-cliente')
   await page.getByText('1 cambio por enviar').waitFor()
   expect(await page.getByText('Tienes pendiente').count()).toBe(0)
+  // News that somebody points at stays, but for what is no longer so.
+  const news = page.getByText('está a salvo en este dispositivo')
+  await news.hover()
   await line.mend()
   await expect.poll(async () => (await db.clients.get(client.id))!.personalData.initialForm)
     .toEqual([{ question: '¿Duermes bien?', answer: 'Regular' }])
+  await news.waitFor({ state: 'detached' })
 })
 
 test('on a device that can keep nothing the app works, and does not call safe what is not', async () => {
