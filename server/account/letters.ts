@@ -57,7 +57,8 @@ export const confirmationLetter = (brand: Brand, link: string): Letter =>
     subject: 'Confirma tu email',
     greeting: 'Confirma que este email es tuyo',
     paragraphs: [
-      'Con este email se ha abierto una cuenta en Korvana, la plataforma con la que trabajan los entrenadores.',
+      'Con este email se ha abierto una cuenta en Korvana, la plataforma con la que trabajan los entrenadores. '
+      + 'Si acabas de apuntarte a entrenar, es la tuya.',
       'Confírmalo para recibir también sus correos y poder recuperar tu contraseña si algún día la olvidas.',
     ],
     button: { label: 'Confirmar mi email', link },
