@@ -31,6 +31,7 @@ export type Indexes = { [K in ServerCollection]: Index<ServerDocuments[K]> }
 export async function prepareSchema(database: Database, indexes: Indexes): Promise<void> {
   for (const [name, index] of Object.entries(indexes)) {
     for (const path of Object.values(index).flat(2)) indexed.add(`${name} ${path}`)
+    for (const [, by] of index.ordered ?? []) indexed.add(`${name} by ${by}`)
   }
   const tables = Object.entries(indexes).map(([name, index]) => tableSql(name, index))
   // Processes that start together take turns.

@@ -111,6 +111,12 @@ export const fieldSql = (path: string) => `doc #> ${pathSql(path)}`
 /** Such as "calEvents clientId", for all fields that have an index. */
 export const indexed = new Set<string>()
 
+/** Whether documents can be put into the order without being unpacked. */
+export function isOrdered(collection: ServerCollection, order: string): boolean {
+  const { field } = readOrder(order)
+  return field === 'name' || indexed.has(`${collection} by ${field}`)
+}
+
 /**
  * A selector's clauses: those by which an index finds the documents, or a column of their names, and those for which
  * each document has to be unpacked. A range is among both.

@@ -1,8 +1,11 @@
-import { readOrder } from '@/both/platform/order'
-import { soughtName } from '@/both/platform/selector'
+import { compareRanks, rankOf, readOrder } from '@/both/platform/order'
+import { soughtName, valueAt } from '@/both/platform/selector'
+import type { Document } from '@/collections/types'
 import type { Database, Row } from '../database/database'
 import type { ServerCollection } from '../database/schema'
-import { fieldSql, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpackedInTime } from '../database/sql'
+import {
+  fieldSql, isOrdered, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpackedInTime,
+} from '../database/sql'
 import { readTogether } from '../database/together'
 import type { Query } from './liveQuery'
 
@@ -16,10 +19,14 @@ export interface SnapshotRow extends Row {
   text: string
 }
 
-/** One for which a statement had no time left. */
-interface LateRow extends Row {
+/** One that is still to be read. */
+interface Late extends Row {
   id: string
   version: number
+}
+
+/** A statement had no time left for it. */
+interface LateRow extends Late {
   text: null
 }
 
@@ -59,31 +66,47 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
       FROM ${unpackedInTime(collection, choose(sql))} WHERE doc IS NULL OR (${sql.all(sifting)})${end(sql)}`
     return [text, sql.values]
   }
-  /** What there was no time for stands behind the rest. */
-  const ordered: Written = (sql) => (isCut ? ` ORDER BY ${cutSql(sql, query)}` : '')
-  const found: Written = (sql) => `${sql.all(finding, true)}${ordered(sql)}`
+  const found: Written = (sql) => `${sql.all(finding, true)}${isCut ? ` ORDER BY ${cutSql(sql, query)}` : ''}`
 
   const rows: SnapshotRow[] = []
-  let late: LateRow[] = []
+  /** The next ones at the end: to take a few from the beginning of many would move all the others. */
+  let late: Late[] = []
   const take = (read: (SnapshotRow | LateRow)[]) => {
-    for (const row of read) if (!isLate(row) && rows.length < limit) rows.push(row)
-    late = [...read.filter(isLate), ...late]
+    for (const row of read) if (!isLate(row)) rows.push(row)
+    for (const row of read.toReversed()) if (isLate(row)) late.push(row)
     reader.hold(read.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
-  const cut: Written = (sql) => ` LIMIT ${sql.value(limit)}::int`
-  take(await readTogether<SnapshotRow | LateRow>(database, ...reading(found, cut)))
-  if (isCut && late.length) {
-    // Some of them may not belong to it, and those behind them take their places.
-    const sql = new SqlText()
-    const all = `SELECT id, version, NULL AS text FROM "${collection}" WHERE ${found(sql)}`
-    const known = new Set(rows.map(({ id }) => id))
-    late = (await database.query<LateRow>(all, sql.values)).filter(({ id }) => !known.has(id))
+  if (isCut && !isOrdered(collection, order)) late = await inOrder(query, database, reader)
+  else {
+    const cut: Written = (sql) => ` LIMIT ${sql.value(limit)}::int`
+    take(await readTogether<SnapshotRow | LateRow>(database, ...reading(found, cut)))
+    if (isCut && late.length) {
+      // Some of them may not belong to it, and those behind them take their places.
+      const sql = new SqlText()
+      const all = `SELECT id, version FROM "${collection}" WHERE ${found(sql)}`
+      const known = new Set(rows.map(({ id }) => id))
+      late = (await database.query<Late>(all, sql.values)).filter(({ id }) => !known.has(id)).toReversed()
+    }
   }
   while (late.length && rows.length < limit && !reader.isOver()) {
-    const some = late.splice(0, mostFoundAgain)
-    take(await database.query<SnapshotRow | LateRow>(...reading((sql) => `${sql.asFound(some)}${ordered(sql)}`)))
+    const some = late.splice(-Math.min(mostFoundAgain, limit - rows.length))
+    take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
   }
   return rows
+}
+
+/**
+ * All that a list is cut from, the first at the end. To sort them itself the database would unpack them in one go,
+ * so it only gives the values, in parts.
+ */
+async function inOrder(
+  { collection, selector, order = '_id' }: Query, database: Database, reader: Reader,
+): Promise<Late[]> {
+  const { field, descending } = readOrder(order)
+  const rows = await snapshotOf({ collection, selector, fields: [field] }, database, reader)
+  return rows
+    .map(({ id, version, text }) => ({ id, version, rank: rankOf(id, valueAt(JSON.parse(text) as Document, field)) }))
+    .sort((one, other) => compareRanks(other.rank, one.rank, descending))
 }
 
 function cutSql(sql: SqlText, { selector, order = '_id' }: Query): string {

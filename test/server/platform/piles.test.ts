@@ -3,6 +3,7 @@ import { pairOf } from '@/both/chat/records'
 import { jobs } from '@/server/declarations'
 import { recalculateComplianceClient } from '@/server/planning/shared/compliance'
 import type { ServerCollection } from '@/server/platform/database/schema'
+import { isInTime } from '@/server/platform/database/sql'
 import { newId } from '@/server/platform/database/store'
 import { snapshotOf } from '@/server/platform/live/snapshot'
 import { noise } from '../load'
@@ -82,4 +83,19 @@ it('Of a list without end no more is read than a page can follow', async () => {
   const once = { isOver: () => true, hold: () => {}, turn: async () => {} }
   await snapshotOf({ collection: 'calEvents', selector: { clientId } }, { ...database, query }, once)
   expect(found).toEqual([50_000])
+})
+
+it('The newest of a library are found in parts, and the database unpacks none to sort them', async () => {
+  const team = newId()
+  const days = Array.from({ length: 28 }, (_, day) => `2026-01-${String(day + 1).padStart(2, '0')}T00:00:00.000Z`)
+  for (const createdAt of days) await pile('videoSessions', { team, name: 'Clase', createdAt, removed: false }, 1)
+  const asked: string[] = []
+  const query: typeof database.query = (sql, values) => {
+    asked.push(sql)
+    return database.query(sql.replaceAll(isInTime, 'random() < 0.3'), values)
+  }
+  const list = { collection: 'videoSessions', selector: { team }, order: '-createdAt', limit: 5 } as const
+  const rows = await snapshotOf(list, { ...database, query }, { isOver: () => false, hold: () => {} })
+  expect(rows.map(({ value }) => value).sort()).toEqual(days.slice(-5))
+  expect(asked.filter((sql) => sql.includes('ORDER BY'))).toEqual([])
 })
