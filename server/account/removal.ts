@@ -1,11 +1,12 @@
 import { Refusal } from '@/both/platform/caller'
-import { containing, missing, not, oneOf } from '@/both/platform/selector'
+import { containing, missing, oneOf } from '@/both/platform/selector'
 import type { Professional } from '@/collections/professionals'
 import { closeConversationsOf } from '@/server/chat/shared/leaving'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
 import { removeMailsTo } from '@/server/platform/mail/files'
+import { again, owed } from '@/server/platform/owed'
 import { signLibraries } from './libraries'
 import { invitationsTo } from './shared/invitations'
 
@@ -24,7 +25,8 @@ export const removalMethods = {
     await db.accounts.remove(member.userId)
     await db.professionals.remove(memberId)
     await db.secrets.remove(memberId)
-    await removeTraces(context, member)
+    await removeInvitations(context, member)
+    await removeNotes(context, [{ owner: memberId }])
     const inherit = (record: { professionalId: string }) => void (record.professionalId = teamId)
     await db.guests.updateAll({ professionalId: memberId }, inherit)
     await db.addons.updateAll({ professionalId: memberId }, inherit)
@@ -38,10 +40,19 @@ export const removalMethods = {
   }),
 }
 
-/** What nobody else would ever see or could remove: his own notes, and the invitations that he has followed. */
-async function removeTraces(context: Context<'owner'>, { _id, guestId, personalData }: Professional): Promise<void> {
+/** There may be a million: they go bit by bit, so that others have their turn. */
+const notesAtOnce = 500
+
+/** His own notes: nobody else would ever see them, or could remove them. */
+const removeNotes = owed('notes of collaborators', async ({ db }, { owner }: { owner: string }) => {
+  const notes = await db.calEventsProf.some({ owner, visibilityPublic: false }, notesAtOnce, [])
+  await db.calEventsProf.removeAll({ _id: oneOf(notes.map(({ _id }) => _id)) })
+  return notes.length < notesAtOnce || again
+})
+
+/** They would go on saying that he has an account, and nobody could remove them. */
+async function removeInvitations(context: Context<'owner'>, { guestId, personalData }: Professional): Promise<void> {
   const { db, caller: { teamId } } = context
-  await db.calEventsProf.removeAll({ team: teamId, owner: _id, visibilityPublic: not(true) })
   const invitations = await invitationsTo(context, personalData.email, teamId, { type: 'collaborator' })
   await db.guests.removeAll({ _id: oneOf([guestId ?? '', ...invitations.map((each) => each._id)]) })
 }

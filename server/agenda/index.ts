@@ -7,7 +7,7 @@ import { ownEventMethods } from './ownEvents'
 /** The trainers' own events, and live sessions. */
 export const agenda = {
   indexes: {
-    calEventsProf: { fields: ['owner'], dated: [['team', 'date']] },
+    calEventsProf: { dated: [['team', 'date']], paired: [['owner', 'visibilityPublic']] },
     liveSessions: { dated: [['team', 'date']] },
   },
   methods: { ...ownEventMethods, ...meetingMethods, ...bookingMethods },

@@ -27,7 +27,7 @@ export function owed<Part extends object>(name: string, run: Work<Part>) {
   works.set(name, run)
   return async (context: TransactionContext, parts: readonly Part[]): Promise<void> => {
     const [only, ...more] = parts
-    if (only && !more.length) return void (await run(context, only))
+    if (only && !more.length && (await run(context, only)) !== again) return
     const deliveries = parts.map((part) => ({ _id: newId(), work: name, part, createdAt: now() }))
     await context.db.deliveries.insertMissing(deliveries)
     // A server that closes leaves the rest to the next one.

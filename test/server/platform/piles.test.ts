@@ -10,7 +10,7 @@ import { noise } from '../load'
 import { testTeam } from '../team'
 
 /** What one person has piled up in weeks takes no longer than what anybody has. */
-const { server: { services }, owner, newClient, givePhone } =
+const { server: { services }, owner, newClient, newCollaborator, givePhone } =
   await testTeam({ owner: { preferences: { notify: { calEvent: true } } } })
 const { database } = services
 
@@ -59,12 +59,21 @@ it.each<[string, ServerCollection, number, (clientId: string) => Promise<unknown
   expect(await quickest(() => act(client.id)) / before).toBeLessThan(5)
 })
 
-it('Others have their turn while a client is deleted who has thousands of tasks, and all of them go', async () => {
-  const { id } = await newClient('Ida', [], { subscriptionData: { archived: true } })
-  await pile('calEvents', { ...task, clientId: id }, 3000)
-  const left = () => services.db.calEvents.count({ clientId: id })
+it.each<[string, ServerCollection, string, () => Promise<[id: string, remove: () => Promise<unknown>]>]>([
+  ['client is deleted who has thousands of tasks', 'calEvents', 'clientId', async () => {
+    const { id } = await newClient('Ida', [], { subscriptionData: { archived: true } })
+    return [id, () => owner.call('deleteClient', id)]
+  }],
+  ['collaborator is removed who has thousands of notes', 'calEventsProf', 'owner', async () => {
+    const { id } = await newCollaborator('Ida')
+    return [id, () => owner.call('deleteCollaborator', id)]
+  }],
+])('Others have their turn while a %s, and all of them go', async (_, collection, field, enter) => {
+  const [id, remove] = await enter()
+  await pile(collection, { ...task, [field]: id, visibilityPublic: false }, 3000)
+  const left = () => services.db[collection].count({ [field]: id })
   const state = { isOver: false }
-  const deleting = owner.call('deleteClient', id).finally(() => (state.isOver = true))
+  const deleting = remove().finally(() => (state.isOver = true))
   const seen = new Set<number>()
   while (!state.isOver) seen.add(await left())
   await deleting
