@@ -7,7 +7,7 @@ import { isInTime } from '@/server/platform/database/sql'
 import { newId } from '@/server/platform/database/store'
 import { snapshotOf } from '@/server/platform/live/snapshot'
 import { noise } from '../load'
-import { testTeam } from '../team'
+import { type Member, testTeam } from '../team'
 
 /** What one person has piled up in weeks takes no longer than what anybody has. */
 const { server: { services }, owner, newClient, newCollaborator, givePhone } =
@@ -42,9 +42,11 @@ async function quickest(act: () => Promise<unknown>): Promise<number> {
   return Math.min(...times)
 }
 
-it.each<[string, ServerCollection, number, (clientId: string) => Promise<unknown>]>([
+it.each<[string, ServerCollection, number, (clientId: string, client: Member) => Promise<unknown>]>([
   ['tasks the morning\'s notice takes', 'calEvents', 6000, () => jobs.dayNotice.run(services, morning, justBefore)],
   ['tasks his figures take', 'calEvents', 6000, (id) => recalculateComplianceClient(services, id)],
+  ['tasks the news of another day take', 'calEvents', 6000, (id, { call }) =>
+    call('registerActivityTaskForClient', id, { title: 'Correr', date: '2026-01-01T00:00:00.000Z' })],
   ['messages the chat takes', 'messages', 1000, async (id) =>
     (await owner.subscribe('allMessagesOfId', id, 50))()],
 ])('Of eight times as many %s no longer', async (_, collection, count, act) => {
@@ -54,9 +56,9 @@ it.each<[string, ServerCollection, number, (clientId: string) => Promise<unknown
   const message = { from, to, pair: pairOf(from._id, to._id), seen: false, createdAt: today, content: noise(4000) }
   const document = collection === 'messages' ? message : { ...task, clientId: client.id }
   await pile(collection, document, count)
-  const before = await quickest(() => act(client.id))
+  const before = await quickest(() => act(client.id, client))
   await pile(collection, document, 7 * count)
-  expect(await quickest(() => act(client.id)) / before).toBeLessThan(5)
+  expect(await quickest(() => act(client.id, client)) / before).toBeLessThan(5)
 })
 
 it.each<[string, ServerCollection, string, () => Promise<[id: string, remove: () => Promise<unknown>]>]>([
