@@ -1,5 +1,5 @@
 import { Refusal } from '@/both/platform/caller'
-import { containing, missing, oneOf } from '@/both/platform/selector'
+import { containing, missing, not, oneOf } from '@/both/platform/selector'
 import type { Professional } from '@/collections/professionals'
 import { closeConversationsOf } from '@/server/chat/shared/leaving'
 import { id } from '@/server/platform/arguments'
@@ -45,7 +45,7 @@ const notesAtOnce = 500
 
 /** His own notes: nobody else would ever see them, or could remove them. */
 const removeNotes = owed('notes of collaborators', async ({ db }, { owner }: { owner: string }) => {
-  const notes = await db.calEventsProf.some({ owner, visibilityPublic: false }, notesAtOnce, [])
+  const notes = await db.calEventsProf.some({ owner, visibilityPublic: not(true) }, notesAtOnce, [])
   await db.calEventsProf.removeAll({ _id: oneOf(notes.map(({ _id }) => _id)) })
   return notes.length < notesAtOnce || again
 })

@@ -7,7 +7,7 @@ import { ownEventMethods } from './ownEvents'
 /** The trainers' own events, and live sessions. */
 export const agenda = {
   indexes: {
-    calEventsProf: { dated: [['team', 'date']], paired: [['owner', 'visibilityPublic']] },
+    calEventsProf: { fields: ['owner'], dated: [['team', 'date']] },
     liveSessions: { dated: [['team', 'date']] },
   },
   methods: { ...ownEventMethods, ...meetingMethods, ...bookingMethods },

@@ -15,8 +15,7 @@ const sessionsOf = ({ role, teamId, trainerId }: Trainer, date: Condition) =>
 
 /** A public event is for the whole team, a private one for its author alone. */
 const eventsOf = ({ teamId, trainerId }: Trainer, which: { date: Condition } | { _id: string }) => {
-  // Not `true`: the database would look for it in an index, among those of all teams.
-  const anyOf = [{ visibilityPublic: not(false) }, { owner: trainerId }]
+  const anyOf = [{ visibilityPublic: true }, { owner: trainerId }]
   return { ...which, team: teamId, removed: not(true), anyOf }
 }
 
