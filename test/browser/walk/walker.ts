@@ -19,8 +19,8 @@ const patiently = { timeout: 10_000, interval: 20 }
 
 /** A page of the demonstration that serves many tests, and goes from screen to screen without loading anew. */
 export async function openWalker(login: Login | undefined, width: number) {
-  const page = await openPage({ width, login, address: studio.address, path: 'about:blank', lasting: true })
-  await page.emulateMedia({ reducedMotion: 'reduce' })
+  const look = { width, path: 'about:blank', lasting: true, still: true }
+  const page = await openPage({ ...look, login, address: studio.address })
   const unanswered = followQuestions(page)
 
   async function go(path: string): Promise<void> {
