@@ -1,4 +1,5 @@
 import { connect, createServer, type Socket } from 'node:net'
+import { setTimeout as pause } from 'node:timers/promises'
 
 /**
  * A connection between page and server that can be slow, cut, or dead without a word. Where there are several servers,
@@ -12,13 +13,15 @@ export async function startLine(target: number | (() => number), port = 0) {
   /** Passes on in order, each piece when a line of this speed would have brought it. */
   function pass(from: Socket, to: Socket): void {
     let freeAt = 0
+    let last = Promise.resolve()
     from.on('data', (data) => {
       if (isDead) return
-      const now = Date.now()
+      const now = performance.now()
       freeAt = Math.max(freeAt, now) + (1000 * data.length) / speed.bytesPerSecond
       const wait = freeAt - now + speed.latency / 2
-      if (wait < 1) return void to.write(data)
-      setTimeout(() => !to.destroyed && to.write(data), wait)
+      // Of two timers that end in the same millisecond, the later one may be the first.
+      const arrival = wait < 1 ? undefined : pause(wait)
+      last = last.then(() => arrival).then(() => void (to.destroyed || to.write(data)))
     })
     from.on('error', () => to.destroy())
     from.on('close', () => setTimeout(() => to.destroy(), speed.latency))
