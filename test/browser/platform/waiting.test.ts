@@ -266,10 +266,11 @@ test('a new profile photo is safe once it is saved, and others see the old one u
     const src = await trainer.getByRole('row', { name: /Luz/i }).locator('img').first().getAttribute('src')
     return (await (await trainer.request.get(src!.replace('small', ''))).body()).length
   }
-  const change = async (buffer: Buffer) => {
+  const change = async (buffer: Buffer, meanwhile = async () => {}) => {
     const file = { name: 'yo.jpg', mimeType: 'image/jpeg', buffer }
     await page.getByLabel('Seleccionar foto de perfil').setInputFiles(file)
     await press(page, 'Actualizar perfil')
+    await meanwhile()
     await newsOf(page, 'actualizado con éxito').waitFor()
   }
   await own.click()
@@ -279,7 +280,21 @@ test('a new profile photo is safe once it is saved, and others see the old one u
 
   await page.route('**/files/uploads/*', () => {})
   await line.cut()
-  await change(otherPhoto)
+  await page.getByText('Reconectando').waitFor()
+  // A large photo takes a moment before it can be sent.
+  await page.evaluate(() => {
+    const { prototype } = HTMLImageElement
+    const { decode } = prototype
+    prototype.decode = async function () {
+      await new Promise((resolve) => addEventListener('decode', resolve, { once: true }))
+      return decode.call(this)
+    }
+  })
+  await change(otherPhoto, async () => {
+    await press(page, 'Volver')
+    await press(page, 'Seguir editando')
+    await page.evaluate(() => dispatchEvent(new Event('decode')))
+  })
   await press(page, 'Volver')
   await own.locator('img[src^="blob:"]').waitFor()
   await line.mend()

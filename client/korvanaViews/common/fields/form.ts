@@ -1,4 +1,5 @@
 import type { InjectionKey } from 'vue'
+import type { Draft } from '@/client/platform/drafts/useDraft'
 
 /** How a form and the fields in it know of each other. */
 
@@ -11,6 +12,7 @@ export interface Field {
 }
 
 export const fieldsOfForm: InjectionKey<Set<Field>> = Symbol('fields')
+export const draftOfForm: InjectionKey<Draft<object> | false> = Symbol('draft')
 
 /** One of the answers that a field offers. A plain text is its own label. */
 export type Option = string | { value: unknown; label: string; id?: string; icon?: string; disabled?: boolean }
