@@ -57,8 +57,7 @@ export const draftKey = (accountId: string | undefined, purpose: string): string
 
 export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
 
-/** That of a new record of some kind. Of several that were refused the others wait behind the first. */
-const isForNew = (key: string) => /^\S+ (.* new$|new |check of |photos of |metric for |free activity$)/.test(key)
+/** Of several that were refused the others wait behind the first. */
 const behind = (key: string, seed = '') => `${key}+${seed}`
 
 /** What a form opens with. */
@@ -124,7 +123,7 @@ export async function giveBack(
   else if (typeof stored.value === 'string' && typeof held.value === 'string') give(`${held.value}\n${stored.value}`)
   // Its correction has yet to be sent, and changes what the record still holds.
   else if (isOver(stored, held)) give(stored.value)
-  else if (isForNew(place)) give(held.value, behind(place, held.seed))
+  else if (anew) give(held.value, behind(place, held.seed))
   else return false
   return true
 }

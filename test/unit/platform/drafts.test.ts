@@ -56,6 +56,7 @@ it('What was refused because its record is gone waits where a new one is written
 
 it.each([
   'food new', 'new client', 'check of marta for no task', 'photos of marta for no task', 'free activity',
+  'task for marta on 2026-12-30',
 ])('Of several new ones that were refused each comes back, one after the other: %s', async (purpose) => {
   const names = ['Gazpacho', 'Salmorejo', 'Ajoblanco']
   const draft = `ana ${purpose}`
