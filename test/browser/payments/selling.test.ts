@@ -35,7 +35,9 @@ async function choose(page: Page, row: string, entry: string): Promise<void> {
 
 it('an owner connects his account, makes a plan, a product and a coupon, and reads his sales', async () => {
   await db.professionals.update(owner.id, ({ personalData }) => void (personalData.subdomain = 'vendo'))
-  const page = await open(owner, '/pagos', desk)
+  const page = await open(owner, '/planes', desk)
+  await press(page, 'Crear plan')
+  await page.getByRole('dialog').getByRole('link', { name: 'crea antes tu cuenta de pagos' }).click()
   await page.locator('#stripe-connect').waitFor()
   expect(await flawsOf(page)).toEqual([])
   await page.locator('#stripe-connect').click()
