@@ -2,6 +2,8 @@ export const notSetUp = 'Los pagos con tarjeta no están configurados en esta pl
 
 export const paymentUnderWay = 'Ya hay un pago tuyo en curso. Espera unos minutos antes de volver a intentarlo.'
 
+export const hasPlan = 'Ya tienes un plan en marcha. Habla con tu entrenador si quieres cambiarlo.'
+
 export const noPlaceLeft = 'Ya no quedan plazas libres con este entrenador.'
 
 export const invalidCoupon = 'El cupón introducido no es válido'

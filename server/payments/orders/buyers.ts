@@ -1,5 +1,5 @@
 import { isRunning } from '@/both/payments/renewal'
-import { paymentUnderWay } from '@/both/payments/texts'
+import { hasPlan, paymentUnderWay } from '@/both/payments/texts'
 import { fullName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import type { FirstAnswers } from '@/collections/clients'
@@ -52,9 +52,7 @@ const client = (context: Context, teamId: string, accountId: string, clientId: s
       const held = await whole.db.clients.update(clientId, () => {})
       if (!held) throw new Refusal('No encontramos tu perfil.')
       const { personalData: { email }, subscriptionData } = held
-      if (isPlan && isRunning(subscriptionData)) {
-        throw new Refusal('Ya tienes un plan en marcha. Habla con tu entrenador si quieres cambiarlo.')
-      }
+      if (isPlan && isRunning(subscriptionData)) throw new Refusal(hasPlan)
       const isReturning = (isPlan && !(await holdsPlace(whole, clientId))) || undefined
       if (isReturning) await expectFreePlace(whole, await ownerOf(whole, teamId))
       const customer = subscriptionData.stripeCustomer === gone ? undefined : subscriptionData.stripeCustomer

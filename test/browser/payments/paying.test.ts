@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { notSetUp } from '@/both/payments/texts'
+import { hasPlan, notSetUp } from '@/both/payments/texts'
 import { openShop } from '../../server/payments/shop'
 import { testCards, testStripe } from '../../server/payments/stripe'
 import { memberPassword, unique } from '../../server/support'
@@ -291,11 +291,13 @@ it('Two tabs that pay at once are charged once, and the later one says so', asyn
 })
 
 it('A card page says what keeps it from taking a payment', async () => {
-  const { owner, subdomain, product } = await newShop()
+  const { owner, subdomain, plan, product } = await newShop()
   const link = `/checkout-pay-addon/${subdomain}/?addon=${product._id}`
   await (await withoutCards.open(withoutCards.client, link)).getByText(notSetUp).waitFor()
   await (await open(owner, link)).getByText('Con esta cuenta no puedes comprar').waitFor()
   await (await open(await newClient('Eva'), link)).getByText('Tu cuenta es de otro entrenador').waitFor()
+  const paying = await newClient('Pía', [], { subscriptionData: { status: 'active' } }, owner)
+  await (await open(paying, `/checkout-pay/${subdomain}/?product=${plan.id}`)).getByText(hasPlan).waitFor()
 
   const page = await open(await newClient('Ana', [], {}, owner), `${link}x`)
   await page.getByText('Este producto ya no está a la venta').waitFor()

@@ -62,8 +62,13 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   await phone.getByRole('link', { name: 'Quiero este plan' }).click()
   await applyCode(phone, 'veinte')
   await phone.getByText('29.90€ al mes la primera cuota').waitFor()
+  // What she is buying does not keep her from buying it.
+  await phone.evaluate(() => new MutationObserver(() => {
+    if (document.body.textContent.includes('No es posible pagar')) sessionStorage.setItem('refused', 'yes')
+  }).observe(document.body, { childList: true, subtree: true }))
   await payWith(phone, testCards.pays)
   await phone.getByRole('link', { name: 'Plan: Online' }).click()
+  expect(await phone.evaluate(() => sessionStorage.getItem('refused'))).toBeNull()
   await phone.getByText('20€ una vez').waitFor()
   expect(await phone.getByRole('button', { name: /Iniciar servicio|Cambiar planes/ }).count()).toBe(0)
 
