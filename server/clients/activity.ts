@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { markActive } from '@/both/people'
 import { inOrder } from '@/both/platform/order'
-import { between, type Condition, from, missing, oneOf, type Selector } from '@/both/platform/selector'
+import { type Condition, from, missing, oneOf, type Selector } from '@/both/platform/selector'
 import { clientOf, reachable } from '@/both/rights'
 import type { RecentTask } from '@/collections/calEvents'
 import { now } from '@/collections/types'
@@ -34,8 +34,7 @@ export const activityMethods = {
     [id, z.object({ title: text(500), date: instant })],
     async (context, clientId, { title, date }) => {
       await clientOf(context.db, context.caller, clientId)
-      // An index knows spans of time, and this one holds a single moment.
-      const logged = { clientId, type: 'registerActivity', title, date: between(date, `${date}0`) } as const
+      const logged = { clientId, type: 'registerActivity', title, date } as const
       const [event] = inOrder(await context.db.calEvents.find(logged, ['type', 'title', 'createdAt']), '-createdAt')
       const heard = { clientId, type: 'registerActivity', text: title, date: from(event?.createdAt ?? now()) } as const
       if (event && !await context.db.recentTasks.count(heard)) await insertRecentTask(context, { _id: clientId }, event)

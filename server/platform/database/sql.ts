@@ -38,7 +38,11 @@ export class SqlText {
   private clause(path: string, wanted: unknown, isRough: boolean): string {
     const field = path === '_id' ? 'to_jsonb(id)' : fieldSql(path)
     if (!(wanted instanceof Condition)) {
-      return path === '_id' ? `id = ${this.value(wanted)}` : `${field} = ${this.json(wanted)}`
+      if (path === '_id') return `id = ${this.value(wanted)}`
+      const same = `${field} = ${this.json(wanted)}`
+      // Indexes of dates hold them as texts.
+      const isDate = typeof wanted === 'string' && wanted.match(instantPattern)
+      return isDate ? `${same} AND ${textSql(path)} = ${this.value(wanted)}` : same
     }
     const { kind, operand } = wanted
     switch (kind) {
