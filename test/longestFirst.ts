@@ -8,13 +8,20 @@ const long = [
   'platform/layers', 'training/workouts', 'platform/fit', 'agenda/trainer', 'evolution/evolution', 'engines/',
 ]
 
-/** What takes long begins first, so that no core waits for it in the end. */
+/**
+ * What takes long begins first, so that no core waits for it in the end. A worker that goes on with a file of another
+ * project has to load everything anew, so those of each stay together.
+ */
 export class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
-    const place = ({ moduleId }: TestSpecification) => {
+    const sorted = await super.sort(files)
+    const projects = [...new Set(sorted.map(({ project }) => project))]
+    const place = ({ project, moduleId }: TestSpecification) => {
       const found = long.findIndex((part) => moduleId.includes(part))
-      return found < 0 ? long.length : found
+      const ofProject = projects.indexOf(project) * long.length
+      // The embedded database, which comes last, takes longest.
+      return found < 0 ? ofProject : found - ofProject - long.length
     }
-    return (await super.sort(files)).sort((one, other) => place(one) - place(other))
+    return sorted.sort((one, other) => place(one) - place(other))
   }
 }

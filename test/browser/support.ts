@@ -19,8 +19,8 @@ interface Look {
   unkept?: boolean
   /** The page stays open for the following tests of the file. */
   lasting?: boolean
-  /** As for somebody whom movement makes dizzy. It takes a quarter less of the machine. */
-  still?: boolean
+  /** For what is about movement. Elsewhere nothing moves: that takes a quarter less of the machine. */
+  moving?: boolean
 }
 
 /** What browsers say of a connection that is gone, for `expected`. */
@@ -69,7 +69,7 @@ export async function endPages(): Promise<void> {
 
 /** Opens the page as somebody new: with nothing stored, unless a login is given. */
 export async function openPage(
-  { width = 390, height = 844, path = '/', address = demo, expected, login, unkept, lasting, still }: Look = {},
+  { width = 390, height = 844, path = '/', address = demo, expected, login, unkept, lasting, moving }: Look = {},
 ): Promise<Page> {
   const localStorage = [{ name: 'korvana-login', value: JSON.stringify(login) }]
   const context = await (await openBrowser()).newContext({
@@ -78,7 +78,7 @@ export async function openPage(
     hasTouch: width < 768,
     locale: 'es-ES',
     timezoneId: 'Europe/Madrid',
-    reducedMotion: still ? 'reduce' : 'no-preference',
+    reducedMotion: moving ? 'no-preference' : 'reduce',
     serviceWorkers: unkept ? 'block' : 'allow',
     storageState: login && { cookies: [], origins: [{ origin: new URL(address).origin, localStorage }] },
   })

@@ -22,7 +22,7 @@ async function openHome(width: number, archived = 3, height = 640): Promise<Page
     } as never)
   }
   const expected = /ERR_INTERNET_DISCONNECTED|Archiva primero/
-  return openAs(owner, { address: server.address, path: '/home-profesional', width, height, expected })
+  return openAs(owner, { address: server.address, path: '/home-profesional', width, height, expected, moving: true })
 }
 
 async function openList(width: number, archived?: number, height?: number): Promise<Page> {
@@ -71,7 +71,7 @@ it('On a small phone the main button of a dialog and of a wizard is in sight', a
   expect(await page.getByRole('dialog').evaluate((dialog) => dialog.scrollHeight)).toBeGreaterThan(600)
 
   const newcomer = await testMember(server, 'professional', 'Noa', { personalData: { name: 'Noa', surname: 'Gil' } })
-  const look = { address: server.address, path: '/completar-perfil-profesional', width: 360, height: 400 }
+  const look = { address: server.address, path: '/completar-perfil-profesional', width: 360, height: 400, moving: true }
   const wizard = await openAs(newcomer, look)
   await expect.poll(() => canBePressed(button(wizard, 'Continuar'))).toBe(true)
   expect(await wizard.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(500)
@@ -140,7 +140,7 @@ it('Leaving a screen answers its question with no, and the logo leaves a way bac
 })
 
 it('Escape and Back take stacked dialogs one at a time, and choose neither answer of a question', async () => {
-  const page = await openPage({ path: '/styleResources', width: 1280 })
+  const page = await openPage({ path: '/styleResources', width: 1280, moving: true })
   await button(page, 'Abrir editor').waitFor()
   // No link leads here: a screen to go back to is put before this one.
   await page.evaluate(() => {
@@ -172,7 +172,7 @@ it('Escape and Back take stacked dialogs one at a time, and choose neither answe
 })
 
 it('A quick press counts though the dialog or the question that it hits is still on its way in', async () => {
-  const page = await openPage({ path: '/styleResources', width: 1280 })
+  const page = await openPage({ path: '/styleResources', width: 1280, moving: true })
   const motion = await page.context().newCDPSession(page)
   await motion.send('Animation.enable')
 

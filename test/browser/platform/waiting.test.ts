@@ -569,7 +569,7 @@ test('a new address that waits for the line cannot seem cancelled', async () => 
 })
 
 test('a slow line says that the next screen is on its way, and a dead one that the page does not open', async () => {
-  const page = await open(owner, '/clientes', { width: 1280, expected: /ERR_FAILED/ })
+  const page = await open(owner, '/clientes', { width: 1280, expected: /ERR_FAILED/, moving: true })
   let arrive = () => {}
   const arrival = new Promise<void>((resolve) => (arrive = resolve))
   await page.route('**/*.js', async (route) => {

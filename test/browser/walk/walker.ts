@@ -19,7 +19,7 @@ const patiently = { timeout: 10_000, interval: 20 }
 
 /** A page of the demonstration that serves many tests, and goes from screen to screen without loading anew. */
 export async function openWalker(login: Login | undefined, width: number) {
-  const look = { width, path: 'about:blank', lasting: true, still: true }
+  const look = { width, path: 'about:blank', lasting: true }
   const page = await openPage({ ...look, login, address: studio.address })
   const unanswered = followQuestions(page)
 

@@ -12,7 +12,7 @@ const { owner, open } = team
 test.each(editors)('$file', async (editor) => {
   const { by = owner, path, open: begin = async () => {}, field, text = 'A medias' } = editor
   const { leave, keeps, isPart } = editor
-  const lost = await open(by, path, { width: 1280, still: true })
+  const lost = await open(by, path, { width: 1280 })
   await begin(lost)
   const before = await lost.locator(field).inputValue()
   await lost.locator(field).fill(text)

@@ -51,7 +51,7 @@ const address = `http://localhost:${line.port}`
 const expected = new RegExp([lineFaults.source, reason, changedMeanwhile].join('|'))
 /** With the page of another server, if one is given. */
 export async function openEditor({ by = owner, path }: Editor, pages?: string): Promise<Page> {
-  const look = { address, width: 1280, expected, still: true }
+  const look = { address, width: 1280, expected }
   if (!pages) return openAs(by, { ...look, path })
   const page = await openAs(by, { ...look, path: '/favicon.png', unkept: true })
   const isOfPage = ({ origin, pathname }: URL) => origin === address && !/^\/(api|files|socket)\b/.test(pathname)
