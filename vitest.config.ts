@@ -18,9 +18,12 @@ const sharedModules = (...setupFiles: string[]) =>
 /** On a busy machine all takes longer: what ends a test is that nothing comes any more, not that it comes late. */
 const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
 
+const cores = availableParallelism()
+
 const project = (test: TestProjectInlineConfiguration['test']): TestProjectInlineConfiguration => ({
   extends: './vite.config.ts',
-  test: { ...patient, ...test },
+  // Some wait for a clock, which needs no core.
+  test: { ...patient, maxWorkers: cores + 2, ...test },
 })
 
 const projects = [
@@ -60,7 +63,7 @@ const projects = [
     // A road is long; each of its steps has a limit of its own.
     testTimeout: 120_000,
     // Each test file has pages that draw: after the others, and with cores to spare.
-    maxWorkers: Math.max(1, Math.floor(availableParallelism() * 3 / 4)),
+    maxWorkers: Math.max(1, Math.floor(cores * 3 / 4)),
     sequence: { groupOrder: 1 },
   }),
 ]

@@ -15,8 +15,8 @@ interface Look {
   expected?: RegExp
   /** What the page finds stored, as after a sign-in. */
   login?: Login
-  /** The device does not begin to keep the app, as it does some seconds after a client has opened it. */
-  unkept?: boolean
+  /** The device keeps the app from some seconds after a client has opened it. That doubles what her page costs. */
+  kept?: boolean
   /** The page stays open for the following tests of the file. */
   lasting?: boolean
   /** For what is about movement. Elsewhere nothing moves: that takes a quarter less of the machine. */
@@ -69,7 +69,7 @@ export async function endPages(): Promise<void> {
 
 /** Opens the page as somebody new: with nothing stored, unless a login is given. */
 export async function openPage(
-  { width = 390, height = 844, path = '/', address = demo, expected, login, unkept, lasting, moving }: Look = {},
+  { width = 390, height = 844, path = '/', address = demo, expected, login, kept, lasting, moving }: Look = {},
 ): Promise<Page> {
   const localStorage = [{ name: 'korvana-login', value: JSON.stringify(login) }]
   const context = await (await openBrowser()).newContext({
@@ -79,7 +79,7 @@ export async function openPage(
     locale: 'es-ES',
     timezoneId: 'Europe/Madrid',
     reducedMotion: moving ? 'no-preference' : 'reduce',
-    serviceWorkers: unkept ? 'block' : 'allow',
+    serviceWorkers: kept ? 'allow' : 'block',
     storageState: login && { cookies: [], origins: [{ origin: new URL(address).origin, localStorage }] },
   })
   if (lasting) lastingContexts.add(context)

@@ -260,7 +260,7 @@ it('A login that has ended while the connection was down leads to the login page
 })
 
 it('Two tabs of a browser may be of different people, and each gets its pictures', async () => {
-  const trainer = await openPage({ path: '/login', width: 1280 })
+  const trainer = await openPage({ path: '/login', width: 1280, kept: true })
   const client = await trainer.context().newPage()
   await client.goto('/login-clientes')
   await signIn(trainer, trainerEmails.laura, demoPassword)

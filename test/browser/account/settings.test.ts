@@ -153,6 +153,7 @@ it('A photo that arrives after its trainer has signed out is not for the next on
   const arrive = await held
   await page.locator('button.topNavMobile-title').click()
   await page.getByRole('link', { name: 'Más opciones' }).click()
+  await press(page, 'Descartar')
   await page.getByText('Cerrar sesión').filter({ visible: true }).click()
   await page.getByText('Las fotos que faltan por subir se perderán').waitFor()
   await press(page.getByRole('alertdialog'), 'Cerrar sesión')

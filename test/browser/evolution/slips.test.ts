@@ -35,7 +35,7 @@ test('what a client enters offline and deletes again stays deleted, in her other
   const client = await newClient('Sol', [owner], { evolution: { metrics: [weight] } })
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
-  const page = await openAs(client, { address, path: '/fotos-progreso', expected: /ERR_|fetch|CLOS/ })
+  const page = await openAs(client, { address, path: '/fotos-progreso', expected: /ERR_|fetch|CLOS/, kept: true })
   const isKept = () => page.evaluate(async () => !!(await caches.match('/dashboard-cliente')))
   await expect.poll(isKept, { timeout: 20_000 }).toBe(true)
   const other = await page.context().newPage()

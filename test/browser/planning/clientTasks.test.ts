@@ -161,7 +161,7 @@ it('Unsent answers wait a month for a phone that has ended the app, but for nobo
 
 it('Offline the gym’s screens open and others say why not; one of a former version loads anew', async () => {
   const faults = /ERR_|404|preload|fetch|CLOS/
-  const page = await open(await newClient('Noa'), '/dashboard-cliente', { expected: faults, unkept: true })
+  const page = await open(await newClient('Noa'), '/dashboard-cliente', { expected: faults })
   const link = (name: string) => page.getByRole('link', { name })
   await link('Registrar actividad').waitFor()
   // Until all that is fetched ahead has come.

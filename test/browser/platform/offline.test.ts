@@ -22,7 +22,7 @@ async function training(name: string) {
   await client.call('addMessage', '¿Qué toca hoy?', owner.id)
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
-  const page = await openAs(client, { address, path: '/dashboard-cliente', expected: lineFaults })
+  const page = await openAs(client, { address, path: '/dashboard-cliente', expected: lineFaults, kept: true })
   await page.getByText('Sentadilla').waitFor()
   await page.goto('/chat')
   await page.getByText('¿Qué toca hoy?').last().waitFor()
@@ -170,7 +170,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
 
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
-  const first = await openPage({ address, path: '/login-clientes', expected: lineFaults })
+  const first = await openPage({ address, path: '/login-clientes', expected: lineFaults, kept: true })
   await signIn(first, client.email, memberPassword)
   const isKept = (path: string) =>
     first.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), path)

@@ -22,7 +22,7 @@ async function openOnLine(by: typeof owner, options: Omit<Parameters<typeof open
 async function onLine(name: string, path: string) {
   const client = await newClient(name, [owner])
   const expected = /ERR_|fetch|CLOS|demasiado largo|Ya existe|no son válidos/
-  return { client, ...await openOnLine(client, { path, expected }) }
+  return { client, ...await openOnLine(client, { path, expected, kept: true }) }
 }
 
 /** On the client's agenda: a workout of today, up to the questions at its end. */

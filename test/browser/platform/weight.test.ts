@@ -19,7 +19,7 @@ test('the login page takes at most 150 kB of script and style', async () => {
 })
 
 test('a client\'s first visit takes at most 200 kB, with what is fetched ahead for training', async () => {
-  const page = await openAs({ email: 'marta@cliente.example' })
+  const page = await openAs({ email: 'marta@cliente.example' }, { kept: true })
   await page.locator('.entry').first().waitFor()
   await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => /\/training-/.test(name)))
   expect(await kilobytes(page)).toBeLessThan(200)

@@ -27,7 +27,7 @@ async function training(name: string) {
   })
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
-  const page = await openAs(client, { address, path: '/dashboard-cliente', expected: lineFaults })
+  const page = await openAs(client, { address, path: '/dashboard-cliente', expected: lineFaults, kept: true })
   await press(page, 'Pierna')
   await press(page, 'Entrenar ya')
   await page.getByText('Insertar pesos').first().click()

@@ -35,7 +35,7 @@ async function openAs(email: string, path: string): Promise<Page> {
   const line = testPage(studio)
   const login = await line.signIn(email, inject('password'))
   line.close()
-  return openPage({ ...studio, path, login, expected: faultsOfUpdate })
+  return openPage({ ...studio, path, login, expected: faultsOfUpdate, kept: true })
 }
 
 test('Who has Korvana open during an update goes on, and has the new page when he opens it again', async () => {

@@ -53,7 +53,7 @@ const expected = new RegExp([lineFaults.source, reason, changedMeanwhile].join('
 export async function openEditor({ by = owner, path }: Editor, pages?: string): Promise<Page> {
   const look = { address, width: 1280, expected }
   if (!pages) return openAs(by, { ...look, path })
-  const page = await openAs(by, { ...look, path: '/favicon.png', unkept: true })
+  const page = await openAs(by, { ...look, path: '/favicon.png' })
   const isOfPage = ({ origin, pathname }: URL) => origin === address && !/^\/(api|files|socket)\b/.test(pathname)
   // Of such a page the browser does not know that it comes from this machine.
   await page.context().grantPermissions(['local-network-access'])
