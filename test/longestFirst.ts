@@ -18,9 +18,7 @@ export class LongestFirst extends BaseSequencer {
     const projects = [...new Set(sorted.map(({ project }) => project))]
     const place = ({ project, moduleId }: TestSpecification) => {
       const found = long.findIndex((part) => moduleId.includes(part))
-      const ofProject = projects.indexOf(project) * long.length
-      // The embedded database, which comes last, takes longest.
-      return found < 0 ? ofProject : found - ofProject - long.length
+      return (projects.indexOf(project) + 1) * long.length + (found < 0 ? 0 : found - long.length)
     }
     return sorted.sort((one, other) => place(one) - place(other))
   }

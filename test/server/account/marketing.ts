@@ -21,7 +21,8 @@ export async function marketingStandIn() {
       const request = { at, line: `${method} ${url}`, key: String(headers['api-token']), body }
       requests.push(request)
       standIn.answer(response, request)
-    })
+      // A page of another test, whose server had this port before, still knocks here.
+    }, () => response.writeHead(404).end())
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   afterAll(() => {

@@ -69,6 +69,7 @@ it('After an outage nothing rings that is no longer true, and the rest only for 
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 3_600_000)
   onTestFinished(() => clock.mockRestore())
   await expect.poll(() => received.length).toBe(12)
-  const late = received.slice(10).map((each) => (each as [string, object])[1])
-  expect(late).toMatchObject([{ contents: { en: 'Confirma tu pago' }, ttl: 3600 }, { contents: { en: 'Mensaje' } }])
+  // They go out at once, and either may arrive first.
+  const late = received.slice(10).map((each) => JSON.stringify((each as [string, object])[1])).sort()
+  expect(late).toEqual([expect.stringMatching(/Confirma tu pago.*"ttl":3600/), expect.stringContaining('Mensaje')])
 })
