@@ -1,14 +1,12 @@
 // Checks everything: types, lint, format, and all tests. With arguments, runs only the tests that they name.
 import { startChecks, tell } from './checks.mjs'
-import { build, fail, install, root } from './prepare.mjs'
+import { fail, install, root } from './prepare.mjs'
 
 process.chdir(root)
 await install()
 const chosen = process.argv.slice(2)
 if (!chosen.length) await findPrograms()
 const checks = chosen.length ? [] : startChecks()
-// What the browser's tests open is built while the others make their first databases.
-if (!chosen.length) void build()
 const tests = await runTests(chosen)
 const results = await Promise.all(checks)
 
