@@ -45,11 +45,11 @@ const runs = new KeyedLock()
 export function syncContacts(
   account: MarketingAccount, contacts: Contact[], closing: AbortSignal,
 ): Promise<Contact[]> {
-  const end = Date.now() + longestRun
+  const end = performance.now() + longestRun
   return runs.run([account.address], async () => {
     const declined: Contact[] = []
     for (const contact of contacts) {
-      if (Date.now() > end) throw new Refusal(crowded)
+      if (performance.now() > end) throw new Refusal(crowded)
       if (!(await syncContact(account, contact, closing))) declined.push(contact)
     }
     return declined

@@ -90,10 +90,10 @@ export function watchLine(socket: WebSocket, line: Socket, pulse: number): void 
 
   line.prependListener('data', () => {
     isHeard = true
-    arrivingSince ??= Date.now()
-    if (Date.now() - arrivingSince < pulse / 10) return
+    arrivingSince ??= performance.now()
+    if (performance.now() - arrivingSince < pulse / 10) return
     // A large call is on its way, and the page's own ping waits behind it: an empty message is its sign of life.
-    arrivingSince = Date.now()
+    arrivingSince = performance.now()
     socket.send('[]')
   })
 }

@@ -47,7 +47,7 @@ export class Letters {
 
   /** Where it is not certain that they were committed, the others look for themselves. */
   tell(changes: readonly Change[], isCertain = true): void {
-    const since = Date.now()
+    const since = performance.now()
     const comeAlong = isCertain && changes.length <= mostWrittenOut
     for (const change of changes) {
       const text = comeAlong ? change.text() : undefined
@@ -90,7 +90,7 @@ export class Letters {
     let length = longestLetter
     let count = 0
     for (const { name, rest, since } of this.waiting) {
-      const isFresh = Date.now() - since < staysFresh
+      const isFresh = performance.now() - since < staysFresh
       const whole = `,${name}${isFresh ? rest : ''}]`
       const notice = Buffer.byteLength(whole) < longestLetter - 100 ? whole : `,${name}]`
       const bytes = Buffer.byteLength(notice)

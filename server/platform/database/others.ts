@@ -113,7 +113,7 @@ class Recent {
   /** A notice may be overtaken by that of a newer version from another process, but not for minutes. */
   private versions = new Map<string, number>()
   private olderVersions = new Map<string, number>()
-  private since = Date.now()
+  private since = performance.now()
 
   get(key: string, collection: ServerCollection, id: string): Change | undefined {
     const known = this.documents.get(key)
@@ -129,10 +129,10 @@ class Recent {
   }
 
   note(key: string, version: number): void {
-    if (Date.now() - this.since > 60_000) {
+    if (performance.now() - this.since > 60_000) {
       this.olderVersions = this.versions
       this.versions = new Map()
-      this.since = Date.now()
+      this.since = performance.now()
     }
     this.versions.set(key, Math.max(version, this.versionOf(key)))
   }

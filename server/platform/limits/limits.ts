@@ -46,7 +46,7 @@ const bookingsInNotice = 100
 
 /** The counts live in memory: a call that fails has counted all the same, and a restart forgets them. */
 export class Limits {
-  /** For each key, when all that it has used will have come back. */
+  /** For each key, when all that it has used will have come back. The time of day may be set back, and would not do. */
   private readonly restored = new Map<string, number>()
   private readonly timers = [setInterval(() => this.sweep(), periods.minute).unref()]
   /** The milliseconds booked for each key since the others were told. */
@@ -134,7 +134,7 @@ export class Limits {
   }
 
   private owed(key: string): number {
-    return Math.max((this.restored.get(key) ?? 0) - Date.now(), 0)
+    return Math.max((this.restored.get(key) ?? 0) - performance.now(), 0)
   }
 
   private bookAll(uses: Use[], sign: 1 | -1): void {
@@ -148,7 +148,7 @@ export class Limits {
   }
 
   private apply([key, milliseconds]: Booking): void {
-    this.restored.set(key, Math.max(this.restored.get(key) ?? 0, Date.now()) + milliseconds)
+    this.restored.set(key, Math.max(this.restored.get(key) ?? 0, performance.now()) + milliseconds)
   }
 
   private sweep(): void {

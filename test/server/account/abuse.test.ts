@@ -37,7 +37,7 @@ async function trainer() {
 }
 
 const day = 24 * 60 * 60_000
-const stopClock = (at = Date.now()) => vi.spyOn(Date, 'now').mockReturnValue(at)
+const stopClock = (at = performance.now()) => vi.spyOn(performance, 'now').mockReturnValue(at)
 
 /** How many of these calls at once ended how: "done", or the reason. */
 async function outcomes(times: number, call: (index: number) => Promise<unknown>): Promise<Record<string, number>> {
@@ -61,7 +61,7 @@ describe('Wrong passwords', () => {
     await expect(pageAt(address).signIn(email, memberPassword)).rejects.toMatchObject(refused('Demasiados intentos'))
     await pageAt(address).signIn(other.email, memberPassword)
     await pageAt().signIn(email, memberPassword)
-    stopClock(Date.now() + 60_000)
+    stopClock(performance.now() + 60_000)
     await pageAt(address).signIn(email, memberPassword)
   })
 
@@ -232,7 +232,7 @@ it('Who pretends to be many fills no trainer\'s mailbox: what he missed comes to
     await server.services.background.finish()
   }
   expect(mailsTo(busy.email, server.folder)).toHaveLength(10)
-  stopClock(Date.now() + day)
+  stopClock(performance.now() + day)
   await jobs.tellOfUntoldLeads.run(server.services, new Date())
   await server.services.background.finish()
   const mails = mailsTo(busy.email, server.folder)

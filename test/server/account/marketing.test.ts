@@ -83,8 +83,8 @@ it('at night an account that hangs holds up no other, and is logged without its 
 })
 
 it('ends before the next night, however long the service lets each contact wait', async () => {
-  const clock = vi.spyOn(Date, 'now')
-  const began = Date.now()
+  const clock = vi.spyOn(performance, 'now')
+  const began = performance.now()
   service.answer = (response) => {
     clock.mockReturnValue(began + service.requests.length * 8 * 3_600_000)
     service.accept(response)

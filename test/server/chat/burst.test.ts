@@ -7,7 +7,7 @@ const { client, collaborator, givePhone, pushed, settled } = await testTeam({}, 
 
 it('Of a burst of messages only the first ring the phone', async () => {
   await givePhone(collaborator, 'phone')
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now())
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
   const write = () => client.call('addMessage', 'Eh', collaborator.id)
   await Promise.all(Array.from({ length: 140 }, write)).finally(() => clock.mockRestore())
   await settled()

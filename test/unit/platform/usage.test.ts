@@ -3,7 +3,7 @@ import type { Trainee, Trainer } from '@/both/platform/caller'
 import { limit, Limits } from '@/server/platform/limits/limits'
 import { usageOf } from '@/server/platform/limits/usage'
 
-beforeAll(() => void vi.spyOn(Date, 'now').mockReturnValue(0))
+beforeAll(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
 afterAll(() => void vi.restoreAllMocks())
 
 const trainer = (accountId: string): Trainer =>
@@ -59,5 +59,15 @@ it.each([
   const hundred = limit('hundred', { most: 100, per: 'day', reason: '' })
   const passed = Array.from({ length: 1000 }, (_, index) => limits.admits(hundred(addressAt(index % 256))))
   expect(passed.filter(Boolean)).toHaveLength(most)
+  limits.close()
+})
+
+it('Nobody waits longer because the time of day was set back', () => {
+  const limits = new Limits(1)
+  const once = limit('once', { most: 1, per: 'minute', reason: '' })('somebody')
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
+  limits.add(once)
+  clock.mockRestore()
+  expect(limits.waitFor(once)).toBeLessThanOrEqual(60_000)
   limits.close()
 })
