@@ -20,8 +20,7 @@ export interface Rank {
 export const readOrder = (order: string) => ({ field: order.replace(/^-/, ''), descending: order.startsWith('-') })
 
 /** Instants sort as they are written. */
-export const instantPattern = '^[0-9]{4}-[0-9]{2}-[0-9]{2}T'
-const instant = new RegExp(instantPattern)
+export const instant = /^[0-9]{4}-[0-9]{2}-[0-9]{2}T/
 
 /** In an order by name the names nearest to what is `sought` come first. */
 export function rankOf(id: string, value: unknown, sought?: Sought): Rank {

@@ -1,5 +1,5 @@
 import { capitals, orderSteps, searchSteps, type Step } from '@/both/platform/collation'
-import { instantPattern, readOrder } from '@/both/platform/order'
+import { instant, readOrder } from '@/both/platform/order'
 import { marks, type Sought } from '@/both/platform/search'
 import { type Clause, clauses, Condition, type Range, type Selector } from '@/both/platform/selector'
 import type { Elements, Fields } from './changes'
@@ -41,7 +41,7 @@ export class SqlText {
       if (path === '_id') return `id = ${this.value(wanted)}`
       const same = `${field} = ${this.json(wanted)}`
       // Indexes of dates hold them as texts.
-      const isDate = typeof wanted === 'string' && wanted.match(instantPattern)
+      const isDate = typeof wanted === 'string' && instant.test(wanted)
       return isDate ? `${same} AND ${textSql(path)} = ${this.value(wanted)}` : same
     }
     const { kind, operand } = wanted
@@ -159,7 +159,7 @@ const foldedSql = (text: string, path: string) =>
 const namesSql = `(${textSql('name')} || coalesce(E'\\n' || ${textSql('otherNames')}, ''))`
 
 const sortKeySql = (path: string) => `CASE WHEN (${isSql(path, 'string')}) IS NOT TRUE THEN ''
-  WHEN ${textSql(path)} ~ '${instantPattern}' THEN ${textSql(path)} ELSE ${stepsSql(textSql(path), orderSteps)} END`
+  WHEN ${textSql(path)} ~ '${instant.source}' THEN ${textSql(path)} ELSE ${stepsSql(textSql(path), orderSteps)} END`
 
 /** The order of `both/platform/order.ts`. */
 export function orderSql(order: string): string {
