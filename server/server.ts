@@ -22,7 +22,7 @@ import { type Scheduler, startJobs } from './platform/jobs'
 import { Limits } from './platform/limits/limits'
 import { hasStoodStill, recallStandstills } from './platform/limits/standstill'
 import { storageJobs } from './platform/limits/storage'
-import { goOn } from './platform/limits/work'
+import { goOn, Payer } from './platform/limits/work'
 import { openMailer } from './platform/mail/mailer'
 import { forgetOldCalls } from './platform/once'
 import { servePage } from './platform/page'
@@ -116,9 +116,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     const name = `${request.method}:${request.url?.split('?', 1)[0]}`.slice(0, 200)
     // The page would send what has stopped the server again.
     if (hasStoodStill(limits, address, name)) return void response.writeHead(503).end()
-    const payer = crowd.payerAt(address)
-    await payer.patience(() => !response.destroyed && !closing.signal.aborted)
-    await goOn({ name, payer })
+    await goOn({ name, payer: new Payer(address) })
     answer(request, response)
   }))
 
@@ -162,7 +160,6 @@ export async function startServer(given: Settings, options: Options = {}): Promi
       await services.background.finish()
       http.closeAllConnections()
       limits.close()
-      crowd.close()
       await changes.others?.close()
       await database.close()
     },

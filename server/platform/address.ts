@@ -29,6 +29,7 @@ function network(entry: string): string {
  * which one person has many addresses.
  */
 export function placesOf(who: string): [place: string, times: number][] {
+  if (!who.includes(':')) return [[who, 1]]
   const [first, second, third, fourth = '', ...more] = who.split(':')
   if (more.length || !/^[\da-f]{1,4}$/.test(fourth)) return [[who, 1]]
   const network = `${first}:${second}:${third}`

@@ -6,12 +6,16 @@ export class Line<T> {
   private waiting: T[] = []
   private gone = 0
 
+  get isEmpty(): boolean {
+    return this.gone === this.waiting.length
+  }
+
   join(last: T): void {
     this.waiting.push(last)
   }
 
   next(): T | undefined {
-    if (this.gone === this.waiting.length) return undefined
+    if (this.isEmpty) return undefined
     const next = this.waiting[this.gone++]
     if (this.gone * 2 > this.waiting.length) {
       this.waiting = this.waiting.slice(this.gone)

@@ -25,7 +25,7 @@ import type { Crowd } from './crowd'
 import { Identity } from './identity'
 import { contentOf, headingOf } from './message'
 import { Places } from './places'
-import { payForReading, Sender } from './wire'
+import { readInTurn, Sender } from './wire'
 
 export interface Declarations {
   methods: Record<string, Method>
@@ -91,7 +91,7 @@ export class Connection {
         const { caller } = this.identity
         const account = 'accountId' in caller ? caller.accountId : undefined
         this.usage = usageOf(services.limits, caller, address)
-        payer.signedIn(account)
+        payer.account = account
         this.conduct.signedIn(account)
         this.refreshSubscriptions()
       },
@@ -99,7 +99,7 @@ export class Connection {
       // The page comes back by itself, and signs in anew.
       lost: () => socket.terminate(),
     })
-    payForReading(socket, payer)
+    readInTurn(socket, payer)
     socket.on('message', (data: Buffer) => this.admit(data))
     socket.on('error', () => socket.terminate())
     socket.on('close', () => this.end())
@@ -180,16 +180,10 @@ export class Connection {
     return this.socket.readyState === this.socket.OPEN
   }
 
-  /** Waits for a share of the thread's time. Gives whether the page is still there. */
-  private async hasTurn(): Promise<boolean> {
-    if (this.payer.wait) await this.payer.patience(() => this.isThere && !this.isFinishing)
-    return this.isThere
-  }
-
   private async answer(id: number, name: string, method: Method | undefined, text: string): Promise<void> {
-    // Calls that have not begun end with their socket.
-    if (!(await this.hasTurn())) return
     await goOn({ name, payer: this.payer })
+    // Calls that have not begun end with their socket.
+    if (!this.isThere) return
     const refused = this.refusal(name, text.length)
     if (refused) return this.post(messageOf(id, refused))
     const content = contentOf(text)
@@ -267,11 +261,8 @@ export class Connection {
       context: () => ({ caller: this.identity.caller, ...this.services }),
     })
     this.subscriptions.set(id, subscription)
-    const refresh = async () => {
-      if (await this.hasTurn()) await subscription.refresh()
-    }
     // Calls sent before it, a sign-in above all, decide what it gives.
-    this.turn = this.turn.then(() => this.settling(this.opening.run(refresh)))
+    this.turn = this.turn.then(() => this.settling(this.opening.run(() => subscription.refresh())))
     return this.turn
   }
 

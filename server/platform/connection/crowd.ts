@@ -2,7 +2,6 @@ import type { Socket } from 'node:net'
 import { getHeapStatistics } from 'node:v8'
 import type { WebSocket } from 'ws'
 import { placesOf } from '../address'
-import { Limits } from '../limits/limits'
 import { Payer } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 
@@ -44,13 +43,9 @@ export class Crowd {
   /** By who pays for it. */
   private readonly reading = new KeyedSemaphore(mostReadingAtOnce)
   private readonly total = { sent: 0, followed: 0 }
-  /** Each process has a thread of its own. */
-  private readonly time: Limits
 
-  /** `factor` raises what an address and an account may use. */
-  constructor(private readonly factor: number) {
-    this.time = new Limits(factor)
-  }
+  /** `factor` raises how many pages an address may have. */
+  constructor(private readonly factor: number) {}
 
   /** Whether another page may come in, if need be in the place of one of somebody who has many. */
   hasRoomFor(address: string): boolean {
@@ -63,7 +58,7 @@ export class Crowd {
   }
 
   add(page: WebSocket, address: string, line: Socket): Payer {
-    const payer = this.payerAt(address)
+    const payer = new Payer(address)
     this.held.set(page, { payer, sent: 0, followed: 0 })
     this.pages.add(page)
     const places = placesOf(address).map(([place]) => place)
@@ -107,10 +102,6 @@ export class Crowd {
     return this.reading.run(name, read)
   }
 
-  payerAt(address: string): Payer {
-    return new Payer(this.time, address)
-  }
-
   /** Counts what a page has in memory, and takes it back. Where all is too much, the heaviest is ended. */
   hold(page: WebSocket, load: Load, bytes: number): void {
     this.held.get(page)![load] += bytes
@@ -119,10 +110,6 @@ export class Crowd {
     const { total, heaviest } = this.greediest(this.pages, (held) => held[load])
     // What lines that have ended leave behind goes by itself.
     if (total > mostBytes[load]) heaviest?.terminate()
-  }
-
-  close(): void {
-    this.time.close()
   }
 
   /** Who has little of it stays: he would come back at once, and push out the next. */

@@ -3,7 +3,9 @@ import { promisify } from 'node:util'
 import { deflateRaw } from 'node:zlib'
 import type { WebSocket } from 'ws'
 import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
+import { longestOfVisitor } from '@/both/platform/protocol'
 import { KeyedLock } from '../keyedLock'
+import { Turns } from '../limits/turns'
 import type { Payer } from '../limits/work'
 import { Semaphore } from '../semaphore'
 
@@ -26,7 +28,6 @@ export class Sender {
   private sincePing = 0
   /** While a message is being packed, the later ones wait for it. */
   private packing?: Promise<void>
-  private isFinishing = false
 
   constructor(private readonly socket: WebSocket, private readonly payer: Payer) {}
 
@@ -44,7 +45,6 @@ export class Sender {
 
   /** Settles when everything is on its way. */
   async finish(): Promise<void> {
-    this.isFinishing = true
     await this.packing
   }
 
@@ -53,7 +53,6 @@ export class Sender {
   }
 
   private async pack(message: string): Promise<(Uint8Array | string)[]> {
-    await this.payer.patience(() => this.isThere && !this.isFinishing)
     return packers.run(async () => {
       if (!this.isThere) return []
       const begin = performance.now()
@@ -101,22 +100,33 @@ export function watchLine(socket: WebSocket, line: Socket, pulse: number): void 
 /** Milliseconds that it takes to read a byte. Each message takes as long as a thousand of them. */
 const timeOfByte = 3e-6
 
-/** What arrives is read on the time of whoever pays for the line, and waits while he has none. */
-export function payForReading(socket: WebSocket, payer: Payer): void {
-  const isThere = () => socket.readyState === socket.OPEN
-  async function rest(): Promise<void> {
-    socket.pause()
-    await payer.patience(() => {
-      // The page's own ping waits too.
-      socket.send('[]')
-      return isThere()
-    })
-    socket.resume()
-  }
+/** So many lines are read on, or a visitor's longest messages, in one turn of Node.js's loop, for which all wait. */
+const mostReadAtOnce = 10
+const readers = new Turns()
+let left = mostReadAtOnce
+let isReading = false
 
+function readOn(): void {
+  for (left = mostReadAtOnce; left > 0; left--) {
+    const resume = readers.next()
+    if (!resume) return void (isReading = false)
+    resume()
+  }
+  setImmediate(readOn)
+}
+
+/** Where many lines bring something at once, the next message is read when whoever pays for the line has his turn. */
+export function readInTurn(socket: WebSocket, payer: Payer): void {
   const read = ({ length }: Buffer) => {
     payer.pay((1000 + length) * timeOfByte)
-    if (payer.wait && !socket.isPaused) void rest()
+    if (left > 0) left -= (1000 + length) / longestOfVisitor
+    else if (!socket.isPaused) {
+      socket.pause()
+      readers.join(payer, () => socket.resume())
+    }
+    if (left > 0 || isReading) return
+    isReading = true
+    setImmediate(readOn)
   }
   socket.on('message', read).on('ping', read).on('pong', read)
 }

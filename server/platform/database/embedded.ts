@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { Turns } from '../limits/turns'
-import { atWork, carriedOn, partyOf, type Work } from '../limits/work'
+import { atWork, carriedOn, payerOf, type Work } from '../limits/work'
 import { blame } from '../settings'
 import type { Database, Row, Where } from './database'
 import { DatabaseThread } from './thread'
@@ -66,7 +66,7 @@ function embeddedDatabase(thread: DatabaseThread): Database {
 
   /** Answers come in the order of asking. */
   const inTurn = <R>(work: Work, ask: () => Promise<R>) => new Promise<R>((resolve) => {
-    turns.join(partyOf(work), () => {
+    turns.join(payerOf(work), () => {
       underWay++
       resolve(ask().finally(() => {
         underWay--
@@ -81,24 +81,19 @@ function embeddedDatabase(thread: DatabaseThread): Database {
     carriedOn((work) => inTurn(work, () => thread.query<T>(work, sql, values)))
   const run = (script: string) => carriedOn((work) => inTurn(work, () => thread.run(work, script)))
   const upkeep = new Upkeep({ query, run })
-  thread.worked = (work, time) => {
-    turns.used(partyOf(work), time)
-    upkeep.worked(time)
-  }
+  thread.worked = (time) => upkeep.worked(time)
 
   return {
     query,
     run,
     shared: false,
     hold: () => carriedOn((work) => new Promise((resolve) => {
-      turns.join(partyOf(work), () => {
-        const since = performance.now()
+      turns.join(payerOf(work), () => {
         isHeld = work.isAwaited = true
         resolve({
           query: (sql, values) => carriedOn((asking) => thread.query(asking, sql, values)),
           release() {
             isHeld = work.isAwaited = false
-            turns.used(partyOf(work), performance.now() - since)
             letNextAsk()
           },
         })

@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import { newPulse, pulses } from '../limits/standstill'
-import { atWork, during, tellWork, type Work } from '../limits/work'
+import { atWork, during, payerOf, tellWork, type Work } from '../limits/work'
 import { said } from '../report'
 import { errorOf, readAnswer } from './answer'
 import type { Row } from './database'
@@ -36,8 +36,8 @@ export class DatabaseThread {
   private readonly nameOf = statementNames()
   private isEnding = false
 
-  /** Hears for whom each statement was, and how many milliseconds it has taken. */
-  worked: (work: Work, time: number) => void = () => {}
+  /** Hears how many milliseconds each statement has taken. */
+  worked: (time: number) => void = () => {}
 
   constructor() {
     pulses.add(this.pulse)
@@ -91,9 +91,9 @@ export class DatabaseThread {
   private take({ bytes, failure, took }: Reply): void {
     const { work, resolve, reject } = this.questions.shift()!
     this.tellWork()
-    this.worked(work, took)
+    this.worked(took)
     // Whoever has asked pays for the time of both threads.
-    work.payer?.pay(took)
+    payerOf(work).pay(took)
     const { rows, error = failure && errorOf(failure) } = during(work, () => readAnswer(bytes))
     // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
     if (error?.severity === 'PANIC') hasStopped(error)

@@ -81,11 +81,6 @@ export class Limits {
     return true
   }
 
-  /** The milliseconds until there is room for all of them. */
-  waitFor(...uses: Use[]): number {
-    return this.tooMany(uses)?.wait ?? 0
-  }
-
   /** Whether any of them has been counted and has not come back yet. */
   isUsed(...uses: Use[]): boolean {
     return uses.some(({ places }) => places.some(([key]) => this.owed(key) > 0))

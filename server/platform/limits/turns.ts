@@ -1,67 +1,5 @@
+import { placesOf } from '../address'
 import { Line } from '../semaphore'
-
-/** Milliseconds. */
-const share = 3
-/** So many rounds somebody sits out at most, however long he has been served. */
-const longestRest = 100
-
-interface Waiting {
-  who: string
-  begin(): void
-}
-
-/** Whoever has used more than his share of one round sits out the next ones. Whoever comes anew is in the present. */
-class Rounds {
-  /** For the present round and those after it, which take the places of those before. */
-  private readonly lines: Line<Waiting>[] = []
-  private present = 0
-  private size = 0
-  /** The round in which each goes on. The fraction is what he has used of his share there. */
-  private readonly due = new Map<string, number>()
-
-  get isEmpty(): boolean {
-    return !this.size
-  }
-
-  join(who: string, begin: () => void): void {
-    this.size++
-    this.stand({ who, begin })
-  }
-
-  /** The next one, who does not wait any more. */
-  next(): (() => void) | undefined {
-    while (this.size) {
-      const first = this.lineIn(0).next()
-      if (!first) this.present++
-      else if (this.rest(first.who)) this.stand(first)
-      else {
-        this.size--
-        return first.begin
-      }
-    }
-    // Nobody has to wait for them.
-    this.due.clear()
-    return undefined
-  }
-
-  used(who: string, milliseconds: number): void {
-    const due = Math.max(this.due.get(who) ?? 0, this.present) + milliseconds / share
-    this.due.set(who, Math.min(due, this.present + longestRest))
-  }
-
-  /** The rounds that somebody sits out from now on. */
-  rest(who: string): number {
-    return Math.max(Math.floor(this.due.get(who) ?? 0) - this.present, 0)
-  }
-
-  private stand(waiting: Waiting): void {
-    this.lineIn(this.rest(waiting.who)).join(waiting)
-  }
-
-  private lineIn(rounds: number): Line<Waiting> {
-    return (this.lines[(this.present + rounds) % (longestRest + 1)] ??= new Line())
-  }
-}
 
 /** Who is served: an account, or a visitor by his address. */
 export interface Party {
@@ -69,38 +7,133 @@ export interface Party {
   address: string
 }
 
+/** After so many milliseconds half of it is forgotten. */
+const halfLife = 3 * 60_000
+/** Longer pieces weigh no more for each millisecond: a server that has just begun is slow for whoever comes first. */
+const longestPart = 20
+/** A gym stands behind one address. */
+const peopleAtAddress = 10
+/** What a page takes that opens. With each doubling somebody stands one line further back. */
+const little = 50
+const furthest = 12
+/** Whoever has waited longest, wherever he stands, has such a part of the time that all others take. */
+const mercy = 1 / 3
+
+interface Burden {
+  amount: number
+  at: number
+}
+
 /**
- * Those who wait for a thread that serves everybody: each address has its turn, and there each account. So nobody waits
- * for long because of somebody who asks much, from however many accounts; and where nobody else asks, he has the thread
- * for himself.
+ * How much each person and each address has held up others of late, on whichever thread: the milliseconds of each piece
+ * of work, squared. What takes twice as long is met by twice as many, and each of them waits twice as long.
+ */
+const burdens = new Map<string, Burden>()
+let mostKept = 1000
+
+const leftOf = ({ amount, at }: Burden, now: number) => amount * 2 ** ((at - now) / halfLife)
+
+function add(who: string, more: number, now: number): void {
+  const known = burdens.get(who)
+  if (known) {
+    known.amount = more + leftOf(known, now)
+    known.at = now
+    return
+  }
+  burdens.set(who, { amount: more, at: now })
+  if (burdens.size < mostKept) return
+  for (const [each, burden] of burdens) if (leftOf(burden, now) < little) burdens.delete(each)
+  mostKept = Math.max(2 * burdens.size, 1000)
+}
+
+function linesBack(who: string, now: number): number {
+  const known = burdens.get(who)
+  return known ? Math.min(Math.floor(Math.log2(1 + leftOf(known, now) / little)), furthest) : 0
+}
+
+const at = (place: string) => `at ${place}`
+
+/** Somebody has had a thread for so long. */
+export function use({ name, address }: Party, milliseconds: number): void {
+  const now = performance.now()
+  const burden = milliseconds * Math.min(milliseconds, longestPart)
+  add(name, burden, now)
+  for (const [place, times] of placesOf(address)) add(at(place), burden / peopleAtAddress / times, now)
+}
+
+/** How many lines somebody stands behind those who have held up nobody. */
+export function standing({ name, address }: Party): number {
+  const now = performance.now()
+  let most = 0
+  for (const [place] of placesOf(address)) most = Math.max(most, linesBack(at(place), now))
+  return linesBack(name, now) + most
+}
+
+interface Person {
+  key: string
+  party: Party
+  waiting: Line<() => void>
+}
+
+/**
+ * Those who wait for a thread that serves everybody. Whoever has held up others less goes first, and those who are
+ * alike take turns: so nobody waits for long because of those who ask much, from however many accounts and addresses;
+ * and where nobody else asks, they have the thread for themselves.
  */
 export class Turns {
-  private readonly addresses = new Rounds()
-  private readonly persons = new Map<string, Rounds>()
+  private readonly lines = Array.from({ length: 2 * furthest + 1 }, () => new Line<Person>())
+  /** Whoever has waited longest is the first. */
+  private readonly persons = new Map<string, Person>()
+  /** Since when whoever has waited longest has the thread, if it is he, and when he is the next one again. */
+  private mercifulSince?: number
+  private mercifulAt = 0
+  /** Has more to do, and stands again when it is known how long this takes. */
+  private served?: Person
 
   join({ name, address }: Party, begin: () => void): void {
-    const persons = this.persons.get(address) ?? new Rounds()
-    this.persons.set(address, persons)
-    persons.join(name, begin)
-    this.addresses.join(address, () => {
-      const next = persons.next()!
-      if (persons.isEmpty) this.persons.delete(address)
-      next()
-    })
+    const key = `${name} ${address}`
+    const known = this.persons.get(key)
+    if (known) return known.waiting.join(begin)
+    // Whoever pays may have signed in before his turn comes.
+    const person = { key, party: { name, address }, waiting: new Line<() => void>() }
+    person.waiting.join(begin)
+    this.persons.set(key, person)
+    this.stand(person)
   }
 
-  /** Lets the next one begin, if somebody waits. */
+  /** The next one, who does not wait any more. */
   next(): (() => void) | undefined {
-    return this.addresses.next()
+    const now = performance.now()
+    if (this.mercifulSince !== undefined) this.mercifulAt = now + (now - this.mercifulSince) / mercy
+    this.mercifulSince = undefined
+    if (this.served) this.stand(this.served)
+    this.served = undefined
+    if (now >= this.mercifulAt) {
+      for (const person of this.persons.values()) {
+        this.mercifulSince = now
+        // He keeps his place in the line.
+        return this.begin(person)
+      }
+    }
+    for (const line of this.lines) {
+      for (let person = line.next(); person; person = line.next()) {
+        if (this.persons.get(person.key) !== person) continue
+        const begin = this.begin(person)
+        if (!person.waiting.isEmpty) this.served = person
+        return begin
+      }
+    }
+    return undefined
   }
 
-  used({ name, address }: Party, milliseconds: number): void {
-    this.addresses.used(address, milliseconds)
-    this.persons.get(address)?.used(name, milliseconds)
+  private stand(person: Person): void {
+    this.lines[standing(person.party)]!.join(person)
   }
 
-  /** How long somebody would wait, beside others. */
-  rest({ name, address }: Party): number {
-    return this.addresses.rest(address) + (this.persons.get(address)?.rest(name) ?? 0)
+  private begin(person: Person): (() => void) | undefined {
+    this.persons.delete(person.key)
+    const begin = person.waiting.next()
+    if (!person.waiting.isEmpty) this.persons.set(person.key, person)
+    return begin
   }
 }

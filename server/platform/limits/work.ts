@@ -1,7 +1,5 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { Line } from '../semaphore'
-import { limit, type Limits } from './limits'
-import { type Party, Turns } from './turns'
+import { standing, Turns, use } from './turns'
 
 /**
  * One thread serves everybody, so its time is counted to those for whom it works. Each stretch of it, until nothing is
@@ -9,30 +7,15 @@ import { type Party, Turns } from './turns'
  * stretch of its own. So it is always known whose work it is that takes long.
  */
 
-const reason = 'Korvana está ocupada con tus últimas peticiones.'
-/** Milliseconds. The busiest trainer of 2,000 clients needs a tenth of it. */
-const timeOfPerson = limit('time of a person', { most: 10_000, per: 'minute', reason })
-/** A gym, a school or a mobile carrier's town stands behind one address. */
-const timeOfAddress = limit('time of an address', { most: 30_000, per: 'minute', reason })
 /** So much at least is booked at once. */
 const worthBooking = 1
-/** Whoever waits is looked at again: he may have gone. */
-const longestPause = 500
 
-/** Who pays with his share of the thread's time: an account, and the address that it is used from. */
+/** Who pays with his turns for the time of a thread: an account, and the address that it is used from. */
 export class Payer {
   account?: string
-  private uses: ReturnType<typeof timeOfPerson>[] = []
   private unbooked = 0
 
-  constructor(private readonly time: Limits, readonly address: string) {
-    this.signedIn(undefined)
-  }
-
-  signedIn(account: string | undefined): void {
-    this.account = account
-    this.uses = [timeOfAddress(this.address, 0), timeOfPerson(this.name, 0)]
-  }
+  constructor(readonly address: string) {}
 
   /** The address stands for a visitor. */
   get name(): string {
@@ -42,19 +25,8 @@ export class Payer {
   pay(milliseconds: number): void {
     this.unbooked += milliseconds
     if (this.unbooked < worthBooking) return
-    turns.used(this, this.unbooked)
-    this.time.add(...this.uses.map((use) => ({ ...use, amount: this.unbooked })))
+    use(this, this.unbooked)
     this.unbooked = 0
-  }
-
-  /** Whoever has used up his share waits until some of it has come back: nothing is refused. */
-  async patience(isWaiting: () => boolean): Promise<void> {
-    for (let wait = this.wait; wait > 0 && isWaiting(); wait = this.wait) await pause(Math.min(wait, longestPause))
-  }
-
-  /** The milliseconds until his share has room again. */
-  get wait(): number {
-    return this.time.waitFor(...this.uses)
   }
 }
 
@@ -96,17 +68,17 @@ export const goOn = (work: Work): Promise<void> => new Promise((go) => whenFree(
 function whenFree(work: Work, go: () => void): void {
   if (!(isListening && present !== work) && takes(work)) go()
   else if (work.isAwaited) awaited.join(() => whenFree(work, go))
-  else turns.join(partyOf(work), () => whenFree(work, go))
+  else turns.join(payerOf(work), () => whenFree(work, go))
 }
 
-/** Korvana itself waits for its turn like anybody else. */
-const itself: Party = { name: '', address: '' }
+/** Korvana itself waits for its turn, and pays, like anybody else. */
+const itself = new Payer('')
 /** In whose turn it is done. */
-export const partyOf = ({ payer }: Work): Party => payer ?? itself
+export const payerOf = ({ payer }: Work): Payer => payer ?? itself
 
 /** For what is done for several at once: that of whoever would wait least. */
 export const firstInTurn = (several: Work[]): Work =>
-  several.reduce((first, next) => (turns.rest(partyOf(next)) < turns.rest(partyOf(first)) ? next : first))
+  several.reduce((first, next) => (standing(payerOf(next)) < standing(payerOf(first)) ? next : first))
 
 /** As `goOn`, where the thread is free, as it is for whoever has waited for something that is not ours. */
 export function takes(work: Work): boolean {
@@ -142,8 +114,7 @@ export function tellWork({ name, payer }: Work, line: Uint8Array): void {
 /** Gives the milliseconds that it has taken. */
 function end(): number {
   const time = performance.now() - since
-  if (present?.payer) present.payer.pay(time)
-  else turns.used(itself, time)
+  if (present) payerOf(present).pay(time)
   present = undefined
   presentWork[0] = lineEnd
   return time

@@ -10,8 +10,8 @@ import { methods, publications } from '@/server/declarations'
 import { Crowd } from '@/server/platform/connection/crowd'
 import { newId } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
-import { Limits } from '@/server/platform/limits/limits'
 import { recallStandstills } from '@/server/platform/limits/standstill'
+import { standing } from '@/server/platform/limits/turns'
 import { goOn, Payer } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
 import { owed } from '@/server/platform/owed'
@@ -39,10 +39,6 @@ const own = {
   workAfterWaiting: method('anyone', [z.number()], async ({ db }, milliseconds) => {
     await pause(1)
     await db.leads.count({})
-    work(milliseconds)
-  }),
-  save: method('anyone', [z.string(), z.number()], async ({ db }, professionalId, milliseconds) => {
-    await db.leads.insert({ professionalId, createdAt: '2026-01-01T00:00:00.000Z' } as never)
     work(milliseconds)
   }),
   hold: method('anyone', [], async ({ lock }) => {
@@ -90,28 +86,17 @@ const request = (ip: string, milliseconds: number) => fetch(`${server.address}/a
 })
 
 it.each([
-  ['in a call', '203.0.113.11', (page: Page) => page.call('work', 10_500)],
-  ['after what a call has waited for', '203.0.113.12', (page: Page) => page.call('workAfterWaiting', 10_500)],
-  ['in a request', '203.0.113.13', (_: Page, ip: string) => request(ip, 10_500)],
-])('Whoever has used up his share of the time %s waits, and others do not', async (_, ip, use) => {
+  ['in a call', '203.0.113.11', (page: Page) => page.call('work', 500)],
+  ['after what a call has waited for', '203.0.113.12', (page: Page) => page.call('workAfterWaiting', 500)],
+  ['in a request', '203.0.113.13', (_: Page, ip: string) => request(ip, 500)],
+])('Whoever has kept others waiting %s stands behind them', async (_, ip, use) => {
   const [greedy, other] = [pageFrom(ip), pageFrom('203.0.113.2')]
   await other.call('work', 0)
   await use(greedy, ip)
-  const order: string[] = []
-  const late = greedy.call('work', 0).then(() => order.push('greedy'))
-  await other.call('work', 0).then(() => order.push('other'))
-  await late
-  expect(order).toEqual(['other', 'greedy'])
+  await other.call('work', 0)
+  const [behind, ahead] = [ip, '203.0.113.2'].map((address) => standing({ name: address, address }))
+  expect(behind).toBeGreaterThan(ahead! + 5)
   for (const page of [greedy, other]) page.close()
-})
-
-it('What was saved is answered at once, though no time is left for the lists that have changed with it', async () => {
-  const ip = '203.0.113.16'
-  const page = testPage(server, { 'X-Forwarded-For': ip })
-  await new Promise<void>((ready) => void page.connection.open('unchanged', [ip], () => ready()))
-  const saved = page.connection.call('save', [ip, 60_000]).then(() => 'saved')
-  expect(await Promise.race([saved, pause(5000, 'not yet')])).toBe('saved')
-  page.close()
 })
 
 it('Whoever has stopped the server is refused just that, and his neighbours are not', async () => {
@@ -134,25 +119,6 @@ it('Whoever has stopped the server is refused just that, and his neighbours are 
   expect(await enter(neighbour!)).toEqual({ lists: ['every', 'latest'], refusals: [], taken: 'taken' })
   const reason = expect.stringContaining('ha detenido Korvana') as string
   expect(await enter(culprit!)).toEqual({ lists: ['latest'], refusals: [reason], taken: reason })
-})
-
-it('A line is not read while whoever pays for it has no time left, and stays', async () => {
-  const pulsing = await startTestServer({ declarations, pulse: 200 }, { LIMIT_FACTOR: '1' })
-  const socket = new WebSocket(`${pulsing.address.replace(/^http/, 'ws')}/socket`)
-  const heard: string[] = []
-  socket.on('message', (data: Buffer) => heard.push(data.toString()))
-  await once(socket, 'open')
-  socket.send('["call",1,"work",[10500]]')
-  await expect.poll(() => heard).toEqual(['[["answer",1]]'])
-  const pongs = () => heard.filter((message) => message === '[["pong"]]').length
-  socket.send('["ping"]')
-  await expect.poll(pongs).toBe(1)
-  socket.send('["ping"]')
-  await pause(1000)
-  expect([pongs(), heard.at(-1), socket.readyState]).toEqual([1, '[]', WebSocket.OPEN])
-  await expect.poll(pongs).toBe(2)
-  socket.terminate()
-  await pulsing.close()
 })
 
 it('Whoever begins many transactions at once does not stand before others with them', async () => {
@@ -311,13 +277,11 @@ it('What is read for a page that has gone meanwhile is counted no longer', async
 })
 
 describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
-  const limits = new Limits(1)
-  afterAll(() => limits.close())
   const { database } = server.services
   /** What comes next is for this person. */
   async function workFor(ip: string, account?: string): Promise<Payer> {
-    const payer = new Payer(limits, ip)
-    payer.signedIn(account)
+    const payer = new Payer(ip)
+    payer.account = account
     await goOn({ name: 'page', payer })
     return payer
   }

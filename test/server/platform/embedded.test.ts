@@ -5,7 +5,6 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { openEmbedded } from '@/server/platform/database/embedded'
 import { DatabaseThread } from '@/server/platform/database/thread'
-import { Limits } from '@/server/platform/limits/limits'
 import { goOn, Payer } from '@/server/platform/limits/work'
 import { megabytesIn, noise } from '../load'
 
@@ -32,15 +31,13 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeou
 
   it('lets others be heard during a statement, for whose time whoever has asked pays', async () => {
     const database = await open('busy')
-    const limits = new Limits(1)
-    const payer = new Payer(limits, '203.0.113.1')
+    const payer = new Payer('203.0.113.1')
     const paid = vi.spyOn(payer, 'pay')
     await goOn({ name: 'work', payer })
     const answer = database.query('SELECT count(*) FROM generate_series(1, 200000)').then(() => 'answer')
     expect(await Promise.race([answer, pause(1, 'others')])).toBe('others')
     await answer
     expect(paid.mock.calls.reduce((sum, [time]) => sum + time, 0)).toBeGreaterThan(10)
-    limits.close()
   })
 
   it('is not spoken to after its end, which ends the process', async () => {

@@ -110,10 +110,10 @@ it('leaves an address room for a gym, where no visitors and no single account ta
   const connect = async (address = '203.0.113.7') =>
     void sockets.push(await connected(strict, { 'X-Forwarded-For': address }))
   const signIn = (accountOf: (place: number) => string) =>
-    added.mock.results.forEach(({ value }, place) => (value as Payer).signedIn(accountOf(place)))
+    added.mock.results.forEach(({ value }, place) => ((value as Payer).account = accountOf(place)))
   const ended = () => sockets.flatMap(({ readyState }, place) => (readyState === WebSocket.OPEN ? [] : [place]))
   for (let count = 0; count < 1000; count += 50) await Promise.all(Array.from({ length: 50 }, () => connect()))
-  ;(added.mock.results[0]!.value as Payer).signedIn('honest')
+  ;(added.mock.results[0]!.value as Payer).account = 'honest'
   await connect()
   await expect.poll(ended).toEqual([1])
   signIn((place) => `account${place}`)

@@ -93,7 +93,7 @@ it('Whoever has mails sent to many at once leaves the mail server time for other
   const other = await newClient('Eva')
   letters.length = 0
   slowness = 20
-  await goOn({ name: 'page', payer: new Payer(services.limits, '203.0.113.1') })
+  await goOn({ name: 'page', payer: new Payer('203.0.113.1') })
   await Promise.all(Array.from({ length: 100 }, (_, number) => send(client.email, `Clase ${number}`)))
   await expect.poll(() => letters.length).toBeGreaterThan(0)
   await expect(other.call('sendResetPwdEmail', other.email)).resolves.toBeUndefined()

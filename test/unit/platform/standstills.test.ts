@@ -10,10 +10,12 @@ const later = (hours: number) => vi.setSystemTime(Date.now() + hours * 3_600_000
 
 it('Whoever has stopped a server is refused by all for a day, however often they are restarted', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => Date.now())
   const folder = mkdtempSync(join(tmpdir(), 'korvana-standstills-'))
   const processes: Limits[] = []
   onTestFinished(() => {
     vi.useRealTimers()
+    clock.mockRestore()
     rmSync(folder, { recursive: true })
     for (const limits of processes) limits.close()
   })

@@ -1,15 +1,26 @@
-import { expect, it } from 'vitest'
-import { Turns } from '@/server/platform/limits/turns'
+import { expect, it, vi } from 'vitest'
+import { type Party, Turns, use } from '@/server/platform/limits/turns'
+
+let clock = 0
+vi.spyOn(performance, 'now').mockImplementation(() => clock)
+
+/** Has the thread for so many milliseconds. */
+function work(party: Party, time: number): void {
+  clock += time
+  use(party, time)
+}
+
+type Asked = [name: string, address: string, count: number, time: number]
 
 /** In which order they are served, where each piece of work takes so many milliseconds. */
-function served(asked: [name: string, address: string, count: number, time: number][]): string[] {
+function served(asked: Asked[]): string[] {
   const turns = new Turns()
   const order: string[] = []
   for (const [name, address, count, time] of asked) {
     for (let place = 0; place < count; place++) {
       turns.join({ name, address }, () => {
         order.push(name)
-        turns.used({ name, address }, time)
+        work({ name, address }, time)
       })
     }
   }
@@ -17,20 +28,43 @@ function served(asked: [name: string, address: string, count: number, time: numb
   return order
 }
 
-const tenAt = (address: string) =>
-  Array.from({ length: 10 }, (_, place): [string, string, number, number] => [`greedy${place}`, address, 50, 200])
+const people = (count: number, name: string, work: (place: number) => Asked[1 | 2 | 3][]) =>
+  Array.from({ length: count }, (_, place) => [`${name}${place}`, ...work(place)] as Asked)
 
-it.each<[string, Parameters<typeof served>[0]]>([
+it.each<[string, Asked[]]>([
   ['all that somebody else has asked before', [['greedy', 'there', 500, 1]]],
-  ['the slow questions of ten accounts elsewhere', tenAt('there')],
-  ['the slow questions of ten neighbours', tenAt('here')],
-])('Nobody waits for %s', (_, greedy) => {
-  const order = served([...greedy, ['honest', 'here', 5, 1]])
+  ['the slow questions of ten accounts elsewhere', people(10, 'many', () => ['elsewhere', 50, 200])],
+  ['the slow questions of ten neighbours', people(10, 'neighbour', () => ['here', 50, 200])],
+])('Nobody waits for %s', (what, greedy) => {
+  const order = served([...greedy, [what, 'here', 5, 1]])
   expect(order).toHaveLength(505)
-  expect(order.lastIndexOf('honest')).toBeLessThan(20)
+  expect(order.lastIndexOf(what)).toBeLessThan(20)
+})
+
+it('Nobody waits for people at hundreds of addresses who have asked slow questions before', () => {
+  const greedy = people(300, 'far', (place) => [`far away ${place}`, 30, 20])
+  served(greedy)
+  expect(served([...greedy, ['honest', 'home', 5, 1]]).lastIndexOf('honest')).toBeLessThan(20)
+})
+
+it('Whoever has used much has his turn also among hundreds who ask for little without end', () => {
+  const turns = new Turns()
+  const ask = (party: Party, time: number) => turns.join(party, () => {
+    work(party, time)
+    ask(party, time)
+  })
+  for (let place = 0; place < 300; place++) ask({ name: `little${place}`, address: `of little ${place}` }, 0.1)
+  const [busy, greediest] = [{ name: 'busy', address: 'gym' }, { name: 'greediest', address: 'cellar' }]
+  use(busy, 100)
+  use(greediest, 10_000)
+  ask(greediest, 1)
+  let isServed = false
+  turns.join(busy, () => (isServed = true))
+  for (let turn = 0; turn < 450; turn++) turns.next()!()
+  expect(isServed).toBe(true)
 })
 
 it('Those who ask for little are served in the order of asking', () => {
-  const names = Array.from({ length: 500 }, (_, place) => `person${place}`)
-  expect(served(names.map((name) => [name, name, 1, 0.1]))).toEqual(names)
+  const asked = people(500, 'person', (place) => [`home ${place}`, 1, 0.1])
+  expect(served(asked)).toEqual(asked.map(([name]) => name))
 })

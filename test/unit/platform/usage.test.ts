@@ -68,6 +68,6 @@ it('Nobody waits longer because the time of day was set back', () => {
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
   limits.add(once)
   clock.mockRestore()
-  expect(limits.waitFor(once)).toBeLessThanOrEqual(60_000)
+  expect(() => limits.check(once)).toThrow('en un minuto.')
   limits.close()
 })

@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { Limits } from '@/server/platform/limits/limits'
 import { carriedOn, goOn, Payer } from '@/server/platform/limits/work'
 
 class Watched extends Payer {
@@ -14,11 +13,10 @@ beforeAll(() => void vi.spyOn(performance, 'now').mockImplementation(() => time)
 afterAll(() => void vi.restoreAllMocks())
 
 it('Time is paid by those whose work takes it, also where the answers for several come at once', async () => {
-  const limits = new Limits(1)
   let answer = () => {}
   const answered = new Promise<void>((resolve) => (answer = resolve))
   const payers = await Promise.all([200, 0, 100].map(async (milliseconds, place) => {
-    const payer = new Watched(limits, `203.0.113.${place}`)
+    const payer = new Watched(`203.0.113.${place}`)
     await goOn({ name: 'work', payer })
     if (place === 2) setTimeout(answer)
     await carriedOn(() => answered)
@@ -31,5 +29,4 @@ it('Time is paid by those whose work takes it, also where the answers for severa
   }))
   await new Promise(setImmediate)
   expect(payers.map(({ paid }) => paid)).toEqual([200, 0, 100])
-  limits.close()
 })

@@ -1,0 +1,31 @@
+import { EventEmitter } from 'node:events'
+import { setImmediate as tick } from 'node:timers/promises'
+import { expect, it } from 'vitest'
+import type { WebSocket } from 'ws'
+import { readInTurn } from '@/server/platform/connection/wire'
+import { Payer } from '@/server/platform/limits/work'
+
+class Line extends EventEmitter {
+  isPaused = false
+  pause = () => void (this.isPaused = true)
+  resume = () => void (this.isPaused = false)
+
+  constructor(address: string) {
+    super()
+    readInTurn(this as unknown as WebSocket, new Payer(address))
+  }
+}
+
+it('However many lines bring much without pause, few are read at once, and first those that bring little', async () => {
+  const greedy = Array.from({ length: 100 }, () => new Line('203.0.113.1'))
+  const honest = new Line('203.0.113.2')
+  const arrive = (lines: Line[], bytes: number) => lines.forEach((line) => line.emit('message', { length: bytes }))
+  const waiting = () => greedy.filter(({ isPaused }) => isPaused).length
+  arrive(greedy, 8_000_000)
+  while (waiting()) await tick()
+  arrive(greedy, 8_000_000)
+  arrive([honest], 100)
+  await tick()
+  expect([waiting() >= 90, honest.isPaused]).toEqual([true, false])
+  while (waiting()) await tick()
+})
