@@ -27,7 +27,8 @@ export async function install() {
   }
   if (isInstalled()) return
   console.log('Instalando los paquetes que faltan…')
-  const npm = ['npm', 'install', '--include=dev', '--no-save', '--no-audit', '--no-fund', '--loglevel=error']
+  const quietly = ['--no-save', '--no-audit', '--no-fund', '--loglevel=error']
+  const npm = ['npm', 'install', '--include=dev', '--prefer-offline', ...quietly]
   if (await run(npm, { shell: process.platform === 'win32' })) fail('No se han podido instalar los paquetes.')
 }
 

@@ -21,8 +21,8 @@ export function builtProgram(source: string): { path: string; remove(): void } {
 }
 
 export interface Companion {
-  /** The first match in what the program prints. */
-  printed(pattern: RegExp): Promise<RegExpMatchArray>
+  /** The first match in what the program prints, within so many milliseconds. */
+  printed(pattern: RegExp, patience?: number): Promise<RegExpMatchArray>
   end(): Promise<void>
 }
 
@@ -51,8 +51,7 @@ export function startCompanion(command: string[], options: SpawnOptions = {}, si
   })
 
   return {
-    async printed(pattern) {
-      const patience = 60_000
+    async printed(pattern, patience = 60_000) {
       let timer: NodeJS.Timeout | undefined
       try {
         return await new Promise((resolve, reject) => {

@@ -1,6 +1,9 @@
-import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
 import { startCompanion } from '../companion'
+import { bring } from '../later'
 import { findChromium, findFirefox, findWebKit } from '../programs'
 
 declare module 'vitest' {
@@ -9,8 +12,9 @@ declare module 'vitest' {
     chromium: string
     /** The program of the other engine, which `engines/` drives. */
     engine: string
-    /** Where the demonstration is served, and the password of everybody in it. */
-    address: string
+    /** Will say where the demonstration is served. */
+    demo: string
+    /** Of everybody in it. */
     password: string
   }
 }
@@ -18,17 +22,24 @@ declare module 'vitest' {
 const password = 'entrenar'
 
 /** The built page on a server with the demonstration's data, for all browser tests. */
-export default async function startBrowser(project: TestProject): Promise<() => Promise<void>> {
-  execFileSync(process.execPath, ['scripts/build.mjs'], { stdio: 'inherit' })
-  const server = startCompanion([process.execPath, 'build/server/demo.js'], {
+export default function startBrowser(project: TestProject): () => Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'korvana-demo-'))
+  const file = join(folder, 'address')
+  project.provide('chromium', findChromium())
+  project.provide('engine', process.env.ENGINE === 'webkit' ? findWebKit() : findFirefox())
+  project.provide('demo', file)
+  project.provide('password', password)
+
+  const program = '"$0" scripts/build.mjs && exec "$0" build/server/demo.js'
+  const server = startCompanion(['sh', '-c', program, process.execPath], {
     env: { PORT: '0', DEMO_PASSWORD: password, LIMIT_FACTOR: '1000', TZ: 'Europe/Madrid' },
   })
   // The people are told last.
-  const [, address = ''] = await server.printed(/Korvana: (\S+)[^]*@/)
-  project.provide('chromium', findChromium())
-  project.provide('engine', process.env.ENGINE === 'webkit' ? findWebKit() : findFirefox())
-  project.provide('address', address)
-  project.provide('password', password)
+  const started = server.printed(/Korvana: (\S+)[^]*@/, 170_000).then(([, address = '']) => bring(file, address))
 
-  return () => server.end()
+  return async () => {
+    await started
+    await server.end()
+    rmSync(folder, { recursive: true, force: true })
+  }
 }

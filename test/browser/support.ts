@@ -1,6 +1,7 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
 import type { Login } from '@/client/platform/connection/connection'
+import { brought } from '../later'
 import { memberPassword, startTestServer, testPage } from '../server/support'
 import { type TeamFields, testTeam } from '../server/team'
 
@@ -26,7 +27,8 @@ interface Look {
 /** What browsers say of a connection that is gone, for `expected`. */
 export const lineFaults = /ERR_|fetch|CLOSING or CLOSED/
 
-const demo = inject('address')
+/** Where the demonstration is served. */
+export const demo = (await brought(inject('demo'))).toString()
 /** Everybody's in the demonstration, whose people are in server/demo/people.ts. */
 export const password = inject('password')
 

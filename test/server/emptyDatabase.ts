@@ -1,16 +1,27 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { PGlite } from '@electric-sql/pglite'
+import { Worker } from 'node:worker_threads'
+import { bring } from '../later'
+
+const dumping = `
+  const { parentPort } = require('node:worker_threads')
+  import('@electric-sql/pglite').then(async ({ PGlite }) => {
+    const database = await PGlite.create()
+    const dump = await database.dumpDataDir('none')
+    await database.close()
+    parentPort.postMessage(await dump.bytes())
+  })`
 
 /** Initialising an embedded database takes seconds: it is done once, and each test server starts from a copy. */
-export default async function dumpEmptyDatabase(): Promise<() => void> {
-  const database = await PGlite.create()
-  const dump = await database.dumpDataDir('none')
-  await database.close()
+export default function dumpEmptyDatabase(): () => Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-empty-'))
   const file = join(folder, 'database.tar')
-  writeFileSync(file, await dump.bytes())
   process.env.TEST_EMPTY_DATABASE = file
-  return () => rmSync(folder, { recursive: true, force: true })
+  const worker = new Worker(dumping, { eval: true })
+  worker.on('message', (dump: Uint8Array) => bring(file, dump))
+  return async () => {
+    await worker.terminate()
+    rmSync(folder, { recursive: true, force: true })
+  }
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import WebSocket from 'ws'
@@ -14,6 +14,7 @@ import { forbidWaitingInside } from '@/server/platform/database/openTransaction'
 import type { Method, Publication } from '@/server/platform/declare'
 import { readSettings } from '@/server/platform/settings'
 import { type Options, type Server, startServer } from '@/server/server'
+import { brought } from '../later'
 
 takeMutations(mutations)
 
@@ -34,7 +35,7 @@ export async function startTestServer(options: Options = {}, environment: Record
   const usual = { PORT: '0', DATA_DIR: folder, DATABASE_URL: url, LIMIT_FACTOR: '1000', SECRET_KEY: '0'.repeat(64) }
   const settings = readSettings({ ...usual, ...environment })
   const empty = process.env.TEST_EMPTY_DATABASE
-  const databaseDump = empty && !url ? new Blob([readFileSync(empty)]) : undefined
+  const databaseDump = empty && !url ? new Blob([await brought(empty)]) : undefined
   const server = await startServer(settings, { throwaway: true, idle: true, databaseDump, ...options })
   const close = async () => {
     await server.close()

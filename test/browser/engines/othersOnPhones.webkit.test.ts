@@ -1,4 +1,4 @@
-import { inject } from 'vitest'
+import { demo } from '../support'
 import { compareAs } from './beside'
 
-compareAs(['visitor', 'marta', 'javier'], 390, inject('address'))
+compareAs(['visitor', 'marta', 'javier'], 390, demo)

@@ -1,4 +1,4 @@
-import { inject } from 'vitest'
+import { demo } from '../support'
 import { compareAs } from './beside'
 
-compareAs(['laura', 'diego'], 1280, inject('address'))
+compareAs(['laura', 'diego'], 1280, demo)

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, it } from 'vitest'
+import { expect, it } from 'vitest'
 import type { Role } from '@/collections/people'
 import { paths, type RouteName } from '@/imports/startup/client/routes'
 import {
@@ -15,7 +15,7 @@ import {
 } from '@/imports/templates/common/menus'
 import { emailOf, trainerEmails } from '@/server/demo/people'
 import { testPage } from '../../server/support'
-import { openPage, password } from '../support'
+import { demo, openPage, password } from '../support'
 
 /** Everybody walks through his menus, as their own tables and the route table tell them: no way may end nowhere. */
 
@@ -69,7 +69,7 @@ async function signIn(page: Page, email: string): Promise<void> {
 
 /** The id of the first client, whose file the trainers open. */
 async function clientOfBoth(): Promise<string> {
-  const page = testPage({ address: inject('address') })
+  const page = testPage({ address: demo })
   const { accountId } = await page.signIn(emailOf({ name: 'Javier' }), password)
   await page.subscribe('clientProfileByUserIdBasic', accountId)
   page.close()

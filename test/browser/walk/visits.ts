@@ -1,15 +1,14 @@
-import { inject } from 'vitest'
 import type { Login } from '@/client/platform/connection/connection'
 import { paths, type RouteGroup, type RouteName, routeTable } from '@/imports/startup/client/routes'
 import { type TestPage, testPage } from '../../server/support'
-import { password } from '../support'
+import { demo, password } from '../support'
 import type { Walker } from './walker'
 import { type Given, idOf, people, type Person, type Way, type Ways } from './ways'
 
 /** Every route of the table is visited by a member of its audience, so that no screen can be forgotten. */
 
 /** The studio that is visited. */
-export const studio = { address: inject('address') }
+export const studio = { address: demo }
 
 const usualMember: Record<RouteGroup, Person> = {
   exposed: 'visitor',

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -6,14 +6,15 @@ import { afterAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { openEmbedded } from '@/server/platform/database/embedded'
 import { DatabaseThread } from '@/server/platform/database/thread'
 import { goOn, Payer } from '@/server/platform/limits/work'
+import { brought } from '../../later'
 import { megabytesIn, noise } from '../load'
 
 describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeout: 120_000 }, () => {
   const root = mkdtempSync(join(tmpdir(), 'korvana embedded-'))
   afterAll(() => rmSync(root, { recursive: true, force: true }))
 
-  const openFor = (name: string) =>
-    openEmbedded({ folder: join(root, name), dump: new Blob([readFileSync(process.env.TEST_EMPTY_DATABASE!)]) })
+  const openFor = async (name: string) =>
+    openEmbedded({ folder: join(root, name), dump: new Blob([await brought(process.env.TEST_EMPTY_DATABASE!)]) })
 
   async function open(name: string) {
     const database = await openFor(name)

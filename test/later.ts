@@ -1,0 +1,16 @@
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
+
+/** What takes long to prepare comes in a file: tests that can do without begin meanwhile, and the others wait. */
+
+export function bring(file: string, content: string | Uint8Array): void {
+  writeFileSync(`${file}.new`, content)
+  renameSync(`${file}.new`, file)
+}
+
+export async function brought(file: string) {
+  for (const end = performance.now() + 180_000; !existsSync(file); await pause(50)) {
+    if (performance.now() > end) throw new Error('What the tests need has not been prepared')
+  }
+  return readFileSync(file)
+}
