@@ -5,9 +5,8 @@ import type { WebSocket } from 'ws'
 import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
 import { longestOfVisitor } from '@/both/platform/protocol'
 import { KeyedLock } from '../keyedLock'
-import { Turns } from '../limits/turns'
+import { FairSemaphore, Turns } from '../limits/turns'
 import type { Payer } from '../limits/work'
-import { Semaphore } from '../semaphore'
 
 /** A slow connection is told from a dead one by what still flows on it. */
 
@@ -15,7 +14,7 @@ import { Semaphore } from '../semaphore'
 const worthPacking = 4096
 /** Node has so many threads for this, and files and passwords need them too. */
 const threads = 4
-const packers = new Semaphore(2 * threads)
+const packers = new FairSemaphore(2 * threads)
 /** However much goes to all pages of one person, in the line of the packers stands one message of it. */
 const turns = new KeyedLock()
 const deflate = promisify(deflateRaw)
@@ -53,7 +52,7 @@ export class Sender {
   }
 
   private async pack(message: string): Promise<(Uint8Array | string)[]> {
-    return packers.run(async () => {
+    return packers.run(this.payer, async () => {
       if (!this.isThere) return []
       const begin = performance.now()
       const packed = await deflate(message)

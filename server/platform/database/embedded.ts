@@ -56,7 +56,7 @@ async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): 
 
 function embeddedDatabase(thread: DatabaseThread): Database {
   // There is one connection: a statement that did not wait its turn would run inside somebody's transaction.
-  const turns = new Turns()
+  const turns = new Turns(mostUnderWay)
   let underWay = 0
   let isHeld = false
 

@@ -67,7 +67,7 @@ export class DatabaseThread {
     await this.worker.terminate()
   }
 
-  query<T extends Row>(work: Work, sql: string, values: unknown[] = []): Promise<T[]> {
+  async query<T extends Row>(work: Work, sql: string, values: unknown[] = []): Promise<T[]> {
     return this.ask(work, 'query', sql, values.map(asText), this.nameOf(sql)) as Promise<T[]>
   }
 

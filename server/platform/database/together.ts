@@ -1,5 +1,6 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { carriedOn, firstInTurn, goOn, type Work } from '../limits/work'
+import { standing } from '../limits/turns'
+import { atWork, carriedOn, goOn, payerOf, type Work } from '../limits/work'
 import type { Database, Row } from './database'
 import { inGroups } from './parts'
 import { isInTime } from './sql'
@@ -23,11 +24,13 @@ const asked = new WeakMap<Database, Map<string, Question[]>>()
 export function readTogether<T extends Row>(database: Database, sql: string, values: unknown[]): Promise<T[]> {
   const bySql = asked.get(database) ?? new Map<string, Question[]>()
   asked.set(database, bySql)
-  const questions = bySql.get(sql) ?? []
+  // One stands for them all, so he has to stand where they do.
+  const key = `${standing(payerOf(atWork()))} ${sql}`
+  const questions = bySql.get(key) ?? []
   if (!questions.length) {
-    bySql.set(sql, questions)
+    bySql.set(key, questions)
     void tick().then(() => {
-      bySql.delete(sql)
+      bySql.delete(key)
       for (const some of inGroups(questions, mostAtOnce)) void ask(database, sql, some)
     })
   }
@@ -55,8 +58,7 @@ interface Found extends Row {
 async function ask(database: Database, sql: string, questions: Question[]): Promise<void> {
   const [first, ...others] = questions
   if (!first) return
-  // One stands for them all.
-  await goOn(firstInTurn(questions.map(({ work }) => work)))
+  await goOn(first.work)
   if (!others.length) return first.answer(database.query(sql, first.values))
   const given = JSON.stringify(questions.map(({ values }) => values))
   const found = await database.query<Found>(together(sql), [given]).catch(() => undefined)

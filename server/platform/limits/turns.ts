@@ -42,7 +42,7 @@ function add(who: string, more: number, now: number): void {
   }
   burdens.set(who, { amount: more, at: now })
   if (burdens.size < mostKept) return
-  for (const [each, burden] of burdens) if (leftOf(burden, now) < little) burdens.delete(each)
+  for (const [each, burden] of burdens) if (leftOf(burden, now) < 1) burdens.delete(each)
   mostKept = Math.max(2 * burdens.size, 1000)
 }
 
@@ -73,6 +73,8 @@ interface Person {
   key: string
   party: Party
   waiting: Line<() => void>
+  /** Where he stands. */
+  line?: Set<Person>
 }
 
 /**
@@ -81,14 +83,17 @@ interface Person {
  * and where nobody else asks, they have the thread for themselves.
  */
 export class Turns {
-  private readonly lines = Array.from({ length: 2 * furthest + 1 }, () => new Line<Person>())
+  private readonly lines = Array.from({ length: 2 * furthest + 1 }, () => new Set<Person>())
   /** Whoever has waited longest is the first. */
   private readonly persons = new Map<string, Person>()
-  /** Since when whoever has waited longest has the thread, if it is he, and when he is the next one again. */
-  private mercifulSince?: number
+  /** Whoever has waited longest has his turn since then, and after so many others it is over. */
+  private merciful?: { since: number; left: number }
   private mercifulAt = 0
   /** Has more to do, and stands again when it is known how long this takes. */
   private served?: Person
+
+  /** So many are served at once. */
+  constructor(private readonly places = 1) {}
 
   join({ name, address }: Party, begin: () => void): void {
     const key = `${name} ${address}`
@@ -104,22 +109,25 @@ export class Turns {
   /** The next one, who does not wait any more. */
   next(): (() => void) | undefined {
     const now = performance.now()
-    if (this.mercifulSince !== undefined) this.mercifulAt = now + (now - this.mercifulSince) / mercy
-    this.mercifulSince = undefined
+    if (this.merciful && !--this.merciful.left) {
+      this.mercifulAt = now + (now - this.merciful.since) / mercy
+      this.merciful = undefined
+    }
     if (this.served) this.stand(this.served)
     this.served = undefined
-    if (now >= this.mercifulAt) {
+    if (!this.merciful && now >= this.mercifulAt) {
       for (const person of this.persons.values()) {
-        this.mercifulSince = now
-        // He keeps his place in the line.
+        this.merciful = { since: now, left: this.places }
         return this.begin(person)
       }
     }
     for (const line of this.lines) {
-      for (let person = line.next(); person; person = line.next()) {
-        if (this.persons.get(person.key) !== person) continue
+      for (const person of line) {
         const begin = this.begin(person)
-        if (!person.waiting.isEmpty) this.served = person
+        if (!person.waiting.isEmpty) {
+          line.delete(person)
+          this.served = person
+        }
         return begin
       }
     }
@@ -127,13 +135,35 @@ export class Turns {
   }
 
   private stand(person: Person): void {
-    this.lines[standing(person.party)]!.join(person)
+    person.line = this.lines[standing(person.party)]!.add(person)
   }
 
   private begin(person: Person): (() => void) | undefined {
     this.persons.delete(person.key)
     const begin = person.waiting.next()
-    if (!person.waiting.isEmpty) this.persons.set(person.key, person)
+    if (person.waiting.isEmpty) person.line?.delete(person)
+    else this.persons.set(person.key, person)
     return begin
+  }
+}
+
+/** Lets so many pieces of work run at once. The others begin in their turns, as places come free. */
+export class FairSemaphore {
+  private readonly turns: Turns
+
+  constructor(private free: number) {
+    this.turns = new Turns(free)
+  }
+
+  async run<R>(party: Party, work: () => Promise<R>): Promise<R> {
+    if (this.free) this.free--
+    else await new Promise<void>((begin) => this.turns.join(party, begin))
+    try {
+      return await work()
+    } finally {
+      const next = this.turns.next()
+      if (next) next()
+      else this.free++
+    }
   }
 }

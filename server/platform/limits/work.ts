@@ -1,5 +1,5 @@
 import { Line } from '../semaphore'
-import { standing, Turns, use } from './turns'
+import { Turns, use } from './turns'
 
 /**
  * One thread serves everybody, so its time is counted to those for whom it works. Each stretch of it, until nothing is
@@ -13,7 +13,8 @@ const worthBooking = 1
 /** Who pays with his turns for the time of a thread: an account, and the address that it is used from. */
 export class Payer {
   account?: string
-  private unbooked = 0
+  /** Many do not come so far, and what they use is lost: so some begin with more, by chance. */
+  private unbooked = Math.random() * worthBooking
 
   constructor(readonly address: string) {}
 
@@ -75,10 +76,6 @@ function whenFree(work: Work, go: () => void): void {
 const itself = new Payer('')
 /** In whose turn it is done. */
 export const payerOf = ({ payer }: Work): Payer => payer ?? itself
-
-/** For what is done for several at once: that of whoever would wait least. */
-export const firstInTurn = (several: Work[]): Work =>
-  several.reduce((first, next) => (standing(payerOf(next)) < standing(payerOf(first)) ? next : first))
 
 /** As `goOn`, where the thread is free, as it is for whoever has waited for something that is not ours. */
 export function takes(work: Work): boolean {

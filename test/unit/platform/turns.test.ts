@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { type Party, Turns, use } from '@/server/platform/limits/turns'
+import { FairSemaphore, type Party, standing, Turns, use } from '@/server/platform/limits/turns'
+import { Payer } from '@/server/platform/limits/work'
 
 let clock = 0
 vi.spyOn(performance, 'now').mockImplementation(() => clock)
@@ -67,4 +68,42 @@ it('Whoever has used much has his turn also among hundreds who ask for little wi
 it('Those who ask for little are served in the order of asking', () => {
   const asked = people(500, 'person', (place) => [`home ${place}`, 1, 0.1])
   expect(served(asked)).toEqual(asked.map(([name]) => name))
+})
+
+it.each([1, 2])('Whoever has used much gets no more than a part of the time, where %i are served at once', (places) => {
+  const turns = new Turns(places)
+  const used: Record<string, number> = {}
+  const served: (() => void)[] = []
+  const ask = (party: Party, time: number) => turns.join(party, () => void served.push(() => {
+    work(party, time)
+    used[party.name] = (used[party.name] ?? 0) + time
+    ask(party, time)
+  }))
+  use({ name: 'greedy', address: 'cellar' }, 10_000)
+  for (let place = 0; place < 10; place++) ask({ name: 'greedy', address: 'cellar' }, 100)
+  for (let place = 0; place < 10; place++) ask({ name: `honest${place}`, address: `home ${place}` }, 1)
+  for (let place = 0; place < places; place++) turns.next()!()
+  const begin = clock
+  for (let turn = 0; turn < 5000; turn++) {
+    served.shift()!()
+    turns.next()!()
+  }
+  expect(used.greedy! / (clock - begin)).toBeLessThan(0.4)
+})
+
+it('Of many who ask for very little each, their network is remembered', () => {
+  for (let place = 0; place < 20_000; place++) {
+    clock += 0.5
+    new Payer(`2001:db8:0:${(place % 5000).toString(16)}`).pay(0.5)
+  }
+  expect(standing(new Payer('2001:db8:0:ffff'))).toBeGreaterThan(1)
+})
+
+it('What runs beside others begins in turns too', async () => {
+  const packers = new FairSemaphore(2)
+  const order: string[] = []
+  const pack = (name: string) => packers.run({ name, address: name }, async () => void order.push(name))
+  use({ name: 'busy', address: 'busy' }, 10_000)
+  await Promise.all([...Array<string>(20).fill('busy'), 'quick'].map(pack))
+  expect(order.indexOf('quick')).toBeLessThan(5)
 })
