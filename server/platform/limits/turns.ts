@@ -108,13 +108,15 @@ export class Turns {
 
   /** The next one, who does not wait any more. */
   next(): (() => void) | undefined {
-    const now = performance.now()
     if (this.merciful && !--this.merciful.left) {
+      const now = performance.now()
       this.mercifulAt = now + (now - this.merciful.since) / mercy
       this.merciful = undefined
     }
+    if (!this.persons.size) return undefined
     if (this.served) this.stand(this.served)
     this.served = undefined
+    const now = performance.now()
     if (!this.merciful && now >= this.mercifulAt) {
       for (const person of this.persons.values()) {
         this.merciful = { since: now, left: this.places }
