@@ -32,6 +32,8 @@ export const calls = {
   done: [] as Call[],
 }
 for (const [name, method] of Object.entries<Method>(methods)) {
+  // A page sends it by itself, with ids in which any short text may stand.
+  if (name === 'registerActivityInApp') continue
   const { run } = method
   method.run = async (context, ...given) => {
     const call = { name, args: JSON.stringify(given), id: context.version }
