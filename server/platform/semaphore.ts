@@ -6,8 +6,8 @@ export class Line<T> {
   private waiting: T[] = []
   private gone = 0
 
-  get isEmpty(): boolean {
-    return this.gone === this.waiting.length
+  get first(): T | undefined {
+    return this.waiting[this.gone]
   }
 
   join(last: T): void {
@@ -15,8 +15,9 @@ export class Line<T> {
   }
 
   next(): T | undefined {
-    if (this.isEmpty) return undefined
-    const next = this.waiting[this.gone++]
+    const next = this.first
+    if (next === undefined) return undefined
+    this.gone++
     if (this.gone * 2 > this.waiting.length) {
       this.waiting = this.waiting.slice(this.gone)
       this.gone = 0

@@ -18,19 +18,19 @@ interface Question {
 }
 
 const mostAtOnce = 50
-const asked = new WeakMap<Database, Map<string, Question[]>>()
+/** One stands for them all, so each place in the line has its own. */
+const asked = new WeakMap<Database, Map<string, Question[]>[]>()
 
 /** Like `database.query`, for a SELECT whose parameters are texts, or are cast from them. */
 export function readTogether<T extends Row>(database: Database, sql: string, values: unknown[]): Promise<T[]> {
-  const bySql = asked.get(database) ?? new Map<string, Question[]>()
-  asked.set(database, bySql)
-  // One stands for them all, so he has to stand where they do.
-  const key = `${standing(payerOf(atWork()))} ${sql}`
-  const questions = bySql.get(key) ?? []
+  const lines = asked.get(database) ?? []
+  asked.set(database, lines)
+  const bySql = (lines[standing(payerOf(atWork()))] ??= new Map())
+  const questions = bySql.get(sql) ?? []
   if (!questions.length) {
-    bySql.set(key, questions)
+    bySql.set(sql, questions)
     void tick().then(() => {
-      bySql.delete(key)
+      bySql.delete(sql)
       for (const some of inGroups(questions, mostAtOnce)) void ask(database, sql, some)
     })
   }

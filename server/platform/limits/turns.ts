@@ -24,57 +24,57 @@ interface Burden {
   at: number
 }
 
-/**
- * How much each person and each address has held up others of late, on whichever thread: the milliseconds of each piece
- * of work, squared. What takes twice as long is met by twice as many, and each of them waits twice as long.
- */
-const burdens = new Map<string, Burden>()
-let mostKept = 1000
-
 const leftOf = ({ amount, at }: Burden, now: number) => amount * 2 ** ((at - now) / halfLife)
 
-function add(who: string, more: number, now: number): void {
-  const known = burdens.get(who)
-  if (known) {
-    known.amount = more + leftOf(known, now)
-    known.at = now
-    return
+/**
+ * How much each has held up others of late, on whichever thread: the milliseconds of each piece of work, squared. What
+ * takes twice as long is met by twice as many, and each of them waits twice as long.
+ */
+class Burdens {
+  private readonly known = new Map<string, Burden>()
+  private mostKept = 1000
+
+  add(who: string, more: number, now: number): void {
+    const known = this.known.get(who)
+    if (known) {
+      known.amount = more + leftOf(known, now)
+      known.at = now
+      return
+    }
+    this.known.set(who, { amount: more, at: now })
+    if (this.known.size < this.mostKept) return
+    for (const [each, burden] of this.known) if (leftOf(burden, now) < 1) this.known.delete(each)
+    this.mostKept = Math.max(2 * this.known.size, 1000)
   }
-  burdens.set(who, { amount: more, at: now })
-  if (burdens.size < mostKept) return
-  for (const [each, burden] of burdens) if (leftOf(burden, now) < 1) burdens.delete(each)
-  mostKept = Math.max(2 * burdens.size, 1000)
+
+  linesBack(who: string, now: number): number {
+    const known = this.known.get(who)
+    return known ? Math.min(Math.floor(Math.log2(1 + leftOf(known, now) / little)), furthest) : 0
+  }
 }
 
-function linesBack(who: string, now: number): number {
-  const known = burdens.get(who)
-  return known ? Math.min(Math.floor(Math.log2(1 + leftOf(known, now) / little)), furthest) : 0
-}
-
-const at = (place: string) => `at ${place}`
+const [ofPersons, ofPlaces] = [new Burdens(), new Burdens()]
 
 /** Somebody has had a thread for so long. */
 export function use({ name, address }: Party, milliseconds: number): void {
   const now = performance.now()
   const burden = milliseconds * Math.min(milliseconds, longestPart)
-  add(name, burden, now)
-  for (const [place, times] of placesOf(address)) add(at(place), burden / peopleAtAddress / times, now)
+  ofPersons.add(name, burden, now)
+  for (const [place, times] of placesOf(address)) ofPlaces.add(place, burden / peopleAtAddress / times, now)
 }
 
 /** How many lines somebody stands behind those who have held up nobody. */
 export function standing({ name, address }: Party): number {
   const now = performance.now()
   let most = 0
-  for (const [place] of placesOf(address)) most = Math.max(most, linesBack(at(place), now))
-  return linesBack(name, now) + most
+  for (const [place] of placesOf(address)) most = Math.max(most, ofPlaces.linesBack(place, now))
+  return ofPersons.linesBack(name, now) + most
 }
 
-interface Person {
-  key: string
-  party: Party
+interface Person extends Party {
   waiting: Line<() => void>
-  /** Where he stands. */
-  line?: Set<Person>
+  /** Whoever has the smallest has waited longest. */
+  number: number
 }
 
 /**
@@ -83,9 +83,9 @@ interface Person {
  * and where nobody else asks, they have the thread for themselves.
  */
 export class Turns {
-  private readonly lines = Array.from({ length: 2 * furthest + 1 }, () => new Set<Person>())
-  /** Whoever has waited longest is the first. */
+  private readonly lines = Array.from({ length: 2 * furthest + 1 }, () => new Line<Person>())
   private readonly persons = new Map<string, Person>()
+  private stood = 0
   /** Whoever has waited longest has his turn since then, and after so many others it is over. */
   private merciful?: { since: number; left: number }
   private mercifulAt = 0
@@ -96,56 +96,41 @@ export class Turns {
   constructor(private readonly places = 1) {}
 
   join({ name, address }: Party, begin: () => void): void {
-    const key = `${name} ${address}`
-    const known = this.persons.get(key)
+    const known = this.persons.get(name)
     if (known) return known.waiting.join(begin)
     // Whoever pays may have signed in before his turn comes.
-    const person = { key, party: { name, address }, waiting: new Line<() => void>() }
+    const person = { name, address, waiting: new Line<() => void>(), number: 0 }
     person.waiting.join(begin)
-    this.persons.set(key, person)
+    this.persons.set(name, person)
     this.stand(person)
   }
 
   /** The next one, who does not wait any more. */
   next(): (() => void) | undefined {
+    const now = performance.now()
     if (this.merciful && !--this.merciful.left) {
-      const now = performance.now()
       this.mercifulAt = now + (now - this.merciful.since) / mercy
       this.merciful = undefined
     }
     if (!this.persons.size) return undefined
     if (this.served) this.stand(this.served)
-    this.served = undefined
-    const now = performance.now()
-    if (!this.merciful && now >= this.mercifulAt) {
-      for (const person of this.persons.values()) {
-        this.merciful = { since: now, left: this.places }
-        return this.begin(person)
-      }
-    }
-    for (const line of this.lines) {
-      for (const person of line) {
-        const begin = this.begin(person)
-        if (!person.waiting.isEmpty) {
-          line.delete(person)
-          this.served = person
-        }
-        return begin
-      }
-    }
-    return undefined
+    const isMerciful = !this.merciful && now >= this.mercifulAt
+    if (isMerciful) this.merciful = { since: now, left: this.places }
+    const person = (isMerciful ? this.longestWaiting : this.lines.find(({ first }) => first))!.next()!
+    const begin = person.waiting.next()
+    this.served = person.waiting.first && person
+    if (!this.served) this.persons.delete(person.name)
+    return begin
   }
 
   private stand(person: Person): void {
-    person.line = this.lines[standing(person.party)]!.add(person)
+    person.number = this.stood++
+    this.lines[standing(person)]!.join(person)
   }
 
-  private begin(person: Person): (() => void) | undefined {
-    this.persons.delete(person.key)
-    const begin = person.waiting.next()
-    if (person.waiting.isEmpty) person.line?.delete(person)
-    else this.persons.set(person.key, person)
-    return begin
+  private get longestWaiting(): Line<Person> {
+    const numberOf = ({ first }: Line<Person>) => first?.number ?? Infinity
+    return this.lines.reduce((longest, line) => (numberOf(line) < numberOf(longest) ? line : longest))
   }
 }
 
