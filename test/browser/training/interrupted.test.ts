@@ -69,6 +69,8 @@ test('an app that is opened anew after its page has ended goes on at the same se
   await keptDraft(page, '"12"')
   await crash(page)
   const again = await page.context().newPage()
+  // Her phone has slept between the sets, and some browsers' own clocks with it.
+  await again.addInitScript(() => Object.defineProperty(performance, 'timeOrigin', { value: Date.now() - 600_000 }))
   await again.goto('/')
   const reached = input(again, 'Hip thrust', 2)
   await expect.poll(() => reached.evaluate((field) => field === document.activeElement)).toBe(true)

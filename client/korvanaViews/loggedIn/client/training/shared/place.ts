@@ -16,10 +16,13 @@ const key = () => draftKey(userId.value, 'place in workout')
 /** Who comes back tomorrow is not in the middle of anything. */
 const longestAbsence = 3 * 3_600_000
 
+/** By the device's clock, as the drafts: the browser's own leaves out how long the phone has slept. */
+const pageBegan = Date.now()
+
 /** What an earlier page has left behind: not this one, nor another tab since. */
 export function placeLeft(): Place | undefined {
   const left = keptDraft(key())
-  const isFresh = left && left.at < performance.timeOrigin && Date.now() - left.at < longestAbsence
+  const isFresh = left && left.at < pageBegan && Date.now() - left.at < longestAbsence
   return isFresh ? (left.value as Place) : undefined
 }
 
