@@ -49,6 +49,9 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
     await page.fill('#item1', `Chat ${name}`)
     await page.locator('#recommended').setChecked(name === 'Tres')
     await press('Añadir')
+    // Above the form in which he has pressed it.
+    const added = page.locator('.price-column', { hasText: name })
+    await expect.poll(() => added.evaluate((column) => column.getBoundingClientRect().top)).toBeGreaterThan(0)
   }
   await press('Eliminar')
   await page.getByRole('button', { name: 'Mover después' }).first().dblclick()
