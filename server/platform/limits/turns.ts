@@ -72,6 +72,7 @@ export function standing({ name, address }: Party): number {
 }
 
 interface Person extends Party {
+  key: string
   waiting: Line<() => void>
   /** Whoever has the smallest has waited longest. */
   number: number
@@ -96,12 +97,14 @@ export class Turns {
   constructor(private readonly places = 1) {}
 
   join({ name, address }: Party, begin: () => void): void {
-    const known = this.persons.get(name)
+    // At home he does not wait for those who hold up his phone elsewhere.
+    const key = `${name} ${address}`
+    const known = this.persons.get(key)
     if (known) return known.waiting.join(begin)
     // Whoever pays may have signed in before his turn comes.
-    const person = { name, address, waiting: new Line<() => void>(), number: 0 }
+    const person = { key, name, address, waiting: new Line<() => void>(), number: 0 }
     person.waiting.join(begin)
-    this.persons.set(name, person)
+    this.persons.set(key, person)
     this.stand(person)
   }
 
@@ -119,7 +122,7 @@ export class Turns {
     const person = (isMerciful ? this.longestWaiting : this.lines.find(({ first }) => first))!.next()!
     const begin = person.waiting.next()
     this.served = person.waiting.first && person
-    if (!this.served) this.persons.delete(person.name)
+    if (!this.served) this.persons.delete(person.key)
     return begin
   }
 

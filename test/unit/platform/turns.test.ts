@@ -48,6 +48,15 @@ it('Nobody waits for people at hundreds of addresses who have asked slow questio
   expect(served([...greedy, ['honest', 'home', 5, 1]]).lastIndexOf('honest')).toBeLessThan(20)
 })
 
+it('At home nobody waits for those who hold up his phone elsewhere', () => {
+  const greedy = [
+    ...people(50, 'neighbour', () => ['café', 50, 200]),
+    ...people(50, 'far', (place) => [`far away ${place}`, 10, 20]),
+  ]
+  served(greedy)
+  expect(served([...greedy, ['Laura', 'café', 1, 1], ['Laura', 'home', 1, 1]]).indexOf('Laura')).toBeLessThan(20)
+})
+
 it('Whoever has used much has his turn also among hundreds who ask for little without end', () => {
   const turns = new Turns()
   const ask = (party: Party, time: number) => turns.join(party, () => {
