@@ -115,7 +115,8 @@ export class Turns {
       this.mercifulAt = now + (now - this.merciful.since) / mercy
       this.merciful = undefined
     }
-    if (!this.persons.size) return undefined
+    // Nobody waits because of him, and it may be long until somebody asks again.
+    if (!this.persons.size) return void (this.merciful = undefined)
     if (this.served) this.stand(this.served)
     const isMerciful = !this.merciful && now >= this.mercifulAt
     if (isMerciful) this.merciful = { since: now, left: this.places }

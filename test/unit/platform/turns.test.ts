@@ -57,8 +57,13 @@ it('At home nobody waits for those who hold up his phone elsewhere', () => {
   expect(served([...greedy, ['Laura', 'café', 1, 1], ['Laura', 'home', 1, 1]]).indexOf('Laura')).toBeLessThan(20)
 })
 
-it('Whoever has used much has his turn also among hundreds who ask for little without end', () => {
-  const turns = new Turns()
+it.each([1, 2])('Whoever has used much has his turn also among hundreds who ask for little without end, after a quiet \
+hour too, where %i are served at once', (places) => {
+  const turns = new Turns(places)
+  turns.join({ name: 'early', address: 'bakery' }, () => {})
+  turns.next()!()
+  expect(turns.next()).toBeUndefined()
+  clock += 3_600_000
   const ask = (party: Party, time: number) => turns.join(party, () => {
     work(party, time)
     ask(party, time)
