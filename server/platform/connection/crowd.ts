@@ -2,6 +2,7 @@ import type { Socket } from 'node:net'
 import { getHeapStatistics } from 'node:v8'
 import type { WebSocket } from 'ws'
 import { placesOf } from '../address'
+import { standOf } from '../limits/turns'
 import { Payer } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 
@@ -98,8 +99,8 @@ export class Crowd {
   }
 
   /** Lets the lists of whoever pays for them be read in turns, on however many pages they are. */
-  readInTurn({ name }: Payer, read: () => Promise<void>): Promise<void> {
-    return this.reading.run(name, read)
+  readInTurn(payer: Payer, read: () => Promise<void>): Promise<void> {
+    return this.reading.run(standOf(payer), read)
   }
 
   /** Counts what a page has in memory, and takes it back. Where all is too much, the heaviest is ended. */

@@ -5,7 +5,7 @@ import type { WebSocket } from 'ws'
 import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
 import { longestOfVisitor } from '@/both/platform/protocol'
 import { KeyedLock } from '../keyedLock'
-import { FairSemaphore, Turns } from '../limits/turns'
+import { FairSemaphore, standOf, Turns } from '../limits/turns'
 import type { Payer } from '../limits/work'
 
 /** A slow connection is told from a dead one by what still flows on it. */
@@ -34,7 +34,7 @@ export class Sender {
   send(message: string, sent: () => void): void {
     const isPacked = this.socket.protocol === packing && message.length >= worthPacking
     if (!isPacked && !this.packing) return this.transmit(inPieces(message), sent)
-    const pieces = isPacked ? turns.run([this.payer.name], () => this.pack(message)) : inPieces(message)
+    const pieces = isPacked ? turns.run([standOf(this.payer)], () => this.pack(message)) : inPieces(message)
     const packed = Promise.all([pieces, this.packing]).then(([ready]) => {
       this.transmit(ready, sent)
       if (this.packing === packed) this.packing = undefined

@@ -1,4 +1,5 @@
 import pg from 'pg'
+import { standOf } from '../limits/turns'
 import { carriedOn, type Payer } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 import { blame } from '../settings'
@@ -19,8 +20,8 @@ const mostLines = 10
 /** Lets a person use a few lines of a pool at once, and all at one address half of them: others come in between. */
 function inShares(ofPerson: number) {
   const [persons, addresses] = [new KeyedSemaphore(ofPerson), new KeyedSemaphore(mostLines / 2)]
-  return <R>({ name, address }: Payer, work: () => Promise<R>): Promise<R> =>
-    persons.run(name, () => addresses.run(address, work))
+  return <R>(payer: Payer, work: () => Promise<R>): Promise<R> =>
+    persons.run(standOf(payer), () => addresses.run(payer.address, work))
 }
 
 /** A PostgreSQL server of its own. */

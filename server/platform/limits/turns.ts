@@ -7,6 +7,9 @@ export interface Party {
   address: string
 }
 
+/** Where he stands in line. At home he does not wait for those who hold up his phone elsewhere. */
+export const standOf = ({ name, address }: Party): string => `${name} ${address}`
+
 /** After so many milliseconds half of it is forgotten. */
 const halfLife = 3 * 60_000
 /** Longer pieces weigh no more for each millisecond: a server that has just begun is slow for whoever comes first. */
@@ -96,12 +99,12 @@ export class Turns {
   /** So many are served at once. */
   constructor(private readonly places = 1) {}
 
-  join({ name, address }: Party, begin: () => void): void {
-    // At home he does not wait for those who hold up his phone elsewhere.
-    const key = `${name} ${address}`
+  join(party: Party, begin: () => void): void {
+    const key = standOf(party)
     const known = this.persons.get(key)
     if (known) return known.waiting.join(begin)
     // Whoever pays may have signed in before his turn comes.
+    const { name, address } = party
     const person = { key, name, address, waiting: new Line<() => void>(), number: 0 }
     person.waiting.join(begin)
     this.persons.set(key, person)

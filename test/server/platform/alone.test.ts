@@ -334,13 +334,13 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     long.release()
   })
 
-  it('has connections left for others, however many accounts write at one address', async () => {
+  it('has connections for who waits elsewhere too, however many accounts write at one address', async () => {
     const hold = async (ip: string, account: string) => {
       await workFor(ip, account)
       return database.hold()
     }
     const greedy = Array.from({ length: 10 }, (_, place) => hold('203.0.113.1', `account${place}`))
-    const other = hold('203.0.113.2', 'other').then((held) => held.release())
+    const other = hold('203.0.113.2', 'account9').then((held) => held.release())
     await expect(other).resolves.toBeUndefined()
     for (const held of greedy) (await held).release()
   })
