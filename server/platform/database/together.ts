@@ -1,5 +1,5 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { standing } from '../limits/turns'
+import { standing, standOf } from '../limits/turns'
 import { atWork, carriedOn, goOn, payerOf, type Work } from '../limits/work'
 import type { Database, Row } from './database'
 import { inGroups } from './parts'
@@ -58,7 +58,9 @@ interface Found extends Row {
 async function ask(database: Database, sql: string, questions: Question[]): Promise<void> {
   const [first, ...others] = questions
   if (!first) return
-  await goOn(first.work)
+  const payer = payerOf(first.work)
+  const isForOthers = others.some(({ work }) => standOf(payerOf(work)) !== standOf(payer))
+  await goOn(isForOthers ? { ...first.work, payer: payer.forOthers() } : first.work)
   if (!others.length) return first.answer(database.query(sql, first.values))
   const given = JSON.stringify(questions.map(({ values }) => values))
   const found = await database.query<Found>(together(sql), [given]).catch(() => undefined)

@@ -5,10 +5,12 @@ import { Line } from '../semaphore'
 export interface Party {
   name: string
   address: string
+  /** Others wait for it too, and must not wait for all that he asks for himself. */
+  isForOthers?: boolean
 }
 
 /** Where he stands in line. At home he does not wait for those who hold up his phone elsewhere. */
-export const standOf = ({ name, address }: Party): string => `${name} ${address}`
+export const standOf = ({ name, address, isForOthers = false }: Party): string => `${name} ${address} ${isForOthers}`
 
 /** After so many milliseconds half of it is forgotten. */
 const halfLife = 3 * 60_000

@@ -13,6 +13,7 @@ const worthBooking = 1
 /** Who pays with his turns for the time of a thread: an account, and the address that it is used from. */
 export class Payer {
   account?: string
+  isForOthers?: boolean
   /** Many do not come so far, and what they use is lost: so some begin with more, by chance. */
   private unbooked = Math.random() * worthBooking
 
@@ -21,6 +22,11 @@ export class Payer {
   /** The address stands for a visitor. */
   get name(): string {
     return this.account ?? this.address
+  }
+
+  /** The same, who stands by himself for what others wait for too. */
+  forOthers(): Payer {
+    return Object.assign(new Payer(this.address), { account: this.account, isForOthers: true })
   }
 
   pay(milliseconds: number): void {

@@ -5,6 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { openEmbedded } from '@/server/platform/database/embedded'
 import { DatabaseThread } from '@/server/platform/database/thread'
+import { readTogether } from '@/server/platform/database/together'
 import { goOn, Payer } from '@/server/platform/limits/work'
 import { brought } from '../../later'
 import { megabytesIn, noise } from '../load'
@@ -39,6 +40,22 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeou
     expect(await Promise.race([answer, pause(1, 'others')])).toBe('others')
     await answer
     expect(paid.mock.calls.reduce((sum, [time]) => sum + time, 0)).toBeGreaterThan(10)
+  })
+
+  it('lets nobody wait for all that somebody has asked who asks the same in the same moment', async () => {
+    const database = await open('shared')
+    const same = () => readTogether(database, 'SELECT $1 AS same', ['same'])
+    let answered = 0
+    await goOn({ name: 'work', payer: new Payer('203.0.113.2') })
+    const many = Array.from({ length: 200 }, async () => {
+      await database.query('SELECT count(*) FROM generate_series(1, 5000)')
+      answered++
+    })
+    many.push(same().then(() => {}))
+    await goOn({ name: 'work', payer: new Payer('203.0.113.3') })
+    expect(await same()).toMatchObject([{ same: 'same' }])
+    expect(answered).toBeLessThan(20)
+    await Promise.all(many)
   })
 
   it('is not spoken to after its end, which ends the process', async () => {
