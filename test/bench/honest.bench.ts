@@ -209,7 +209,7 @@ function enter(day: Day, server: string, person: string, from: string, { isSigne
         for (const list of lists) missing.add(list)
         if (isHere) day.cutOff++
       }))
-      return socket.on('error', ({ message }) => void (message.includes('429') && day.sentAway++)) as never
+      return socket.on('error', ({ message }) => void (message.endsWith(' 429') && day.sentAway++)) as never
     },
   })
 
