@@ -3,7 +3,9 @@ import { join } from 'node:path'
 
 /** The mails to somebody that a server without a mail server has written into its data folder, the newest last. */
 export function mailsTo(address: string, folder: string) {
-  const mails = readdirSync(join(folder, 'mail')).sort().map((name) => readFileSync(join(folder, 'mail', name), 'utf8'))
+  const isWhole = (name: string) => name.endsWith('.eml')
+  const mails = readdirSync(join(folder, 'mail')).filter(isWhole).sort()
+    .map((name) => readFileSync(join(folder, 'mail', name), 'utf8'))
   return mails.filter((mail) => mail.includes(`\nTo: ${address}\r\n`)).map((mail) => {
     const body = quotedPrintable(mail)
     const [from, subject] = [headerOf(mail, 'From'), headerOf(mail, 'Subject')]
