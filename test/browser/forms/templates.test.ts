@@ -72,5 +72,5 @@ it('What a client writes stays with its question when her trainer answers anothe
   await expect.poll(() => answers.count()).toBe(3)
   expect(await written()).toEqual(['', 'Siete horas', 'Sin café'])
   await page.reload()
-  expect(await written()).toEqual(['', 'Siete horas', 'Sin café'])
+  await expect.poll(written).toEqual(['', 'Siete horas', 'Sin café'])
 })
