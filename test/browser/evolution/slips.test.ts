@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { bodyWeightId } from '@/both/evolution/metrics'
 import { startLine } from '../../line'
-import { press } from '../gestures'
+import { onDevice, press } from '../gestures'
 import { browserTeam, openAs } from '../support'
 
 const { server, db, owner, newClient } = await browserTeam()
@@ -61,4 +61,26 @@ test('what a client enters offline and deletes again stays deleted, in her other
     checks: [{ metrics: { [bodyWeightId]: '68' } }],
     photos: [{ side: expect.any(String) }],
   })
+})
+
+test.each([
+  ['photos', '/agregar-fotos', (page: Page) => page.locator('#fileInputFront').setInputFiles(photo)],
+  ['checks', '/agregar-estadisticas', (page: Page) => page.getByLabel('Peso corporal').fill('68')],
+] as const)('%s that are sent off twice, since the next screen cannot be fetched, are there once', async (...row) => {
+  const [list, path, enter] = row
+  const client = await newClient('Mar', [owner], { evolution: { metrics: [weight] } })
+  const line = await startLine(Number(new URL(server.address).port))
+  // Her device does not have the app yet.
+  const look = { address: `http://localhost:${line.port}`, path, expected: /ERR_|fetch|CLOS|preload/ }
+  const page = await openAs(client, look)
+  await page.getByRole('button', { name: 'Guardar' }).waitFor()
+  await line.cut()
+  await enter(page)
+  await press(page, 'Guardar')
+  await page.getByText('Podrás abrir esta pantalla').waitFor()
+  await press(page, 'Guardar')
+
+  await line.mend()
+  await expect.poll(() => onDevice(page, 'calls'), { timeout: 30_000 }).toEqual([])
+  expect((await db.clients.get(client.id))!.evolution[list]).toHaveLength(1)
 })
