@@ -158,7 +158,8 @@ export async function tellRefusal(from: KeptCall['from'], error: unknown): Promi
   const news = reason === outcomeUnknown
     ? `No sabemos si se ha guardado ${what}. Compruébalo antes de repetirlo.`
     : `No se ha guardado ${what}: ${reason}`
-  toast(news + where, { kind: 'error' })
+  // An error would go as soon as anything else has gone well.
+  toast(news + where, { kind: 'warning' })
 }
 
 /** Sends what an earlier page has left behind. */

@@ -57,6 +57,9 @@ export const draftKey = (accountId: string | undefined, purpose: string): string
 
 export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
 
+/** From these forms something is just going out. */
+export const goingOut = new Set<string>()
+
 /** Of several that were refused the others wait behind the first. */
 const behind = (key: string, seed = '') => `${key}+${seed}`
 
@@ -119,7 +122,9 @@ export async function giveBack(
   }
   const from = isCorrected ? stored : isNew ? { what: held.what } : held
   const give = (value: unknown, at = place) => keepDraft(at, { ...from, value, refusal, seed: held.seed })
-  if (!stored || isCorrected || isSame(stored.value, held.value)) give(held.value)
+  // The form would take it for what it is sending, and be emptied after that.
+  if (place === anew && goingOut.has(place)) give(held.value, behind(place, held.seed))
+  else if (!stored || isCorrected || isSame(stored.value, held.value)) give(held.value)
   else if (typeof stored.value === 'string' && typeof held.value === 'string') give(`${held.value}\n${stored.value}`)
   // Its correction has yet to be sent, and changes what the record still holds.
   else if (isOver(stored, held)) give(stored.value)

@@ -6,7 +6,7 @@ import { userId } from '../accounts/accounts'
 import { sentFrom, waitingFrom } from '../connection/outbox'
 import { plain } from '../device/plain'
 import { kindOf } from '../reason'
-import { draftKey, dropDraft, keepDraft, type KeptDraft, keptDraft, nextDraft } from './kept'
+import { draftKey, dropDraft, goingOut, keepDraft, type KeptDraft, keptDraft, nextDraft } from './kept'
 import { mayReplace } from './replacing'
 import { endGone, type Unsaved, unsavedHere, watchOver } from './unsaved'
 
@@ -198,6 +198,7 @@ export function useDraft<Stored, Value extends object>(
       : { draft: key, begun, version: opened, madeId, anew: keyOfNew }
     const isNew = !known.stored && !madeId
     isSending.value = true
+    goingOut.add(key)
     try {
       let seed = isNew ? '' : opened
       const from = { ...origin, value: written, what, settledBy }
@@ -213,6 +214,7 @@ export function useDraft<Stored, Value extends object>(
       return answer
     } finally {
       isSending.value = false
+      goingOut.delete(key)
       const now = filled()
       if (follow && !isSame(now, before)) followTo(now)
       store()

@@ -94,6 +94,31 @@ test('Who goes on with a form whose last text is refused keeps both, and is not 
   expect(personalData).toMatchObject({ notes: 'Duerme mal', phone: '611222333' })
 })
 
+test('What is refused while the next one goes out is told, and waits for its form', async () => {
+  const editor = editors.find(({ file }) => file === 'EventForm.vue')!
+  const page = await openEditor(editor)
+  const typed = page.locator(editor.field)
+  const write = async (text: string) => {
+    await editor.open!(page)
+    await fillIn(page, editor, text)
+  }
+  await write('Primera')
+  await line.cut()
+  await send(page, editor)
+  await typed.waitFor({ state: 'hidden' })
+  await write('Segunda')
+  Object.assign(calls, { refusing: 'Primera', refused: [] })
+  line.slow(1000, Infinity)
+  await line.mend()
+  await expect.poll(() => calls.refused.length, { timeout: 20_000 }).toBe(1)
+  await send(page, editor)
+  await typed.waitFor({ state: 'hidden' })
+  line.fast()
+  await page.getByText('está de nuevo en su sitio').waitFor()
+  await editor.open!(page)
+  expect(await typed.inputValue()).toBe('Primera')
+})
+
 /** Gives the id of what that has made. */
 async function save(page: Page, editor: Editor, text: string): Promise<string> {
   await fillIn(page, editor, text)
