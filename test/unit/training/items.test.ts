@@ -5,7 +5,7 @@ import {
 } from '@/client/korvanaViews/loggedIn/professional/training/editor/items'
 import { laterNamesakes } from '@/client/korvanaViews/loggedIn/professional/training/editor/namesakes'
 import { restChoices } from '@/client/korvanaViews/loggedIn/professional/training/editor/rests'
-import type { WorkoutItem } from '@/collections/workouts'
+import type { SupersetItem, WorkoutItem } from '@/collections/workouts'
 
 /** Lists are written as "A* ~ # AB": an exercise that is selected, a rest, a block, a superset. */
 const exercise = (name: string) => simpleItem({ _id: `id${name}`, name, url: false, images: [`photo${name}`] })
@@ -68,6 +68,13 @@ describe('the items of a workout', () => {
     const larger = grouped([superset, exercise('B')].map(selected))[0]!.item
     expect(rests(larger)).toEqual(['0', ...inRound])
     expect(split([selected(larger)]).map(({ item }) => 'rest' in item && item.rest)).toEqual([...set, '30'])
+  })
+
+  it('keep the rests that were set within a superset, and the one that ends its rounds, when one more joins', () => {
+    const pair = grouped([exercise('A'), exercise('B')].map(selected))[0]!.item as SupersetItem
+    pair.supersetExercises.forEach((member, at) => (member.supersetRest = ['15', '90'][at]!))
+    const larger = grouped([pair, { ...exercise('C'), rest: '45' }].map(selected))[0]!.item as SupersetItem
+    expect(larger.supersetExercises.map(({ supersetRest }) => supersetRest)).toEqual(['15', '0', '90'])
   })
 
   it('draw an id again that another has', () => {

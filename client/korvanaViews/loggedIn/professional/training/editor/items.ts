@@ -96,7 +96,7 @@ export function grouped(rows: readonly Row[]): Row[] {
     type: 'superset',
     exerciseId: freeId('superset', rows),
     rounds: joined.map(({ item }) => countIn(item)).find((count) => Number(count) !== usual.sets) ?? usual.sets,
-    supersetExercises: asRound(joined.flatMap(({ item }) => membersIn(item))),
+    supersetExercises: asRound(joined.map(({ item }) => membersIn(item))),
     status: 'pending',
   }
   return unselected(rows.flatMap((row) => (row === joined[0] ? rowOf(superset) : joined.includes(row) ? [] : row)))
@@ -115,12 +115,20 @@ export const split = (rows: readonly Row[]): Row[] =>
 const countIn = (item: WorkoutItem) =>
   (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
 
-/** The rest that the trainer has set ends each round, and every exercise has its own back when they are split. */
-function asRound(members: SupersetMember[]): SupersetMember[] {
-  const rests = members.map(({ supersetRest }) => supersetRest)
-  const last = rests.findLast((rest) => rest !== usualInRound) ?? usualInRound
-  return members.map((member, at) =>
-    ({ ...member, restAlone: restAlone(member), supersetRest: at < members.length - 1 ? usualInRound : last }))
+/**
+ * What follows each of them now ends the rounds: of a superset before that of a single exercise. The rests within a
+ * superset stay, and every exercise has its own back when they are split.
+ */
+function asRound(joined: SupersetMember[][]): SupersetMember[] {
+  const ends = joined.flatMap((members) => members.slice(-1))
+  const lastSet = (inSuperset: boolean) => ends.findLast(({ supersetRest }, at) =>
+    supersetRest !== usualInRound && joined[at]!.length > 1 === inSuperset)?.supersetRest
+  const last = lastSet(true) ?? lastSet(false) ?? usualInRound
+  return joined.flat().map((member) => ({
+    ...member,
+    restAlone: restAlone(member),
+    supersetRest: member === ends.at(-1) ? last : ends.includes(member) ? usualInRound : member.supersetRest,
+  }))
 }
 
 const restAlone = (member: SupersetMember) =>
