@@ -43,11 +43,14 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await db.professionals.update(owner.id, (trainer) => void (trainer.personalData.phone = '600'))
   await press('Personalizar página')
 
-  for (const name of ['Uno', 'Dos', 'Tres']) {
+  const write = async (name: string) => {
     await page.selectOption('#plan1', { label: 'Online -- 59€ cada mes' })
     await page.fill('#planName', name)
     await page.fill('#item1', `Chat ${name}`)
     await page.locator('#recommended').setChecked(name === 'Tres')
+  }
+  for (const name of ['Uno', 'Dos', 'Tres']) {
+    await write(name)
     await press('Añadir')
     // Above the form in which he has pressed it.
     const added = page.locator('.price-column', { hasText: name })
@@ -65,6 +68,8 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await press('Seguir editando')
   await press('Personalizar página')
   await page.fill('#h3', '')
+  // Written and not added: it is saved all the same.
+  await write('Cuatro')
   await press('Guardar')
 
   await visitor.getByRole('heading', { level: 1, name: '<b>Fuerte</b>' }).waitFor()
@@ -72,7 +77,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   for (const width of [390, 1280]) {
     await visitor.setViewportSize({ width, height: 844 })
     expect(await visitor.locator('.price-column :is(h3, li):visible').allInnerTexts())
-      .toEqual(['Tres', 'Chat Tres', 'Dos', 'Chat Dos'])
+      .toEqual(['Tres', 'Chat Tres', 'Dos', 'Chat Dos', 'Cuatro', 'Chat Cuatro'])
   }
   await visitor.getByAltText('Transformación 3').waitFor()
   expect(await visitor.locator('#transformationsSection img, .video').count()).toBe(1)
