@@ -9,12 +9,12 @@ const { server, db, owner, client, newClient, open } = await browserTeam()
 
 const today = dayjs().startOf('day')
 const inDays = (days: number) => today.add(days, 'day')
-const offer = (title: string, days: number, limit: number) =>
-  owner.call('createMeeting', 'public', inDays(days).toISOString(), title, '', inDays(days).hour(18).toISOString(), 45,
-    'Europe/Madrid', [], 'https://example.com/sala', 'online', 'live', true, limit)
+const offer = (title: string, days: number, limit: number, minutes = 45) =>
+  owner.call('createMeeting', 'public', inDays(days).toISOString(), title, '', inDays(days).hour(18).toISOString(),
+    minutes, 'Europe/Madrid', [], 'https://example.com/sala', 'online', 'live', true, limit)
 
 it('A client loses a last place, books another session, cancels, books again, logs it and joins', async () => {
-  const [pilates, yoga] = [await offer('Pilates', 3, 5), await offer('Yoga', 2, 1)]
+  const [pilates, yoga] = [await offer('Pilates', 3, 5), await offer('Yoga', 2, 1, 0)]
   const rival = await newClient('Bea')
   const page = await open(client, '/reserva-sesiones', { expected: /plazas libres/ })
   const button = (name: string) => page.getByRole('button', { name })
@@ -22,6 +22,7 @@ it('A client loses a last place, books another session, cancels, books again, lo
   const places = () => db.calEvents.find({ 'clientId': client.id, 'payload._id': pilates, 'removed': not(true) })
 
   await expect.poll(listed).toEqual(['Yoga', 'Pilates'])
+  expect(await page.locator('.session-row .kind').allInnerTexts()).toEqual(['Online', '0h 45min - Online'])
   await page.getByLabel('Selecciona fecha').fill(inDays(3).format('YYYY-MM-DD'))
   await expect.poll(listed).toEqual(['Pilates'])
   await button('Ver todas').click()
