@@ -116,7 +116,7 @@ it('A trainer writes a plan against its targets, orders it, and copies and remov
 
 it('The plan that is shown is the one edited, printed and taken away, whatever happens to the record', async () => {
   const clientId = await absentClient('Eva')
-  const options = [{ optionName: 'Arroz', optionValue: '30' }]
+  const options = [{ optionName: 'Pasta', optionValue: '' }, { optionName: 'Arroz', optionValue: '30' }]
   const { _id } = catalogueFood('Copos de avena')
   const second = writtenPlan({ _id: 'plan2', name: 'Descanso' }, [oats('150', { _id, type: 'generic', options })])
   for (const plan of [writtenPlan(), second]) await owner.call('addNutritionPlanToClient', plan, clientId)
@@ -140,7 +140,7 @@ it('The plan that is shown is the one edited, printed and taken away, whatever h
   // The browser's own command
   const sheet = page.locator('#printnutritionplan')
   await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
-  await shows(sheet, '* Por cada 200gr de AvenaArroz - 60g')
+  await shows(sheet, '* Por cada 200gr de AvenaPastaArroz - 60g')
   await page.evaluate(() => dispatchEvent(new Event('afterprint')))
   expect(await sheet.count()).toBe(0)
 
@@ -151,7 +151,7 @@ it('The plan that is shown is the one edited, printed and taken away, whatever h
     await press(page, answer)
     await expect.poll(async () => (await sheet.textContent())?.includes('740.00')).toBe(hasFigures)
     expect((await sheet.textContent())?.includes('Ciqual')).toBe(hasFigures)
-    await shows(sheet, '* Por cada 200gr de AvenaArroz - 60g')
+    await shows(sheet, '* Por cada 200gr de AvenaPastaArroz - 60g')
   }
 
   await press(page, 'Desasignar plan')
