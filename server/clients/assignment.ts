@@ -85,5 +85,6 @@ async function tellTrainer(
   }
   if (!people.length) return
   const brand = await brandOfTeam(context, context.caller.teamId)
-  await context.mail.send({ to: email, ...assignedLetter(brand, name, people, `${brand.address}/clientes`) })
+  const place = clientIds.length === 1 ? `clientes/${clientIds[0]}/informacion` : 'clientes'
+  await context.mail.send({ to: email, ...assignedLetter(brand, name, people, `${brand.address}/${place}`) })
 }

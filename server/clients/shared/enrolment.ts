@@ -127,13 +127,13 @@ async function teamFor(
 
 /** Nobody has assigned him this client: he would not know of her. */
 async function tellSharing(
-  context: TransactionContext, { personalData, subscriptionData }: Client, trainerId: string,
+  context: TransactionContext, { _id, personalData, subscriptionData }: Client, trainerId: string,
 ): Promise<void> {
   const trainer = await context.db.professionals.get(trainerId, ['personalData.name', 'personalData.email', 'userId'])
   const { name = '', email = '' } = trainer?.personalData ?? {}
   if (!await isConfirmed(context, email)) return
   const brand = await brandOfTeam(context, subscriptionData.professionalId)
-  const letter = sharedLinkLetter(brand, name, personalData, `${brand.address}/clientes`)
+  const letter = sharedLinkLetter(brand, name, personalData, `${brand.address}/clientes/${_id}/informacion`)
   await context.mail.send({ to: email, ...letter })
 }
 

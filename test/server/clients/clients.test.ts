@@ -268,8 +268,10 @@ describe('An assignment', () => {
     expect((await stored(one)).subscriptionData.collaboratorId).toEqual([ana.id, team.id])
     await expect.poll(() => [ofAna(), ofBen()]).toEqual([['Dos', 'Uno'], []])
     const { email } = (await db.accounts.get(ana.accountId))!
-    await expect.poll(() => mailsTo(email, server.folder).map(({ subject }) => subject).sort())
-      .toEqual(['Tienes 2 clientes nuevos', 'Tienes un cliente nuevo'])
+    const mailed = () => mailsTo(email, server.folder)
+      .map(({ subject, links }) => `${subject}: ${new URL(links[0]!).pathname}`).sort()
+    await expect.poll(mailed)
+      .toEqual(['Tienes 2 clientes nuevos: /clientes', `Tienes un cliente nuevo: /clientes/${one}/informacion`])
     expect(await team.call('allCollaborators')).toMatchObject([
       { _id: ana.id, calculatedClients: { activeClientsPay: 0, activeClientsGuest: 2 } },
       { _id: ben.id, calculatedClients: { activeClientsPay: 0, activeClientsGuest: 0 } },
