@@ -89,6 +89,13 @@ describe('An invited client', () => {
     expect(await page.locator('[name=birthdate]').inputValue()).toBe('1990-05-17')
   })
 
+  it('who has an account already finds from his invitation to where he signs in', async () => {
+    const { link, email } = await trainer(-1)
+    const page = await open(`${link}?product=invitation&email=${email}&name=Nora`)
+    await page.getByRole('link', { name: 'Inicia sesión' }).click()
+    expect(await page.getByLabel('Nombre de usuario o email').inputValue()).toBe(email)
+  })
+
   it('has an account and is in the trainer’s list at once, though his line breaks half-way', async () => {
     const { link, subdomain, subscribe, cache, call } = await trainer(1)
     await subscribe('allClientsIncludingArchivedOnlyPersonalData')
