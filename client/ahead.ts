@@ -1,4 +1,4 @@
-import { effectScope } from 'vue'
+import { effectScope, watch } from 'vue'
 import { views } from '@/client/korvanaViews/common/evolution/views'
 import { areCurrent, keepUpcoming } from '@/client/korvanaViews/loggedIn/client/planning/upcoming'
 import { Images } from '@/client/modules/Images'
@@ -56,11 +56,17 @@ function partners(): string[] {
 /** Those of the coming week's exercises first. */
 function pictures(): string[] {
   const people = Professionals.find().flatMap(({ personalData: { images } }) => [images?.profileId, images?.logoId])
-  const ofExercises = Exercises.find().flatMap(({ images }) => images || [])
   const ofRecipes = Recipes.find().flatMap(({ images }) => (images || []).slice(0, 1))
-  const ids = new Set([ownClient.value?.imgId, ...people, ...ofExercises, ...ofRecipes])
-  return [...ids].flatMap((id) => Images.link(id) ?? []).slice(0, most.pictures)
+  return addressesOf([ownClient.value?.imgId, ...people, ...ofExercises(), ...ofRecipes])
 }
+
+const ofExercises = () => Exercises.find().flatMap(({ images }) => images || [])
+
+const addressesOf = (ids: (string | undefined)[]): string[] =>
+  [...new Set(ids)].flatMap((id) => Images.link(id) ?? []).slice(0, most.pictures)
+
+// A workout may come while the page is open.
+watch(() => addressesOf(ofExercises()).join(), () => keepPictures(addressesOf(ofExercises())))
 
 /** As her gallery shows them, the newest first. */
 const progressPhotos = (): string[] =>

@@ -156,7 +156,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   await insert('recipes', { ...authored, name: 'Gazpacho', url: false, images: [dish] })
   const plan = { _id: 'plan', name: 'Semana ligera', description: '', meals: [] }
   const client = await newClient('Rosa', [owner], { nutrition: { plan: [plan] } })
-  await insert('calEvents', {
+  const eventId = await insert('calEvents', {
     clientId: client.id, type: 'workout', title: 'Fuerza', date: midnight(2), completed: false, removed: false,
     createdAt,
     workout: { name: 'Fuerza', description: '', exercises: [{ ...simple('Zancada', 2, '10', 60), exerciseId }] },
@@ -180,6 +180,13 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   for (const path of ['/dashboard-cliente', ...pictures]) {
     await expect.poll(() => isKept(path), { timeout: 30_000, message: path }).toBe(true)
   }
+
+  // Her trainer adds one to the workout while she has the app open.
+  const drawn = ['korvana-plancha-start']
+  const added = await insert('exercises', { ...authored, name: 'Plancha', url: false, images: drawn })
+  await db.calEvents.update(eventId, (event) =>
+    'workout' in event && void event.workout.exercises.push({ ...simple('Plancha', 2, '10', 60), exerciseId: added }))
+  await expect.poll(() => isKept('/img/exercises/korvana-plancha-start.webp')).toBe(true)
 
   async function withoutLine(look: (page: Page) => Promise<void>): Promise<void> {
     await line.cut()
