@@ -10,7 +10,7 @@ import { id, optional } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
 import type { Job } from '@/server/platform/jobs'
 import { KeyedLock } from '@/server/platform/keyedLock'
-import { brandOfTeam } from '@/server/platform/mail/brand'
+import { brandOfTeam, clientLogin } from '@/server/platform/mail/brand'
 import { NtfGeneric } from '@/server/platform/notices'
 import { report } from '@/server/platform/report'
 import type { Services } from '@/server/platform/services'
@@ -185,6 +185,6 @@ function tellOfPlan(context: MemberContext, clientId: string, letterOf: PlanLett
     const zone = (await zonesOf(context, [userId])).get(userId) ?? TIME_ZONE
     const nextDay = dayInWords(zone, plan.current_period_end ?? now())
     const brand = await brandOfTeam(context, plan.professionalId)
-    await mail.send({ to: email, ...letterOf(brand, name, plan, nextDay, `${brand.address}/login-clientes`) })
+    await mail.send({ to: email, ...letterOf(brand, name, plan, nextDay, clientLogin(brand, email)) })
   })
 }

@@ -13,7 +13,7 @@ import { accept, openInvitations } from '@/server/account/shared/invitations'
 import { day, id, optional, shapeOf, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { newId } from '@/server/platform/database/store'
-import { brandOfTeam } from '@/server/platform/mail/brand'
+import { brandOfTeam, clientLogin } from '@/server/platform/mail/brand'
 import { isConfirmed } from '@/server/platform/mail/recipients'
 import { runMutation } from '@/server/platform/mutations'
 import type { TransactionContext } from '@/server/platform/transaction'
@@ -139,7 +139,7 @@ async function tellSharing(
 
 async function mailWelcome(context: TransactionContext, { personalData, subscriptionData }: Client): Promise<void> {
   const brand = await brandOfTeam(context, subscriptionData.professionalId)
-  const letter = newClientLetter(brand, personalData, `${brand.address}/login-clientes`)
+  const letter = newClientLetter(brand, personalData, clientLogin(brand, personalData.email))
   await context.mail.send({ to: personalData.email, ...letter })
 }
 

@@ -9,6 +9,8 @@ export interface Brand {
   name: string
   /** How links begin for the team's clients and collaborators. */
   address: string
+  /** By which a page that is open to all wears the brand. */
+  subdomain?: string
   /** The address of a picture. */
   logo: string
   background: string
@@ -21,7 +23,7 @@ export async function brandOfTeam(
   teamId?: string,
 ): Promise<Brand> {
   const owner = teamId === undefined ? undefined : await db.professionals.get(teamId)
-  const { business, colorBackground, colorText, images } = owner?.personalData ?? {}
+  const { business, subdomain, colorBackground, colorText, images } = owner?.personalData ?? {}
   const isColour = (colour = '') => /^#[\da-f]{6}$/i.test(colour)
   const [background, text] = isColour(colorBackground) ? [colorBackground!, colorText] : ['#0b5c46', '#e6ff85']
   // Their first one may still be on its way.
@@ -30,11 +32,16 @@ export async function brandOfTeam(
   return {
     name: unlinked(business ?? '').trim() || 'Korvana',
     address: brandAddress(settings, owner) ?? settings.ROOT_URL,
+    subdomain,
     logo: settings.ROOT_URL + (logoId ? `/files/Images/${logoId}` : '/img/logo-korvana-3.0.png'),
     background,
     text: readableText(background, isColour(text) ? text! : '#ffffff'),
   }
 }
+
+/** Where a client signs in: in his trainer's colours, and with his address filled in. */
+export const clientLogin = ({ address, subdomain = '' }: Brand, email: string): string =>
+  `${address}/login-clientes?${new URLSearchParams({ subdomain, email })}`
 
 /** The brand that the owner of an account works or trains with. */
 export async function brandOfAccount(services: Pick<Services, 'db' | 'settings'>, userId: string): Promise<Brand> {

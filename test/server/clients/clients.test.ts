@@ -9,7 +9,12 @@ import { unique } from '../support'
 import { longAgo, type Member, refused, testTeam } from '../team'
 
 const { server, db, owner, collaborator, stranger, newOwner, newCollaborator, newClient, absentClient, visitor } =
-  await testTeam({ owner: { customMetrics: [{ id: 'pulse', name: 'Pulso', unit: 'ppm', date: longAgo }] } })
+  await testTeam({
+    owner: {
+      personalData: { name: 'Laura', surname: 'Gil', email: 'laura@example.com', subdomain: 'vidal' },
+      customMetrics: [{ id: 'pulse', name: 'Pulso', unit: 'ppm', date: longAgo }],
+    },
+  })
 
 const password = 'entrenar'
 const stored = async (id: string) => (await db.clients.get(id))!
@@ -180,6 +185,9 @@ describe('A free sign-up', () => {
     if (isConfirmed) {
       await expect(stranger.call('addGuest', { ...invitation, email }))
         .rejects.toMatchObject(refused('ya tiene una cuenta'))
+      const login = `/login-clientes?${new URLSearchParams({ subdomain: 'vidal', email })}`
+      await expect.poll(() => mailsTo(email, server.folder))
+        .toMatchObject([{ links: [expect.stringContaining(login)] }])
     }
     if (given === nothing) {
       // So far he may be anybody who knows that she is invited.
