@@ -192,6 +192,11 @@ test('what was said of a workout outlasts a page that ends for the camera, and t
   await page.reload()
   await expect.poll(() => comments.inputValue()).toBe('Dura')
   expect(await minutes.inputValue()).toBe('55')
+  // Once closed, it does not come back by itself.
+  await press(page, 'Atrás')
+  await page.reload()
+  await press(page, 'Entrenar ya')
+  await page.click('#save')
   for (const [answer, effort, words] of [['Continuar', 1, 'Dura'], ['Comenzar de nuevo', 0, '']] as const) {
     await press(page, 'Atrás')
     await press(page, 'Volver')
