@@ -11,7 +11,7 @@ const features = [
   'Pautas de nutrición y recetas',
   'Chat directo con tu entrenadora',
   'Revisión mensual por videollamada',
-  'Dos días por semana en el estudio',
+  'Dos días por semana en el estudio de Madrid',
 ]
 
 const offers = [
@@ -20,7 +20,7 @@ const offers = [
   { name: 'Personal', included: 5, oldPrice: '', recommended: false },
 ]
 
-const assessment = ['Postura, movilidad y fuerza', 'Una hora en el estudio', 'Informe con tus próximos pasos']
+const assessment = ['Postura, movilidad y fuerza', 'Una hora en el estudio de Madrid', 'Informe con tus próximos pasos']
 
 const faq = faqOf('Lo que nos suelen preguntar', [
   ['¿Quién me va a entrenar?',

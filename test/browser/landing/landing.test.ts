@@ -132,7 +132,8 @@ test('the columns lead to the checkout of their plan or product', async () => {
   const offer = page.locator('.price-column', { has: page.getByRole('heading', { name: 'Personal' }) })
   const told = () => offer.getByRole('listitem').allInnerTexts()
   const best = [
-    'Chat directo con tu entrenadora', 'Revisión mensual por videollamada', 'Dos días por semana en el estudio',
+    'Chat directo con tu entrenadora', 'Revisión mensual por videollamada',
+    'Dos días por semana en el estudio de Madrid',
   ]
   await expect.poll(told).toEqual(best)
   await offer.getByRole('button', { name: 'Qué incluye' }).click()
