@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { firstLanding } from '@/both/landing/record'
 import { unique } from '../../server/support'
 import { browserTeam, openPage } from '../support'
 import { flawsOf } from '../walk/flaws'
@@ -10,7 +11,9 @@ const plan = {
   removed: false,
 }
 const personalData = { name: 'Laura', business: 'Estudio Gil', subdomain }
-const { db, owner, open } = await browserTeam({ owner: { personalData, paymentsData: { products: [plan] } } })
+const { db, owner, open } = await browserTeam({
+  owner: { personalData, paymentsData: { products: [plan] }, landingInfo: firstLanding(personalData.business) },
+})
 
 test('a trainer writes his page, and a visitor sees it change', async () => {
   const visitor = await open(undefined, `/${subdomain}/landing`, { width: 1280 })
@@ -23,6 +26,8 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await press('Personalizar página')
   await page.fill('#h1', '<b>Fuerte</b>')
   await page.fill('#youtubeURL', 'javascript:alert(1)')
+  // Nothing stands there yet.
+  await page.fill('#faq_six_q', '¿Y si llueve?')
 
   // Made in the page: handing five megabytes over to it takes seconds. What may move is sent as it is.
   await page.locator('#currentUpload2').evaluate((input: HTMLInputElement) => {
@@ -73,6 +78,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await press('Guardar')
 
   await visitor.getByRole('heading', { level: 1, name: '<b>Fuerte</b>' }).waitFor()
+  await visitor.getByText('¿Y si llueve?').waitFor()
   // On a phone all but the recommended offer tell their best: a line without a mark is part of it.
   for (const width of [390, 1280]) {
     await visitor.setViewportSize({ width, height: 844 })
