@@ -26,6 +26,6 @@ export const typedCoupon = ({ code, type, percent, euros, duration, months, expi
   ...(uses && { max_redemptions: uses }),
 })
 
-/** The list, and after it those of the others whose code it lacks. */
+/** The newest come first: those of the others whose code the list lacks, and then the list. */
 export const withCoupons = (list: readonly Coupon[], others: readonly Coupon[]): Coupon[] =>
-  [...list, ...others.filter((other) => !list.some(({ id }) => id === other.id))]
+  [...others.filter((other) => !list.some(({ id }) => id === other.id)), ...list]
