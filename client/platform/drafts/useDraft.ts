@@ -60,7 +60,7 @@ interface Opened<Stored, Value> {
 interface Options<Value> {
   /** As the question on the way out names it: "esta receta". */
   what: string
-  /** Somebody else's, who only looks at it: nothing is kept, and nothing asked. */
+  /** Somebody else's, who only looks at it, or cancelled: nothing is kept, and nothing asked. */
   isReadOnly?: MaybeRefOrGetter<boolean>
   /** The refusal after which the form is closed, as when it was answered elsewhere: nothing comes back to it. */
   settledBy?: RefusalKind
@@ -159,7 +159,7 @@ export function useDraft<Stored, Value extends object>(
     if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, madeId, what }, isEnding)
     else if (!isSettled()) dropDraft(key)
   }
-  watch(value, () => (timer ??= setTimeout(store, pause)), { deep: true })
+  watch([value, () => toValue(isReadOnly)], () => (timer ??= setTimeout(store, pause)), { deep: true })
   const storeLast = () => timer && store(true)
   addEventListener('pagehide', storeLast)
   onScopeDispose(() => {

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { firstLanding } from '@/both/landing/record'
 import { unique } from '../../server/support'
+import { onDevice } from '../gestures'
 import { browserTeam, openPage } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -94,6 +95,27 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await visitor.getByRole('link', { name: 'Privacidad' }).click()
   await visitor.getByRole('heading', { level: 1, name: 'Política de privacidad' }).waitFor()
   expect(await anchors()).toEqual([])
+})
+
+test('what was cancelled holds nobody back, and no later save publishes it', async () => {
+  const page = await open(owner, '/landing-personalizacion', { width: 1280 })
+  const [columns, photo] = [page.locator('#pricingConfiguration .price-column'), page.locator('#clearTransformation5')]
+  const shown = async () => [await page.inputValue('#h2'), await columns.count(), await photo.count()]
+  await page.click('#editLanding')
+  const published = await shown()
+  await page.fill('#h2', 'Mejor no')
+  await page.selectOption('#plan1', 'mensual')
+  await page.getByRole('button', { name: 'Añadir', exact: true }).click()
+  await page.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
+  await photo.waitFor()
+  await page.click('#cancel')
+  await page.getByRole('link', { name: 'Clientes', exact: true }).click()
+  await page.waitForURL('**/clientes')
+  await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
+
+  await page.goto('/landing-personalizacion')
+  await page.click('#editLanding')
+  expect(await shown()).toEqual(published)
 })
 
 test('two who write the page at once keep what the other has saved', async () => {

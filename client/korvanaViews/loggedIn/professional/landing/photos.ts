@@ -1,4 +1,4 @@
-import type { PhotoSlot } from '@/both/landing/record'
+import { type PhotoSlot, photoSlots } from '@/both/landing/record'
 import type { LandingInfo } from '@/collections/landing'
 import { landingState } from './state'
 
@@ -7,3 +7,11 @@ export function photoOf({ transformations }: LandingInfo, slot: PhotoSlot): stri
   const change = landingState[slot]
   return change === 'clear' ? '' : (change ?? transformations?.[slot] ?? '')
 }
+
+/** What was chosen for the slots counts for no save any more. */
+export function forgetPhotos(): void {
+  for (const slot of photoSlots) landingState[slot] = undefined
+}
+
+// Those that were cancelled wait no longer than their page.
+if (landingState.isCancelled) forgetPhotos()

@@ -7,4 +7,6 @@ export const landingState = declareState({
   'plan1': temporary<PricingColumn['plan']>(),
   /** What the next save does to a photo's slot: the id of an upload, or "clear". */
   'transformation*': persistent<string>(),
+  /** What was changed of the page counts for nothing until somebody edits it again. */
+  'isCancelled': persistent<boolean>(),
 })
