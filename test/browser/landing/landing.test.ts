@@ -72,7 +72,6 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await page.getByText('Los datos enviados no son válidos.').waitFor()
   await page.click('#seePage')
   await press('Seguir editando')
-  await press('Personalizar página')
   await page.fill('#h3', '')
   // Written and not added: it is saved all the same.
   await write('Cuatro')
