@@ -110,15 +110,18 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   }
   const crowd = new Crowd(given.LIMIT_FACTOR)
   const allAreIn = watchDoor(http)
-  http.on('request', (request, response) => void started.then(allAreIn).then(async () => {
+  http.on('request', (request, response) => {
+    // A line that has ended does not tell it any more.
     const address = addressOf(request, settings.TRUST_PROXY)
-    // What follows the path may be a secret, and the line in which other threads read the name has an end.
-    const name = `${request.method}:${request.url?.split('?', 1)[0]}`.slice(0, 200)
-    // The page would send what has stopped the server again.
-    if (hasStoodStill(limits, address, name)) return void response.writeHead(503).end()
-    await goOn({ name, payer: new Payer(address) })
-    answer(request, response)
-  }))
+    void started.then(allAreIn).then(async () => {
+      // What follows the path may be a secret, and the line in which other threads read the name has an end.
+      const name = `${request.method}:${request.url?.split('?', 1)[0]}`.slice(0, 200)
+      // The page would send what has stopped the server again.
+      if (hasStoodStill(limits, address, name)) return void response.writeHead(503).end()
+      await goOn({ name, payer: new Payer(address) })
+      if (!response.destroyed) answer(request, response)
+    })
+  })
 
   const connections = new Set<Connection>()
   const noticeProxy = proxyNotice(settings.TRUST_PROXY)
@@ -131,10 +134,13 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     // Of each page one message is read in a turn of the loop, however many have come.
     allowSynchronousEvents: false,
     ...mostParts,
-    verifyClient: ({ req }, admit) => void started.then(allAreIn).then(() => {
-      const hasRoom = crowd.hasRoomFor(addressOf(req, settings.TRUST_PROXY))
-      admit(hasRoom && isOwnPage(req.headers, settings), hasRoom ? 401 : 429)
-    }),
+    verifyClient({ req }, admit) {
+      const address = addressOf(req, settings.TRUST_PROXY)
+      void started.then(allAreIn).then(() => {
+        const hasRoom = crowd.hasRoomFor(address)
+        admit(hasRoom && isOwnPage(req.headers, settings), hasRoom ? 401 : 429)
+      })
+    },
   })
   sockets.on('connection', (socket, request) => {
     noticeProxy(request)

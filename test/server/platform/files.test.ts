@@ -286,6 +286,19 @@ it('looks once at a picture that has arrived, and takes no memory for all who as
   expect(most).toBeLessThan(150e6)
 })
 
+it('takes the pictures of others when somebody has asked for his, and has gone', async () => {
+  const path = `/files/uploads/${await sendImage('owner', { type: 'logo' })}`
+  const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
+  for (let times = 0; times < 10; times++) {
+    await new Promise<void>((gone) => {
+      const asking = request(server.address + path, { method: 'HEAD', headers }).on('error', () => {}).on('close', gone)
+      asking.end(() => asking.destroy())
+    })
+  }
+  const other = await sendImage('stranger', { type: 'logo' })
+  expect((await fetchFile('visitor', `Images/${other}`)).status).toBe(200)
+})
+
 it('looks at one picture after the other, and keeps nobody waiting behind all of somebody else', async () => {
   const announce = async (name: Name) => {
     const id = await uploadImage(name, { type: 'logo' })
