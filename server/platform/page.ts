@@ -71,8 +71,11 @@ export function servePage(
     if (namesIndex(path)) return void sendPage(request, response, path)
     // Our files are small: nobody needs a part of one, and parts that are none would end the server.
     delete request.headers.range
-    // So would a file that has gone since the start.
-    response.on('pipe', (file: Readable) => file.once('error', () => response.destroy()))
+    // So would a file that has gone since the start; and one whose reader has gone would stay open.
+    response.on('pipe', (file: Readable) => {
+      file.once('error', () => response.destroy())
+      response.once('close', () => file.destroy())
+    })
     files(request, response, () => {
       // Addresses of pages may hold a dot too, as the links of mails do.
       const isFile = /\.\w+$/.test(path) && !request.headers.accept?.includes('text/html')

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -40,6 +40,25 @@ it('serves files and pages, and goes on after requests that cannot be met', asyn
   const screen = await get('/clientes')
   expect(await screen.text()).toContain('id="settings"')
   expect(screen.headers.get('content-security-policy')).toContain("script-src 'self'")
+})
+
+it.runIf(existsSync('/proc/self/fd'))('closes what those asked for who have gone, early or late', async () => {
+  writeFileSync(join(page, 'assets/long.js'), Buffer.alloc(20_000_000))
+  for (let times = 0; times < 40; times++) {
+    await new Promise<void>((gone) => {
+      const asking = request(`${server.address}/assets/long.js`).on('error', () => {}).on('close', gone)
+      if (times % 2) asking.on('response', () => asking.destroy()).end()
+      else asking.end(() => asking.destroy())
+    })
+  }
+  const opened = () => readdirSync('/proc/self/fd').flatMap((file) => {
+    try {
+      return readlinkSync(`/proc/self/fd/${file}`)
+    } catch {
+      return []
+    }
+  })
+  await expect.poll(() => opened().filter((path) => path.endsWith('long.js'))).toEqual([])
 })
 
 it('does not send a picture again that the browser has kept', async () => {
