@@ -58,8 +58,8 @@ export function sharedCommits(hold: Hold): Database['write'] {
 
 /** Whether all have taken effect; if not, none has. */
 async function commitTogether(hold: Hold, together: Planned): Promise<boolean> {
-  const connection = await hold()
   const { sql, values } = together.statement(true)
+  const connection = await hold()
   const results = await Promise.allSettled([
     connection.query(`BEGIN; SET LOCAL lock_timeout = ${patience}; SET LOCAL enable_seqscan = off`),
     connection.query(sql, values),
@@ -74,8 +74,8 @@ async function commitTogether(hold: Hold, together: Planned): Promise<boolean> {
 }
 
 async function commitAlone(hold: Hold, planned: Planned): Promise<void> {
-  const connection = await hold()
   const { sql, values } = planned.statement(true)
+  const connection = await hold()
   try {
     await connection.query(sql, values)
   } finally {

@@ -161,8 +161,8 @@ export class Session {
     return this.writes.run([''], async () => {
       if (this.failure) throw this.failure
       if (!this.isOpen) return
-      // What is planned is one statement, and needs no transaction around it.
-      const connection = await this.held
+      // What is planned is one statement, and needs no transaction around it. None must begin from here on.
+      const connection = this.held && (await this.held)
       const planned = this.takePlanned()
       const { made } = this
       // Whoever changes one of these documents next asks for its turn later.
@@ -224,6 +224,8 @@ export class Session {
 
   /** The connection of the transaction, with all that was planned on its way. */
   private async open(): Promise<HeldConnection> {
+    // While one transaction ends, no other begins: nobody would end that.
+    if (this.failure) throw this.failure
     const connection = await (this.held ??= this.begin())
     // What is sent next waits for it, and fails with it.
     this.writeOut(this.takePlanned(), connection).catch(() => {})
@@ -269,7 +271,7 @@ export class Session {
   private giveUp(): void {
     if (this.asking) return
     this.failure ??= new Error('A transaction has waited for something outside it')
-    void this.abandon()
+    void this.rollback()
   }
 
   private async abandon(): Promise<void> {

@@ -106,6 +106,22 @@ describe('a method', () => {
     expect([pushed.mock.calls, followUp.mock.calls]).toEqual([[], []])
   })
 
+  it.each<[string, (later: Promise<unknown>) => unknown]>([
+    ['fails', (later) => Promise.all([later, Promise.reject(no())])],
+    ['is done', (later) => void later.catch(() => {})],
+  ])('that %s before it has read all keeps the database from nobody', async (_, end) => {
+    for (let steps = 0; steps < 30; steps++) {
+      await call(async ({ db }) => {
+        await db.leads.insert(lead())
+        const wait = async () => {
+          for (let step = 0; step < steps; step++) await undefined
+        }
+        await end(wait().then(() => db.leads.count({ name: '' })))
+      }).catch(() => {})
+    }
+    expect(await call(({ lock }) => lock(unique('name')).then(() => 'done'))).toBe('done')
+  })
+
   it('sees its own writes, which nobody else sees before the commit', async () => {
     const id = await counter()
     const [written, end] = [gate(), gate()]
