@@ -1,21 +1,17 @@
 import { ERRORS, type Locker } from '@tus/server'
 import { KeyedLock } from '../keyedLock'
-import { carriedOn } from '../limits/work'
+import { FairSemaphore } from '../limits/turns'
+import { atWork, goOn, payerOf } from '../limits/work'
 
-const lines = new KeyedLock()
+const looks = new FairSemaphore(1)
 
-/**
- * Whole files are in memory while they are looked at: so that is done for one after the other. Of all that somebody has
- * sent, and of all that comes from an address, one stands in the common line: nobody waits behind hundreds.
- */
-export async function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R> {
-  const ends = await carriedOn(async ({ payer }) =>
-    [await lines.acquire([owner]), await lines.acquire([`${payer?.address}`]), await lines.acquire([''])])
-  try {
-    return await look()
-  } finally {
-    for (const end of ends) end()
-  }
+/** Whole files are in memory while they are looked at: so that is done for one after the other, in turns. */
+export function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R> {
+  const work = atWork()
+  return looks.run({ name: owner, address: payerOf(work).address }, async () => {
+    await goOn(work)
+    return look()
+  })
 }
 
 /**
