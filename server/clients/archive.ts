@@ -9,12 +9,11 @@ import type { LiveSession } from '@/collections/sessions'
 import { type Document, now } from '@/collections/types'
 import { emailKey } from '@/server/account/shared/addresses'
 import { invitationsTo } from '@/server/account/shared/invitations'
-import { returnPlaces, takeOut } from '@/server/agenda/shared/sessions'
+import { returnPlaces, settlePlaces } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { id } from '@/server/platform/arguments'
-import { inGroups } from '@/server/platform/database/parts'
 import type { ServerStored } from '@/server/platform/database/store'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
@@ -100,11 +99,11 @@ async function giveUpPlaces(context: MemberContext, client: Client): Promise<voi
   const since = new Date(Date.now() - longestHours * 3_600_000).toISOString()
   const recent = { ...sessionsOf(client), date: from(since), removed: not(true) }
   const sessions = await context.db.liveSessions.find(recent, ['public', 'tags', 'date', 'duration'])
-  const left = sessions.filter((session) => isBookable(session) && isToCome(session, now()))
-  for (const { _id } of left) await takeOut(context, _id, client._id)
+  const left = sessions.filter((session) => isBookable(session) && isToCome(session, now())).map(({ _id }) => _id)
   await context.db.clients.update(client._id, ({ subscriptionData }) => {
-    subscriptionData.lostPlaces = [...subscriptionData.lostPlaces ?? [], ...left.map(({ _id }) => _id)]
+    subscriptionData.lostPlaces = [...subscriptionData.lostPlaces ?? [], ...left]
   })
+  await settlePlaces(context, client, left)
 }
 
 /** Where the things of a client lie. There may be a million: they go bit by bit, so that others have their turn. */
@@ -128,22 +127,10 @@ const removeNext = owed('belongings of clients', async (context, { clientId, pil
   return ids.length < mostAtOnce || again
 })
 
-interface Places {
-  clientId: string
-  teamId: string
-  sessionIds: string[]
-}
-
-const leaveEach = owed('places of clients', async (context, { clientId, teamId, sessionIds }: Places) => {
-  for (const _id of sessionIds) await takeOut({ ...context, caller: { teamId } }, _id, clientId)
-})
-
 async function removeBelongings(context: MemberContext, client: Client): Promise<void> {
-  const { db, caller: { teamId } } = context
   const clientId = client._id
-  const sessions = await db.liveSessions.find(sessionsOf(client), [])
-  const groups = inGroups(sessions.map(({ _id }) => _id))
-  await leaveEach(context, groups.map((sessionIds) => ({ clientId, teamId, sessionIds })))
+  const sessions = await context.db.liveSessions.find(sessionsOf(client), [])
+  await settlePlaces(context, client, sessions.map(({ _id }) => _id))
   await endConversationsOf(context, clientId)
   await removeNext(context, piles.map((pile) => ({ clientId, pile })))
 }

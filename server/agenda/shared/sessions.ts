@@ -213,15 +213,40 @@ export async function takeOut(context: TeamContext, sessionId: string, clientId:
   })
 }
 
-/** Whoever comes back from the archive has those of his places again that are still free. */
-export async function returnPlaces(
-  context: TransactionContext, { _id: clientId, subscriptionData: { lostPlaces = [], professionalId } }: Client,
-): Promise<void> {
-  const lost = { _id: oneOf(lostPlaces), removed: not(true) }
-  const sessions = await context.db.liveSessions.find(lost, ['date', 'duration'])
-  for (const { _id } of sessions.filter((session) => isToCome(session, now()))) {
-    await changeSession({ ...context, caller: { teamId: professionalId } }, _id, (session) => {
+interface Places {
+  clientId: string
+  teamId: string
+  sessionIds: string[]
+}
+
+/** Whoever is archived or deleted gives up his places there; whoever is back has those again that are still free. */
+const movePlaces = owed('places of clients', async (given, { clientId, teamId, sessionIds }: Places) => {
+  const context = { ...given, caller: { teamId } }
+  const { db, lock } = context
+  // He may have come or gone since this was asked for.
+  await lock(`places of ${clientId}`)
+  const client = await db.clients.get(clientId, ['subscriptionData.archived'])
+  const isBack = !!client && !client.subscriptionData.archived
+  for (const { _id } of await db.liveSessions.find({ _id: oneOf(sessionIds), removed: not(true) }, [])) {
+    if (!isBack) await takeOut(context, _id, clientId)
+    else await changeSession(context, _id, (session) => {
       if (!isFull(session) && !session.participants.includes(clientId)) session.participants.push(clientId)
     })
   }
+})
+
+/** Others have their turn after so many sessions. */
+const placesAtOnce = 10
+
+export const settlePlaces = (
+  context: TransactionContext, { _id: clientId, subscriptionData: { professionalId: teamId } }: Client, ids: string[],
+): Promise<void> =>
+  movePlaces(context, inGroups(ids, placesAtOnce).map((sessionIds) => ({ clientId, teamId, sessionIds })))
+
+/** Whoever comes back from the archive has those of his places again that are still free. */
+export async function returnPlaces(context: TransactionContext, client: Client): Promise<void> {
+  const lost = { _id: oneOf(client.subscriptionData.lostPlaces ?? []), removed: not(true) }
+  const sessions = await context.db.liveSessions.find(lost, ['date', 'duration'])
+  const toCome = sessions.filter((session) => isToCome(session, now()))
+  await settlePlaces(context, client, toCome.map(({ _id }) => _id))
 }

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
+import { containing } from '@/both/platform/selector'
 import { daysFromNow } from '@/server/demo/days'
 import { mayRead } from '@/server/platform/files/rights'
 import { longAgo, testTeam } from '../team'
 
-const { db, owner, client, insert } = await testTeam()
+const { db, owner, client, absentClient, insert } = await testTeam()
 
 it('An archived client keeps his calendar and his own sessions; videos and documents wait for him', async () => {
   const ofTeam = { team: owner.id, removed: false, createdAt: longAgo }
@@ -66,4 +67,20 @@ it('An archived client leaves sessions to come that others can book, and comes b
   await db.liveSessions.update(left[0]!, ({ participants }) => void participants.push('other'))
   await owner.call('reactivateClient', client.id)
   expect(await held()).toEqual([false, true, true, true, true])
+})
+
+it('Others have their turn while a client who is archived gives up dozens of places, and gets them back', async () => {
+  const session = { team: owner.id, removed: false, title: 'Pilates', date: daysFromNow(2), public: true }
+  const clientId = await absentClient('Ana')
+  for (let count = 0; count < 25; count++) await insert('liveSessions', { ...session, participants: [clientId] })
+  const held = () => db.liveSessions.count({ participants: containing(clientId) })
+  const during = async (method: 'archiveClient' | 'reactivateClient') => {
+    const state = { isOver: false }
+    const done = owner.call(method, clientId).finally(() => (state.isOver = true))
+    const seen = new Set<number>()
+    while (!state.isOver) seen.add(await held())
+    await done
+    return [seen.size > 2, await held()]
+  }
+  expect([await during('archiveClient'), await during('reactivateClient')]).toEqual([[true, 0], [true, 25]])
 })
