@@ -342,6 +342,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     const greedy = Array.from({ length: 10 }, (_, place) => hold('203.0.113.1', `account${place}`))
     const other = hold('203.0.113.2', 'account9').then((held) => held.release())
     await expect(other).resolves.toBeUndefined()
-    for (const held of greedy) (await held).release()
+    // Who has his place first is not known.
+    await Promise.all(greedy.map((held) => held.then(({ release }) => release())))
   })
 })
