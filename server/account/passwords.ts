@@ -1,14 +1,14 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { expectNoTransaction } from '@/server/platform/database/openTransaction'
+import { ofAll } from '@/server/platform/limits/atOnce'
 import { Semaphore, type Turn } from '@/server/platform/semaphore'
 
 const scrypted = promisify<string, Buffer, number, { N: number; r: number; p: number; maxmem: number }, Buffer>(scrypt)
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
 const length = 32
 
-/** Node.js has four threads for hashes, files and compression together: hashes get two, and take them in turn. */
-const threads = new Semaphore(2)
+const threads = new Semaphore(ofAll.hashes)
 
 function derive(password: string, salt: Buffer, turn?: Turn): Promise<Buffer> {
   expectNoTransaction('hash')

@@ -1,4 +1,5 @@
 import type { NoticeRoute } from '@/both/platform/notices'
+import { ofAll } from './limits/atOnce'
 import { fetchOutside } from './outside'
 import { report } from './report'
 import { Semaphore } from './semaphore'
@@ -21,8 +22,6 @@ export interface PushSender {
 }
 
 const service = 'https://api.onesignal.com/notifications'
-/** The service turns away who asks too much: what is for all clients of a large studio would be lost. */
-const mostAtOnce = 10
 
 /** Phones are sent 4 KB at most, and would not ring for more. They show fewer lines than this has. */
 const longest = 500
@@ -32,7 +31,7 @@ const brief = (text: string) => (text.length > longest ? `${text.slice(0, longes
 export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, address = service): PushSender {
   const { PUSH_APP_ID, PUSH_KEY } = settings
   if (!PUSH_APP_ID || !PUSH_KEY) return { send() {} }
-  const semaphore = new Semaphore(mostAtOnce)
+  const semaphore = new Semaphore(ofAll.notices)
 
   async function post(players: string[], { heading, text, route }: Notice, end?: number): Promise<void> {
     // After an outage of the service it may have waited for long.

@@ -11,6 +11,7 @@ import { DatabaseLost } from '../database/database'
 import type { Account } from '../database/documents'
 import { newId, Taken } from '../database/store'
 import { admits, type Method, type Publication } from '../declare'
+import { ofPage } from '../limits/atOnce'
 import { Conduct } from '../limits/conduct'
 import { TooOften } from '../limits/limits'
 import { usageOf } from '../limits/usage'
@@ -18,7 +19,7 @@ import { during, goOn, type Payer, type Work } from '../limits/work'
 import { Subscription } from '../live/subscription'
 import { once, type Outcome, type Refused } from '../once'
 import { report } from '../report'
-import { KeyedSemaphore, Semaphore } from '../semaphore'
+import { KeyedSemaphore } from '../semaphore'
 import type { Services } from '../services'
 import type { TransactionContext } from '../transaction'
 import type { Crowd } from './crowd'
@@ -40,11 +41,8 @@ const tooMany: Refused = {
 const mostSubscriptions = 200
 /** What following takes, in bytes, however little there is to follow. */
 const weightOfSubscription = 9000
-/** The next ones ask whether there is time left for them when it is known how much these have used. */
-const mostOpeningAtOnce = 20
-const mostWaitingCalls = 1000
-/** More would stand in the database's queue before everybody else. */
-const mostUnorderedAtOnce = 4
+/** What it takes to let a message wait, in bytes, however short it is. */
+const weightOfMessage = 1000
 const mostWaitingBytes = { visitor: 16 * longestOfVisitor, signedIn: 2 * longestMessage }
 /** Letters of a message that takes others along. */
 const longestOfMany = 256 * 1024
@@ -62,8 +60,7 @@ export class Connection {
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
   private readonly places = new Places()
-  private readonly unordered = new KeyedSemaphore(mostUnorderedAtOnce)
-  private readonly opening = new Semaphore(mostOpeningAtOnce)
+  private readonly unordered = new KeyedSemaphore(ofPage.unorderedCalls)
   /** What its next call uses. */
   private usage: ReturnType<typeof usageOf>
   private readonly conduct: Conduct
@@ -140,11 +137,11 @@ export class Connection {
     const refuse = (refusal: Refused) => this.post(isCall ? messageOf(id, refusal) : fromServer.ready(id, []))
     const longest = this.kind === 'visitor' ? longestOfVisitor : method?.long ? longestMessage : longestUsual
     if (data.length > longest) return refuse({ refused: tooLong })
-    if (this.waitingBytes + data.length > mostWaitingBytes[this.kind]) {
+    const bytes = data.length + weightOfMessage
+    if (this.waitingBytes + bytes > mostWaitingBytes[this.kind]) {
       // Only a call can be refused. A page that has lost anything else comes back by itself.
       return isCall ? refuse(tooMany) : this.socket.terminate()
     }
-    const bytes = data.length
     const text = data.toString()
     this.hold(bytes)
     const done = isCall ? this.call(id, name, method, text) : this.open(id, name, text)
@@ -168,7 +165,6 @@ export class Connection {
 
   private call(id: number, name: string, method: Method | undefined, text: string): Promise<void> | void {
     const answer = () => this.answer(id, name, method, text)
-    if (this.calls.size >= mostWaitingCalls) return this.post(messageOf(id, tooMany))
     const begin = method?.unordered ? () => this.unordered.run(String(method.unordered), answer) : answer
     const answered = this.turn.then(begin).then(() => void this.calls.delete(answered))
     this.calls.add(answered)
@@ -262,7 +258,7 @@ export class Connection {
     })
     this.subscriptions.set(id, subscription)
     // Calls sent before it, a sign-in above all, decide what it gives.
-    this.turn = this.turn.then(() => this.settling(this.opening.run(() => subscription.refresh())))
+    this.turn = this.turn.then(() => this.settling(subscription.refresh()))
     return this.turn
   }
 

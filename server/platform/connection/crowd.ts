@@ -2,14 +2,13 @@ import type { Socket } from 'node:net'
 import { getHeapStatistics } from 'node:v8'
 import type { WebSocket } from 'ws'
 import { placesOf } from '../address'
+import { ofPerson } from '../limits/atOnce'
 import { standOf } from '../limits/turns'
 import { Payer } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 
 /** A gym, a school or a mobile carrier's town stands behind one address. */
 const mostOfAddress = 1000
-/** More lists that are read for one person would stand in the database's queue before those of everybody else. */
-const mostReadingAtOnce = 20
 
 /** Of a message on the wire. */
 const longestHeading = 14
@@ -42,7 +41,7 @@ export class Crowd {
   private readonly neighbours = new Map<string, Set<WebSocket>>()
   private readonly held = new WeakMap<WebSocket, Held>()
   /** By who pays for it. */
-  private readonly reading = new KeyedSemaphore(mostReadingAtOnce)
+  private readonly reading = new KeyedSemaphore(ofPerson.listsRead)
   private readonly total = { sent: 0, followed: 0 }
 
   /** `factor` raises how many pages an address may have. */

@@ -5,6 +5,7 @@ import type { WebSocket } from 'ws'
 import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
 import { longestOfVisitor } from '@/both/platform/protocol'
 import { KeyedLock } from '../keyedLock'
+import { ofAll } from '../limits/atOnce'
 import { FairSemaphore, standOf, Turns } from '../limits/turns'
 import type { Payer } from '../limits/work'
 
@@ -12,9 +13,9 @@ import type { Payer } from '../limits/work'
 
 /** A shorter message hardly gains by it. */
 const worthPacking = 4096
-/** Node has so many threads for this, and files and passwords need them too. */
+/** Node.js has so many for it. */
 const threads = 4
-const packers = new FairSemaphore(2 * threads)
+const packers = new FairSemaphore(ofAll.packedMessages)
 /** However much goes to all pages of one person, in the line of the packers stands one message of it. */
 const turns = new KeyedLock()
 const deflate = promisify(deflateRaw)

@@ -1,4 +1,5 @@
 import pg from 'pg'
+import { ofPerson } from '../limits/atOnce'
 import { standOf } from '../limits/turns'
 import { carriedOn, type Payer } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
@@ -18,8 +19,8 @@ const longestSilence = 25_000
 const mostLines = 10
 
 /** Lets a person use a few lines of a pool at once, and all at one address half of them: others come in between. */
-function inShares(ofPerson: number) {
-  const [persons, addresses] = [new KeyedSemaphore(ofPerson), new KeyedSemaphore(mostLines / 2)]
+function inShares(most: number) {
+  const [persons, addresses] = [new KeyedSemaphore(most), new KeyedSemaphore(mostLines / 2)]
   return <R>(payer: Payer, work: () => Promise<R>): Promise<R> =>
     persons.run(standOf(payer), () => addresses.run(payer.address, work))
 }
@@ -111,7 +112,7 @@ export async function openServer(connectionString: string, processName: string):
     }
   }
 
-  const [reading, writing] = [inShares(3), inShares(1)]
+  const [reading, writing] = [inShares(ofPerson.linesForReading), inShares(ofPerson.linesForWriting)]
   /** Its place is free again when it is released. */
   const connectFor = (payer: Payer) => new Promise<HeldConnection>((resolve, reject) => {
     writing(payer, async () => {

@@ -1,11 +1,12 @@
 import { ERRORS, type Locker } from '@tus/server'
 import { KeyedLock } from '../keyedLock'
+import { ofAll } from '../limits/atOnce'
 import { FairSemaphore } from '../limits/turns'
 import { atWork, goOn, payerOf } from '../limits/work'
 
-const looks = new FairSemaphore(1)
+const looks = new FairSemaphore(ofAll.pictures)
 
-/** Whole files are in memory while they are looked at: so that is done for one after the other, in turns. */
+/** Nobody's picture waits behind all of somebody else. */
 export function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R> {
   const work = atWork()
   return looks.run({ name: owner, address: payerOf(work).address }, async () => {

@@ -7,6 +7,7 @@ import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../da
 import { type Database, DatabaseLost } from '../database/database'
 import type { ServerDocuments } from '../database/documents'
 import type { ServerCollection } from '../database/schema'
+import { ofAll } from '../limits/atOnce'
 import { goOn, type Work } from '../limits/work'
 import { Semaphore } from '../semaphore'
 import { snapshotOf, type SnapshotRow } from './snapshot'
@@ -66,11 +67,8 @@ interface Held {
   rank?: Rank
 }
 
-/**
- * When changes may have been missed, as in an outage of the database, the lists of all pages are read again. They take
- * turns, so that calls and new pages do not wait for them all.
- */
-const renewals = new Semaphore(50)
+/** When changes may have been missed, as in an outage of the database, the lists of all pages are read again. */
+const renewals = new Semaphore(ofAll.renewedLists)
 /** Whoever is at work at that moment does not pay for them. */
 const renewing: Work = { name: 'listas que se leen de nuevo' }
 

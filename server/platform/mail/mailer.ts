@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import nodemailer from 'nodemailer'
 import addressparser from 'nodemailer/lib/addressparser'
 import type { Instant } from '@/collections/types'
+import { ofPerson } from '../limits/atOnce'
 import { atWork } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 import type { Services } from '../services'
@@ -54,15 +55,12 @@ interface Delivery {
   isThere(): Promise<boolean>
 }
 
-/** Mail servers turn away whoever comes with dozens of lines at once: one person's mails must not take them all. */
-const linesOfPerson = 4
-
 function byServer({ MAIL_URL }: Settings): Delivery {
   // Somebody waits for most mails, and would for minutes if the mail server were silent.
   const patience = 15_000
   const waits = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
   const transport = nodemailer.createTransport({ url: MAIL_URL, ...waits })
-  const lines = new KeyedSemaphore(linesOfPerson)
+  const lines = new KeyedSemaphore(ofPerson.mails)
   return {
     deliver: (letter) => lines.run(String(atWork().payer?.name), () => transport.sendMail(letter)),
     isThere: () => transport.verify().catch(() => false),

@@ -67,6 +67,7 @@ it('a page keeps its calls until it is signed in, at first and after a lost conn
 
 it.each([
   ['a visitor', visitor, 60_000, 17],
+  ['a visitor, where each message weighs something by itself,', visitor, 9000, 104],
   ['a member', member, 7_000_000, 2],
 ])('lets only so many bytes of %s wait behind a slow call', async (_, page, bytes, fitting) => {
   const slow = page.connection.call('slow', [])
