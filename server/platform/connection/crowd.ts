@@ -114,29 +114,39 @@ export class Crowd {
 
   /** Who has little of it stays: he would come back at once, and push out the next. */
   private makeRoom(pages: Iterable<WebSocket>, weigh: (held: Held) => number, room: number): boolean {
-    const { total, most, heaviest } = this.greediest(pages, weigh)
+    const { total, isLarge, heaviest } = this.greediest(pages, weigh)
     if (total < room) return true
-    if (most < total * large) return false
-    heaviest?.terminate()
-    return true
+    if (isLarge) heaviest?.terminate()
+    return isLarge
   }
 
-  /** Who has most on all his pages together, and the heaviest of them, or the oldest of those that weigh the same. */
+  /**
+   * Who has most on all his pages together, and the heaviest of them, or the oldest of those that weigh the same. One
+   * person may have many accounts, so the shares of an address count together: by their squares, since the many small
+   * ones of a gym are to come to little.
+   */
   private greediest(pages: Iterable<WebSocket>, weigh: (held: Held) => number) {
-    const shares = new Map<string, { sum: number; largest: number; page: WebSocket }>()
+    const shares = new Map<string, { address: string; sum: number; largest: number; page: WebSocket }>()
     let total = 0
     for (const page of pages) {
       if (page.readyState !== page.OPEN) continue
       const held = this.held.get(page)!
       const weight = weigh(held)
-      const share = shares.get(held.payer.name) ?? { sum: 0, largest: 0, page }
-      shares.set(held.payer.name, share)
+      const { name, address } = held.payer
+      const share = shares.get(name) ?? { address, sum: 0, largest: 0, page }
+      shares.set(name, share)
       total += weight
       share.sum += weight
-      if (weight > share.largest) Object.assign(share, { largest: weight, page })
+      if (weight > share.largest) Object.assign(share, { address, largest: weight, page })
     }
-    let [most, heaviest]: [number, WebSocket?] = [0]
-    for (const { sum, page } of shares.values()) if (sum > most) [most, heaviest] = [sum, page]
-    return { total, most, heaviest }
+    const squares = new Map<string, number>()
+    for (const { address, sum } of shares.values()) squares.set(address, (squares.get(address) ?? 0) + sum ** 2)
+    const most = Math.max(...squares.values())
+    const isLarge = Math.sqrt(most) >= total * large
+    let [largest, heaviest]: [number, WebSocket?] = [0]
+    for (const { address, sum, page } of shares.values()) {
+      if (sum > largest && (!isLarge || squares.get(address) === most)) [largest, heaviest] = [sum, page]
+    }
+    return { total, isLarge, heaviest }
   }
 }

@@ -211,6 +211,22 @@ it('Where memory is full, those who are in stay, and others come in when somebod
   for (const page of pages) page.terminate()
 })
 
+it('Where memory is full, somebody with many accounts makes room, and not the people of a gym', async () => {
+  const added = vi.spyOn(Crowd.prototype, 'add')
+  const enter = async (ip: string, subscriptions: number) => {
+    const page = await follower(ip, subscriptions)
+    ;(added.mock.results.at(-1)!.value as Payer).account = newId()
+    await once(page, 'message')
+    return page
+  }
+  const gym: WebSocket[] = []
+  const many: WebSocket[] = []
+  while (gym.length < 12) gym.push(await enter('203.0.113.10', 8))
+  while (many.length < 40) many.push(await enter('203.0.113.11', 30))
+  expect([gym.every(isOpen), many.filter(isOpen).length < 40]).toEqual([true, true])
+  for (const page of [...gym, ...many]) page.terminate()
+})
+
 it('Of a crowd that comes within the same moment only so many are let in as can stay', async () => {
   const comers = await Promise.allSettled(Array.from({ length: 100 }, (_, index) => follower(`192.0.2.${index}`, 0)))
   const pages = comers.flatMap((comer) => (comer.status === 'fulfilled' ? [comer.value] : []))
