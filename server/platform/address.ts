@@ -12,7 +12,7 @@ export function addressOf({ headers, socket }: IncomingMessage, proxies: number)
   return network(way[Math.max(way.length - 1 - proxies, 0)] ?? '')
 }
 
-/** Some proxies add the port; and whoever has one IPv6 address has all that begin with the same four groups. */
+/** Some proxies add the port; and of IPv6, providers hand out all addresses that begin with the same three groups. */
 function network(entry: string): string {
   const [, version4] = /^(?:::ffff:)?(\d+\.\d+\.\d+\.\d+)(?::\d+)?$/i.exec(entry) ?? []
   if (version4) return version4
@@ -20,20 +20,7 @@ function network(entry: string): string {
   if (!isIPv6(address)) return address
   const [head = [], tail = []] = address.split('::').map((half) => half.split(':').filter(Boolean))
   const groups = [...head, ...Array<string>(8 - head.length - tail.length).fill('0'), ...tail]
-  return groups.slice(0, 4).map((group) => parseInt(group, 16).toString(16)).join(':')
-}
-
-/**
- * Where a limit counts, and how many times as much passes there: under `who`, and if that ends with an IPv6 address as
- * `addressOf` gives it, also for the networks of 56 and of 48 bits around it. Providers hand out whole networks, in
- * which one person has many addresses.
- */
-export function placesOf(who: string): [place: string, times: number][] {
-  if (!who.includes(':')) return [[who, 1]]
-  const [first, second, third, fourth = '', ...more] = who.split(':')
-  if (more.length || !/^[\da-f]{1,4}$/.test(fourth)) return [[who, 1]]
-  const network = `${first}:${second}:${third}`
-  return [[who, 1], [`${network}:${fourth.padStart(4, '0').slice(0, 2)}/56`, 2], [`${network}/48`, 4]]
+  return groups.slice(0, 3).map((group) => parseInt(group, 16).toString(16)).join(':')
 }
 
 /** Another site's page must not speak for whoever is signed in here. */

@@ -1,7 +1,6 @@
 import type { Socket } from 'node:net'
 import { getHeapStatistics } from 'node:v8'
 import type { WebSocket } from 'ws'
-import { placesOf } from '../address'
 import { ofPerson } from '../limits/atOnce'
 import { standOf } from '../limits/turns'
 import { Payer } from '../limits/work'
@@ -37,7 +36,7 @@ interface Held extends Record<Load, number> {
 /** The pages that are connected to this process. */
 export class Crowd {
   private readonly pages = new Set<WebSocket>()
-  /** Those of each address and network, in the order in which they came. */
+  /** Those of each address, in the order in which they came. */
   private readonly neighbours = new Map<string, Set<WebSocket>>()
   private readonly held = new WeakMap<WebSocket, Held>()
   /** By who pays for it. */
@@ -50,10 +49,8 @@ export class Crowd {
   /** Whether another page may come in, if need be in the place of one of somebody who has many. */
   hasRoomFor(address: string): boolean {
     const bytes = mostBytes.followed * full
-    const hasPlace = placesOf(address).every(([place, times]) => {
-      const [neighbours, most] = [this.neighbours.get(place), mostOfAddress * times * this.factor]
-      return !neighbours || neighbours.size < most || this.makeRoom(neighbours, () => 1, most)
-    })
+    const [neighbours, most] = [this.neighbours.get(address), mostOfAddress * this.factor]
+    const hasPlace = !neighbours || neighbours.size < most || this.makeRoom(neighbours, () => 1, most)
     return hasPlace && (this.total.followed < bytes || this.makeRoom(this.pages, ({ followed }) => followed, bytes))
   }
 
@@ -61,15 +58,12 @@ export class Crowd {
     const payer = new Payer(address)
     this.held.set(page, { payer, sent: 0, followed: 0 })
     this.pages.add(page)
-    const places = placesOf(address).map(([place]) => place)
-    for (const place of places) this.neighbours.set(place, (this.neighbours.get(place) ?? new Set()).add(page))
+    const neighbours = this.neighbours.get(address) ?? new Set()
+    this.neighbours.set(address, neighbours.add(page))
     page.on('close', () => {
       this.pages.delete(page)
-      for (const place of places) {
-        const neighbours = this.neighbours.get(place)!
-        neighbours.delete(page)
-        if (!neighbours.size) this.neighbours.delete(place)
-      }
+      neighbours.delete(page)
+      if (!neighbours.size) this.neighbours.delete(address)
     })
 
     // Hundreds come in within a moment, before any of them has said what it follows.

@@ -1,5 +1,4 @@
 import { Refusal } from '@/both/platform/caller'
-import { placesOf } from '../address'
 import type { Database } from '../database/database'
 import { inGroups } from '../database/parts'
 import { report } from '../report'
@@ -23,14 +22,13 @@ interface Rule {
 interface Use {
   name: string
   rule: Rule
-  /** Where it counts, and how many times as much passes there. */
-  places: [key: string, times: number][]
+  key: string
   amount: number
 }
 
 /** Declares a limit. It is counted apart for each `who`: an IP address, an account, a team, a recipient. */
 export const limit = (name: string, rule: Rule) => (who: string, amount = 1): Use =>
-  ({ name, rule, places: placesOf(who).map(([place, times]) => [hashToken(`${name} ${place}`), times]), amount })
+  ({ name, rule, key: hashToken(`${name} ${who}`), amount })
 
 /** It says nothing about the call itself, which may succeed after so many milliseconds. */
 export class TooOften extends Refusal {
@@ -60,12 +58,12 @@ export class Limits {
   count(...uses: Use[]): () => void {
     this.check(...uses)
     this.add(...uses)
-    return () => this.bookAll(uses, -1)
+    return () => uses.forEach((use) => this.book([use.key, -this.cost(use)]))
   }
 
   /** Counts what cannot be refused any more. */
   add(...uses: Use[]): void {
-    this.bookAll(uses, 1)
+    for (const use of uses) this.book([use.key, this.cost(use)])
   }
 
   /** Refuses as `count` does, and counts nothing. */
@@ -83,11 +81,11 @@ export class Limits {
 
   /** Whether any of them has been counted and has not come back yet. */
   isUsed(...uses: Use[]): boolean {
-    return uses.some(({ places }) => places.some(([key]) => this.owed(key) > 0))
+    return uses.some(({ key }) => this.owed(key) > 0)
   }
 
   forget(...uses: Use[]): void {
-    for (const [key] of uses.flatMap(({ places }) => places)) if (this.owed(key)) this.book([key, -this.owed(key)])
+    for (const { key } of uses) if (this.owed(key)) this.book([key, -this.owed(key)])
   }
 
   /** The processes on one database tell each other what they have counted, ten times a second. */
@@ -115,10 +113,8 @@ export class Limits {
   private tooMany(uses: Use[]) {
     let longest: { reason: string; wait: number } | undefined
     for (const use of uses) {
-      for (const [key, times] of use.places) {
-        const wait = Math.round(this.owed(key) + this.cost(use) / times - periods[use.rule.per])
-        if (wait > (longest?.wait ?? 0)) longest = { reason: use.rule.reason, wait }
-      }
+      const wait = Math.round(this.owed(use.key) + this.cost(use) - periods[use.rule.per])
+      if (wait > (longest?.wait ?? 0)) longest = { reason: use.rule.reason, wait }
     }
     return longest
   }
@@ -130,10 +126,6 @@ export class Limits {
 
   private owed(key: string): number {
     return Math.max((this.restored.get(key) ?? 0) - performance.now(), 0)
-  }
-
-  private bookAll(uses: Use[], sign: 1 | -1): void {
-    for (const use of uses) for (const [key, times] of use.places) this.book([key, (sign * this.cost(use)) / times])
   }
 
   private book(booking: Booking): void {

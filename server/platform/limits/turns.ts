@@ -1,4 +1,3 @@
-import { placesOf } from '../address'
 import { Line } from '../semaphore'
 
 /** Who is served: an account, or a visitor by his address. */
@@ -58,22 +57,20 @@ class Burdens {
   }
 }
 
-const [ofPersons, ofPlaces] = [new Burdens(), new Burdens()]
+const [ofPersons, ofAddresses] = [new Burdens(), new Burdens()]
 
 /** Somebody has had a thread for so long. */
 export function use({ name, address }: Party, milliseconds: number): void {
   const now = performance.now()
   const burden = milliseconds * Math.min(milliseconds, longestPart)
   ofPersons.add(name, burden, now)
-  for (const [place, times] of placesOf(address)) ofPlaces.add(place, burden / peopleAtAddress / times, now)
+  ofAddresses.add(address, burden / peopleAtAddress, now)
 }
 
 /** How many lines somebody stands behind those who have held up nobody. */
 export function standing({ name, address }: Party): number {
   const now = performance.now()
-  let most = 0
-  for (const [place] of placesOf(address)) most = Math.max(most, ofPlaces.linesBack(place, now))
-  return ofPersons.linesBack(name, now) + most
+  return ofPersons.linesBack(name, now) + ofAddresses.linesBack(address, now)
 }
 
 interface Person extends Party {

@@ -134,14 +134,12 @@ describe('Whoever guesses one account\'s password from many addresses', () => {
     await newDevice.call('login', email, 'la nueva', 'nuevo')
   }, 60_000)
 
-  it.each([['56', 600, (index: number) => `2001:db9:0:${index.toString(16)}::1`], [
-    '48', 1200, (index: number) => `2001:dba:0:${(index * 0x100).toString(16)}::1`,
-  ]])('gets no further with a network of %s bits', async (_, most, addressAt) => {
+  it('gets no further with a whole network of IPv6', async () => {
     stopClock()
     vi.mocked(isPasswordOf).mockResolvedValue(false)
-    const guessers = Array.from({ length: 250 }, (_, index) => pageAt(addressAt(index)))
-    expect(await outcomes(1250, (index) => guessers[index % 250]!.signIn(newEmail(), 'adivinada')))
-      .toMatchObject({ [wrong]: most })
+    const guessers = Array.from({ length: 250 }, (_, index) => pageAt(`2001:dba:0:${(index * 0x100).toString(16)}::1`))
+    expect(await outcomes(350, (index) => guessers[index % 250]!.signIn(newEmail(), 'adivinada')))
+      .toMatchObject({ [wrong]: 300 })
   }, 60_000)
 })
 

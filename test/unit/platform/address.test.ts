@@ -7,8 +7,8 @@ it.each([
   [1, undefined, '10.0.0.1'],
   [1, '1.1.1.1, 2.2.2.2:5123', '2.2.2.2'],
   [2, '1.1.1.1, 2.2.2.2, 10.0.0.2', '2.2.2.2'],
-  [1, '2001:db8::7:1', '2001:db8:0:0'],
-  [1, '[2001:0DB8:0:0:1:2:3:4]:443', '2001:db8:0:0'],
+  [1, '2001:db8::7:1', '2001:db8:0'],
+  [1, '[2001:0DB8:0:FF:1:2:3:4]:443', '2001:db8:0'],
 ])('behind %i proxies, "%s" comes from %s', (proxies, forwarded, address) => {
   const request = { headers: { 'x-forwarded-for': forwarded }, socket: { remoteAddress: '::ffff:10.0.0.1' } }
   expect(addressOf(request as unknown as IncomingMessage, proxies)).toBe(address)

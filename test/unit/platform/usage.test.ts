@@ -48,20 +48,6 @@ it('What a call writes after its first commit is counted, and no longer refused'
   limits.close()
 })
 
-it.each([
-  ['one address', 100, () => '2001:db8:0:1'],
-  ['a network of 56 bits', 200, (index: number) => `2001:db8:0:${index.toString(16)}`],
-  ['a network of 48 bits', 400, (index: number) => `2001:db8:0:${(index * 0x100).toString(16)}`],
-  ['such a network and asks for a service', 200, (index: number) => `stripe 2001:db8:0:${index.toString(16)}`],
-  ['the world', 1000, (index: number) => `2001:db8:${index.toString(16)}:1`],
-])('Whoever comes from %s passes %i times where a hundred are allowed', (_, most, addressAt) => {
-  const limits = new Limits(1)
-  const hundred = limit('hundred', { most: 100, per: 'day', reason: '' })
-  const passed = Array.from({ length: 1000 }, (_, index) => limits.admits(hundred(addressAt(index % 256))))
-  expect(passed.filter(Boolean)).toHaveLength(most)
-  limits.close()
-})
-
 it('Nobody waits longer because the time of day was set back', () => {
   const limits = new Limits(1)
   const once = limit('once', { most: 1, per: 'minute', reason: '' })('somebody')
