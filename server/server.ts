@@ -78,6 +78,8 @@ export async function startServer(given: Settings, options: Options = {}): Promi
 
   // Load balancers keep a line for a minute; one that ended here first would lose a request.
   const http = createServer({ keepAliveTimeout: 75_000 })
+  // Node takes in all requests of a line at once, also those that do not wait for the answers before them.
+  http.maxRequestsPerSocket = 100
   await keepRoomForFiles(http)
   const listening = new Promise<void>((resolve, reject) =>
     http.once('error', reject).listen(given.PORT, given.HOST, backlog, resolve))
