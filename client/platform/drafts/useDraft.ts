@@ -194,7 +194,7 @@ export function useDraft<Stored, Value extends object>(
     const written = plain(value)
     const before = filled()
     const origin = isGone()
-      ? { draft: keyOfNew }
+      ? { draft: keyOfNew, anew: keyOfNew }
       : { draft: key, begun, version: opened, madeId, anew: keyOfNew }
     const isNew = !known.stored && !madeId
     isSending.value = true
