@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { outcomeUnknown } from '@/both/platform/protocol'
 import type { Methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
+import { onTabGone, ownTab } from '../device/tabs'
 import { busy } from '../dialogs/busy'
 import { toast } from '../dialogs/toasts'
 import { giveBack, isForGone } from '../drafts/kept'
@@ -121,7 +122,7 @@ function send(name: string, args: readonly unknown[]): Sent {
   const made = newCall(name, args)
   const { seed } = made
   if (!accountId) return { seed, answer: carryThrough(page, made) }
-  const kept: KeptCall = { ...made, accountId, from: currentOrigin(seed) }
+  const kept: KeptCall = { ...made, accountId, tab: ownTab(), from: currentOrigin(seed) }
   const stored = keepCall(kept)
   return { seed, kept, stored, answer: carryThrough({ ...page, outbox }, kept) }
 }
@@ -162,19 +163,22 @@ export async function tellRefusal(from: KeptCall['from'], error: unknown): Promi
   toast(news + where, { kind: 'warning' })
 }
 
-/** Sends what an earlier page has left behind. */
-export async function sendLeftCalls(): Promise<void> {
+/** Sends what earlier pages have left behind, or only what `tab` has. Settles when all of it has been answered. */
+export async function sendLeftCalls(tab?: string): Promise<void> {
   const accountId = currentLogin()?.accountId
   if (!accountId) return
+  const answers: Promise<unknown>[] = []
   for (const left of await leftCalls(accountId)) {
-    if (isUnderWay(left.seed)) continue
+    if (isUnderWay(left.seed) || (tab && left.tab !== tab)) continue
     if ((left.pages ?? 0) >= mostPages) {
       void dropCall(left.seed)
       void tellRefusal(left.from, { reason: outcomeUnknown })
       continue
     }
     const answer = carryThrough({ ...page, outbox }, left, true)
-    answer.catch((error: unknown) => tellRefusal(left.from, error))
+    answers.push(answer.catch((error: unknown) => tellRefusal(left.from, error)))
     void isSlow(left, answer)
   }
+  await Promise.all(answers)
 }
+onTabGone(sendLeftCalls)

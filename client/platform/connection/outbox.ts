@@ -24,6 +24,8 @@ export interface KeptCall {
   sentAt?: number
   /** How many pages have sent it. */
   pages?: number
+  /** Where it was pressed (`tabs.ts`). */
+  tab?: string
   /**
    * Where its content goes back to, should nobody wait for the answer any more when it is refused. What has none is
    * only named.

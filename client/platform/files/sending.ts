@@ -6,6 +6,7 @@ import { CallError } from '../connection/connection'
 import { online } from '../connection/online'
 import { isKeptCall } from '../connection/outbox'
 import { currentLogin } from '../connection/page'
+import { onTabGone } from '../device/tabs'
 import { toast } from '../dialogs/toasts'
 import { reasonOf } from '../reason'
 import { until } from '../until'
@@ -85,13 +86,19 @@ export async function sendKept(file: File, { id, answer }: Announced, onProgress
 }
 
 /** The page belongs to its account, and so do the photos that an earlier one has left behind. */
-watch(userId, async (accountId, former) => {
+watch(userId, (_, former) => {
   if (former) forgetFiles()
+  void sendLeftFiles()
+}, { immediate: true })
+onTabGone(sendLeftFiles)
+
+async function sendLeftFiles(tab?: string): Promise<void> {
+  const accountId = userId.value
   if (!accountId) return
-  for (const [id, file] of await takeUpFiles(accountId)) {
+  for (const [id, file] of await takeUpFiles(accountId, tab)) {
     await deliver(id, file, accountId, callEnded(id)).catch(tellRefusal)
   }
-}, { immediate: true })
+}
 
 async function deliver(
   id: string, file: File, accountId: string, announced: Promise<unknown>, onProgress?: OnProgress,

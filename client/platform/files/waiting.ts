@@ -1,5 +1,6 @@
 import { ref, shallowReactive } from 'vue'
 import { keep, kept } from '../device/database'
+import { ownTab } from '../device/tabs'
 import { keptFor } from '../drafts/kept'
 
 /** Photos that lie on this device until all of their bytes have arrived. */
@@ -13,6 +14,8 @@ interface KeptFile {
   accountId: string
   /** The moment of the choice: they go out in this order. */
   at: number
+  /** Where it was chosen (`tabs.ts`). */
+  tab?: string
 }
 
 /** Some 100 MB. Beyond that an upload lives as long as its page. */
@@ -38,7 +41,7 @@ export async function keepFile(id: string, file: File, accountId: string): Promi
   held.add(id)
   try {
     const { name, type } = file
-    const entry: KeptFile = { name, type, bytes: await file.arrayBuffer(), accountId, at: Date.now() }
+    const entry: KeptFile = { name, type, bytes: await file.arrayBuffer(), accountId, at: Date.now(), tab: ownTab() }
     if (await keep('files', id, entry)) return true
   } catch (error) {
     console.warn('The photo cannot be read', error)
@@ -60,12 +63,12 @@ export function hidePicture(id: string): void {
   addresses.delete(id)
 }
 
-/** What an earlier page of this account has left behind, in its order. */
-export async function takeUpFiles(accountId: string): Promise<[id: string, file: File][]> {
+/** What earlier pages of this account have left behind, or only what `from` has, in its order. */
+export async function takeUpFiles(accountId: string, from?: string): Promise<[id: string, file: File][]> {
   const left: [string, File][] = []
   const found = [...(await kept<KeptFile>('files'))].toSorted(([, one], [, other]) => one.at - other.at)
-  for (const [id, { name, type, bytes, accountId: owner, at }] of found) {
-    if (held.has(id)) continue
+  for (const [id, { name, type, bytes, accountId: owner, at, tab }] of found) {
+    if (held.has(id) || (from && tab !== from)) continue
     if (owner !== accountId) {
       // Who was here before may be back, but not after a month.
       if (at + keptFor < Date.now()) void keep('files', id, undefined)

@@ -161,8 +161,13 @@ const widthOf = (page: Page, name: string) =>
   page.getByRole('img', { name }).evaluate((img: HTMLImageElement) => img.naturalWidth)
 const photosOf = async ({ id }: { id: string }) => (await db.clients.get(id))!.evolution.photos ?? []
 
-test('progress photos taken offline show at once, and arrive at the next opening, once', async () => {
+test.each([
+  ['at the next opening', false],
+  ['from a tab that has stayed open', true],
+])('progress photos taken offline show at once, and arrive %s, once', async (_, staysOpen) => {
   const { client, line, page } = await onLine('Noa', '/fotos-progreso')
+  const other = staysOpen && await reopen(page, '/fotos-progreso')
+  await page.bringToFront()
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
   await page.locator('#savePhotos').waitFor()
   await line.cut()
@@ -176,7 +181,7 @@ test('progress photos taken offline show at once, and arrive at the next opening
   await owner.subscribe('clientBodyPhotos', client.id)
 
   await line.mend()
-  const again = await reopen(page, '/fotos-progreso')
+  const again = other || await reopen(page, '/fotos-progreso')
   await again.getByText('No se ha podido subir una foto: La foto debe ser una imagen').waitFor({ timeout: 20_000 })
   const [set, ...others] = await photosOf(client)
   expect([set, others]).toEqual([expect.objectContaining({ front: expect.any(String) }), []])
