@@ -119,17 +119,21 @@ test('what was cancelled holds nobody back, and no later save publishes it', asy
 
 test('two who write the page at once keep what the other has saved', async () => {
   const [first, second] = [await open(owner, '/landing-personalizacion'), await open(owner, '/landing-personalizacion')]
+  const saved = async () => (await db.professionals.get(owner.id, ['landingInfo']))!.landingInfo!
+  const { pricing } = await saved()
   for (const page of [first, second]) await page.click('#editLanding')
   await second.fill('#faq_one_q', 'Del segundo')
 
   await first.fill('#h2', 'Del primero')
   await first.fill('#faq_one_a', 'Del primero')
+  // Whoever looks at a plan's price has written no column for it.
+  await first.selectOption('#plan1', 'mensual')
   await first.click('#saveLanding')
   await second.locator('.second', { hasText: 'Del primero' }).waitFor()
   await second.click('#saveLanding')
 
-  const saved = async () => (await db.professionals.get(owner.id, ['landingInfo']))?.landingInfo
-  await expect.poll(saved).toMatchObject({ h2: 'Del primero', faq: { one: { q: 'Del segundo', a: 'Del primero' } } })
+  const faq = { one: { q: 'Del segundo', a: 'Del primero' } }
+  await expect.poll(saved).toMatchObject({ h2: 'Del primero', faq, pricing })
 })
 
 test('what another device has saved of a text meanwhile is read before it is replaced', async () => {
