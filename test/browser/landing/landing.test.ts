@@ -102,19 +102,21 @@ test('what was cancelled holds nobody back, and no later save publishes it', asy
   const shown = async () => [await page.inputValue('#h2'), await columns.count(), await photo.count()]
   await page.click('#editLanding')
   const published = await shown()
-  await page.fill('#h2', 'Mejor no')
-  await page.selectOption('#plan1', 'mensual')
-  await page.getByRole('button', { name: 'Añadir', exact: true }).click()
-  await page.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
-  await photo.waitFor()
-  await page.click('#cancel')
-  await page.getByRole('link', { name: 'Clientes', exact: true }).click()
-  await page.waitForURL('**/clientes')
-  await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
+  for (const comeBack of [() => page.goBack(), () => page.goto('/landing-personalizacion')]) {
+    await page.fill('#h2', 'Mejor no')
+    await page.selectOption('#plan1', 'mensual')
+    await page.getByRole('button', { name: 'Añadir', exact: true }).click()
+    await page.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
+    await photo.waitFor()
+    await page.click('#cancel')
+    await page.getByRole('link', { name: 'Clientes', exact: true }).click()
+    await page.waitForURL('**/clientes')
+    await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
 
-  await page.goto('/landing-personalizacion')
-  await page.click('#editLanding')
-  expect(await shown()).toEqual(published)
+    await comeBack()
+    await page.click('#editLanding')
+    expect(await shown()).toEqual(published)
+  }
 })
 
 test('two who write the page at once keep what the other has saved', async () => {

@@ -12,6 +12,3 @@ export function photoOf({ transformations }: LandingInfo, slot: PhotoSlot): stri
 export function forgetPhotos(): void {
   for (const slot of photoSlots) landingState[slot] = undefined
 }
-
-// Those that were cancelled wait no longer than their page.
-if (landingState.isCancelled) forgetPhotos()
