@@ -120,14 +120,14 @@ const countIn = (item: WorkoutItem) =>
  * superset stay, and every exercise has its own back when they are split.
  */
 function asRound(joined: SupersetMember[][]): SupersetMember[] {
-  const ends = joined.flatMap((members) => members.slice(-1))
-  const lastSet = (inSuperset: boolean) => ends.findLast(({ supersetRest }, at) =>
-    supersetRest !== usualInRound && joined[at]!.length > 1 === inSuperset)?.supersetRest
-  const last = lastSet(true) ?? lastSet(false) ?? usualInRound
-  return joined.flat().map((member) => ({
+  const singlesFirst = joined.toSorted((one, other) => Number(one.length > 1) - Number(other.length > 1))
+  const ends = singlesFirst.flatMap((members) => members.slice(-1))
+  const last = ends.findLast(({ supersetRest }) => supersetRest !== usualInRound)?.supersetRest ?? usualInRound
+  const members = joined.flat()
+  return members.map((member) => ({
     ...member,
     restAlone: restAlone(member),
-    supersetRest: member === ends.at(-1) ? last : ends.includes(member) ? usualInRound : member.supersetRest,
+    supersetRest: member === members.at(-1) ? last : ends.includes(member) ? usualInRound : member.supersetRest,
   }))
 }
 
