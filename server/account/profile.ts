@@ -77,10 +77,10 @@ export const profileMethods = {
   updateProfessionalProfile: method(
     'trainer',
     [profile, optional(id), optional(id), lastSeen(readFrom<Pick<Professional['subscriptionData'], 'mode'>>()(stored))],
-    async (context, { professionalId, mode, ...personal }, profileId, logoId, known) => {
+    async (context, { professionalId, mode, colorBackground, colorText, ...texts }, profileId, logoId, known) => {
       expectOwn(professionalId, context.caller.trainerId)
       const change = ({ personalData, subscriptionData }: Professional) => {
-        Object.assign(personalData, ownChanges(personalData, sent(personal), known))
+        Object.assign(personalData, ownChanges(personalData, sent(texts), known), sent({ colorBackground, colorText }))
         Object.assign(subscriptionData, sent({ mode }))
       }
       await changeOwn(context, change, { profileId, logoId })

@@ -46,11 +46,14 @@ it('A trainer changes his own profile, and only the pictures chosen last are kep
   const logo = await picture('logo', laura)
   const othersLogo = await picture('logo', other)
   await laura.call('updateProfessionalProfile', { ...answers, colorBackground: '#A159FF' }, photo, tried)
-  await laura.call('updateProfessionalProfile', { ...answers, description: 'Entreno' }, undefined, logo)
+  // Texts that others have changed are asked about. A colour is a choice.
+  const seen = { name: 'Laura', surname: 'Vidal', phone: '600', birthdate: '1987-03-21' }
+  const changed = { ...answers, description: 'Entreno', colorBackground: '#112233' }
+  await laura.call('updateProfessionalProfile', changed, undefined, logo, seen)
 
   expect(await record()).toMatchObject({
     personalData: {
-      name: 'Laura', email: laura.email, phone: '600', description: 'Entreno', colorBackground: '#A159FF',
+      name: 'Laura', email: laura.email, phone: '600', description: 'Entreno', colorBackground: '#112233',
       images: { profileId: photo, logoId: logo },
     },
     subscriptionData: { mode: 'hybrid' },
