@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -15,6 +14,7 @@ import { watchLine } from './platform/connection/wire'
 import { Changes } from './platform/database/changes'
 import { openDatabase } from './platform/database/open'
 import { openStore } from './platform/database/store'
+import { newProcessName } from './platform/database/vanished'
 import { closeToOthers } from './platform/dataFolder'
 import { openFiles } from './platform/files/files'
 import { openFileFolder } from './platform/files/folder'
@@ -63,7 +63,7 @@ const backlog = 4096
 const mostParts = { maxFragments: 1000 }
 
 export async function startServer(given: Settings, options: Options = {}): Promise<Server> {
-  const processName = `korvana-${randomUUID()}`
+  const processName = newProcessName()
   await closeToOthers(given.DATA_DIR).catch(blame('DATA_DIR'))
   const folder = options.throwaway ? undefined : join(given.DATA_DIR, 'database')
   const database = await openDatabase({ url: given.DATABASE_URL, folder, dump: options.databaseDump, processName })

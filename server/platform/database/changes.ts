@@ -2,6 +2,7 @@ import { editsBetween } from '@/both/platform/edits'
 import { Condition, matcher, type Selector, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
+import { Histories, type History, whole } from './history'
 import type { Letters } from './letters'
 import type { ServerCollection } from './schema'
 
@@ -15,24 +16,43 @@ export class Change {
     readonly id: string,
     /** Counts the document's changes. A removal comes after all of them: ids that pages know are not used again. */
     readonly version: number,
+    /** Without its history, if that lies apart. */
     readonly document?: Document,
     /** What was stored before, where this process knows it. */
     readonly previous?: Change,
+    readonly history?: History,
   ) {}
+
+  /** The history where it has changed, too. */
+  get newHistory(): History | undefined {
+    return this.history?.key === this.previous?.history?.key ? undefined : this.history
+  }
+
+  private get whole(): Document | undefined {
+    return this.document && whole(this.collection, { rest: this.document, history: this.history })
+  }
 
   /** The document as pages receive it, written once for all who get the same fields. */
   text(fields?: Fields): string | undefined {
-    if (!this.texts.has(fields)) this.texts.set(fields, this.document && JSON.stringify(pick(this.document, fields)))
+    if (!this.texts.has(fields)) this.texts.set(fields, this.whole && JSON.stringify(pick(this.whole, fields)))
     return this.texts.get(fields)
+  }
+
+  /** The document as this process keeps it, beside its history. */
+  ownText(): string | undefined {
+    return this.history ? JSON.stringify(this.document) : this.text()
   }
 
   /** The edits that lead here from `previous`, as JSON; nothing where that is unknown or the document is shorter. */
   edits(fields?: Fields): string | undefined {
-    const before = this.previous?.document
-    if (!before || !this.document) return undefined
+    const isHistoryLeft = this.previous?.history?.key === this.history?.key
+    const [before, after] = isHistoryLeft
+      ? [this.previous?.document, this.document]
+      : [this.previous?.whole, this.whole]
+    if (!before || !after) return undefined
     const key = JSON.stringify(fields)
     if (!this.editTexts.has(key)) {
-      const text = JSON.stringify(editsBetween(pick(before, fields), pick(this.document, fields)))
+      const text = JSON.stringify(editsBetween(pick(before, fields), pick(after, fields)))
       // A few edits are not worth writing out a large document to compare them with.
       this.editTexts.set(key, text.length > 1000 && text.length > this.text(fields)!.length ? undefined : text)
     }
@@ -88,6 +108,7 @@ export class Changes {
   readonly lock = new KeyedLock()
   /** The other processes on the database, if it may have any. */
   others?: Pick<Letters, 'tell' | 'close'>
+  readonly histories = new Histories()
   /** Hears of each change that was told, and whether anybody holds its document now. */
   afterTelling?: (change: Change, isHeld: boolean) => void
   private readonly collections = new Map<ServerCollection, Watchers>()

@@ -50,10 +50,11 @@ export class Letters {
     const since = performance.now()
     const comeAlong = isCertain && changes.length <= mostWrittenOut
     for (const change of changes) {
-      const text = comeAlong ? change.text() : undefined
+      const isShort = comeAlong && !change.history
+      const text = isShort ? change.text() : undefined
       const rest = text ? `,${change.version},${text}` : ',null'
       const name = JSON.stringify([change.collection, change.id]).slice(0, -1)
-      this.waiting.push({ name, rest: comeAlong && rest.length < longestLetter ? rest : '', since })
+      this.waiting.push({ name, rest: isShort && rest.length < longestLetter ? rest : '', since })
     }
     // With nothing to tell it would end before it is noted, and seem to be under way for ever.
     if (this.waiting.length) this.sending ??= this.sendAll()

@@ -2,7 +2,8 @@ import { setImmediate as tick } from 'node:timers/promises'
 import type { Document } from '@/collections/types'
 import { report } from '../report'
 import { Change, type Changes } from './changes'
-import type { Database } from './database'
+import type { Database, Row } from './database'
+import { hasHistory, type History, type HistoryRow, historySql } from './history'
 import { channel, type Letter, Letters, type Notice } from './letters'
 import type { ServerCollection } from './schema'
 import { SqlText } from './sql'
@@ -10,6 +11,21 @@ import { watchForVanished } from './vanished'
 
 const mostAtOnce = 500
 const mostRemembered = 32 * 1024 * 1024
+
+interface Told {
+  collection: ServerCollection
+  id: string
+  version: number
+  document?: Document
+  history?: History
+}
+
+interface FoundRow extends Row, HistoryRow {
+  collection: string
+  id: string
+  version: number
+  doc: Document
+}
 
 const keyOf = (collection: string, id: string) => `${collection} ${id}`
 
@@ -30,30 +46,32 @@ export async function joinOthers(database: Database, changes: Changes, processNa
     const mayBeBack = ([collection, id, version]: Notice) => !!version && recent.isGone(keyOf(collection, id))
     const unread = notices.filter((notice) => isToBeRead(notice) || mayBeBack(notice))
     const found = unread.length ? await read(unread) : []
-    const told = notices.filter((notice) => !unread.includes(notice)).map(([collection, id, version, document]) =>
+    const told = notices.filter((notice) => !unread.includes(notice)).map(([collection, id, version, document]): Told =>
       ({ collection, id, version: version ?? Infinity, document: document as Document | undefined }))
-    for (const { collection, id, version, document } of [...told, ...found]) {
+    for (const { collection, id, version, document, history } of [...told, ...found]) {
       const key = keyOf(collection, id)
       if (version > recent.versionOf(key) || (document && recent.isGone(key))) {
-        changes.publish(new Change(collection, id, version, document, recent.get(key, collection, id)))
+        changes.publish(new Change(collection, id, version, document, recent.get(key, collection, id), history))
       }
     }
   }
 
-  async function read(notices: Notice[]) {
+  async function read(notices: Notice[]): Promise<Told[]> {
     const sql = new SqlText()
+    const known = new Map(notices.map(([, id]) => [id, changes.histories.get(id)]))
     const selects = [...new Set(notices.map(([collection]) => collection))].map((name) => {
       const ids = notices.filter(([collection]) => collection === name).map(([, id]) => id)
-      return `SELECT '${name}' AS collection, id, version, doc FROM "${name}" WHERE id = ANY(${sql.value(ids)})`
+      const keys = ids.map((id) => known.get(id)?.key).join()
+      const history = hasHistory(name) ? historySql(sql.value(keys)) : ', NULL AS history_key, NULL AS history'
+      return `SELECT '${name}' AS collection, id, version, doc${history} FROM "${name}"
+        WHERE id = ANY(${sql.value(ids)})`
     })
-    const rows = await database.query<{ collection: string; id: string; version: number; doc: Document }>(
-      selects.join(' UNION ALL '),
-      sql.values,
-    )
+    const rows = await database.query<FoundRow>(selects.join(' UNION ALL '), sql.values)
     const found = new Map(rows.map((row) => [keyOf(row.collection, row.id), row]))
     return notices.map(([collection, id]) => {
       const row = found.get(keyOf(collection, id))
-      return { collection, id, version: row?.version ?? Infinity, document: row?.doc }
+      const history = row && changes.histories.take(id, row, known.get(id))
+      return { collection, id, version: row?.version ?? Infinity, document: row?.doc, history }
     })
   }
 
@@ -86,7 +104,9 @@ export async function joinOthers(database: Database, changes: Changes, processNa
     if (!isTelling) void tellAll()
   }
 
-  const processes = await watchForVanished(database.query, () => changes.reload())
+  const processes = await watchForVanished(database.query, () => changes.reload(), (areAllNew) => {
+    changes.histories.mayBegin = areAllNew
+  })
   const letters = new Letters(database, processName)
   changes.others = {
     tell: (...committed) => letters.tell(...committed),
@@ -105,10 +125,18 @@ export async function joinOthers(database: Database, changes: Changes, processNa
   })
 }
 
+interface Remembered {
+  version: number
+  text: string
+  history?: History
+}
+
+const sizeOf = ({ text = '', history }: Partial<Remembered> = {}) => text.length + (history?.text.length ?? 0)
+
 /** What was last told of each document, and in which version. */
 class Recent {
   /** Those that pages hold: comparing with them shows what has changed. */
-  private readonly documents = new Map<string, { version: number; text: string }>()
+  private readonly documents = new Map<string, Remembered>()
   private length = 0
   /** A notice may be overtaken by that of a newer version from another process, but not for minutes. */
   private versions = new Map<string, number>()
@@ -117,7 +145,8 @@ class Recent {
 
   get(key: string, collection: ServerCollection, id: string): Change | undefined {
     const known = this.documents.get(key)
-    return known && new Change(collection, id, known.version, JSON.parse(known.text) as Document)
+    if (!known) return undefined
+    return new Change(collection, id, known.version, JSON.parse(known.text) as Document, undefined, known.history)
   }
 
   versionOf(key: string): number {
@@ -138,15 +167,15 @@ class Recent {
   }
 
   keep(change: Change, isHeld: boolean): void {
-    const { version } = change
+    const { version, history } = change
     const key = keyOf(change.collection, change.id)
     if (change.document && this.isGone(key)) this.versions.set(key, version)
     else this.note(key, version)
     this.forget(key)
-    const text = isHeld && change.text()
+    const text = isHeld && change.ownText()
     if (!text) return
-    this.documents.set(key, { version, text })
-    this.length += text.length
+    this.documents.set(key, { version, text, history })
+    this.length += sizeOf({ text, history })
     for (const oldest of this.documents.keys()) {
       if (this.length <= mostRemembered) break
       this.forget(oldest)
@@ -154,7 +183,7 @@ class Recent {
   }
 
   private forget(key: string): void {
-    this.length -= this.documents.get(key)?.text.length ?? 0
+    this.length -= sizeOf(this.documents.get(key))
     this.documents.delete(key)
   }
 }

@@ -1,7 +1,8 @@
 import type { Services } from '../services'
 import type { Row } from './database'
+import { hasHistory } from './history'
 import type { ServerCollection } from './schema'
-import { isInTime } from './sql'
+import { documentSql, isInTime } from './sql'
 
 const most = 1000
 
@@ -19,9 +20,12 @@ interface Found<T> extends Row {
 export async function* pagesOf<T>(
   { database, closing }: Pick<Services, 'database' | 'closing'>, collection: ServerCollection, expression: string,
 ): AsyncGenerator<{ id: string; found: T }[]> {
-  const sql = `SELECT id, "isBegun", CASE WHEN "isBegun" THEN ${expression} END AS found FROM (
-    SELECT id, doc, ${isInTime} AS "isBegun" FROM (
-      SELECT id, doc FROM "${collection}" WHERE id > $1 ORDER BY id LIMIT ${most}
+  const [columns, found] = hasHistory(collection)
+    ? ['doc, history', `(SELECT ${expression} FROM (SELECT ${documentSql(true)} AS doc) AS whole)`]
+    : ['doc', expression]
+  const sql = `SELECT id, "isBegun", CASE WHEN "isBegun" THEN ${found} END AS found FROM (
+    SELECT id, ${columns}, ${isInTime} AS "isBegun" FROM (
+      SELECT id, ${columns} FROM "${collection}" WHERE id > $1 ORDER BY id LIMIT ${most}
     ) AS next OFFSET 0) AS page`
   for (let after = ''; ;) {
     closing.throwIfAborted()

@@ -1,5 +1,8 @@
 import { editsBetween } from '@/both/platform/edits'
 import type { Document } from '@/collections/types'
+import { showHistory } from './history'
+import type { ServerCollection } from './schema'
+import { documentSql } from './sql'
 
 /** How many documents are changed at once: only what differs travels to the database, and not all in one piece. */
 
@@ -28,7 +31,10 @@ export function withParts<T extends Document>(before: T, { parts, gone }: Change
   return Object.fromEntries(Object.entries({ ...before, ...parts }).filter(isLeft)) as unknown as T
 }
 
-/** To be given the changed parts of documents as JSON. */
-export const changePartsSql = (table: string) => `UPDATE ${table} SET version = version + 1,
-  doc = (doc - ARRAY(SELECT jsonb_array_elements_text(given -> 'gone'))) || (given -> 'parts')
-  FROM jsonb_array_elements($1::jsonb) AS given WHERE id = given ->> 'id'`
+/** To be given the changed parts of documents as JSON. Where those have grown, a document is put together again. */
+export function changePartsSql(collection: ServerCollection, changes: readonly ChangedParts[]): string {
+  const isTogether = changes.some(({ parts, gone }) => showHistory(collection, [...Object.keys(parts), ...gone]))
+  return `UPDATE "${collection}" SET version = version + 1${isTogether ? ', history = NULL, history_key = NULL' : ''},
+    doc = (${documentSql(isTogether)} - ARRAY(SELECT jsonb_array_elements_text(given -> 'gone'))) || (given -> 'parts')
+    FROM jsonb_array_elements($1::jsonb) AS given WHERE id = given ->> 'id'`
+}

@@ -18,6 +18,12 @@ export interface PlannedWrite {
   text?: string
 }
 
+interface Columns {
+  names: string
+  types: string
+  values: string
+}
+
 /** Somebody else was quicker: a document is no longer what the work has read, or an id is taken. */
 export const outrunCode = 'KV001'
 
@@ -55,7 +61,7 @@ export class Planned {
 
   set(write: PlannedWrite): void {
     this.documents.set(`${write.change.collection} ${write.change.id}`, write)
-    this.length += write.text?.length ?? 0
+    this.length += lengthOf(write)
   }
 
   add(insertion: Insertion): void {
@@ -95,8 +101,17 @@ export class Planned {
 
 const isHeld = ({ text }: PlannedWrite) => text === undefined
 
-function insertionOf({ change, text }: PlannedWrite, shared: boolean): Insertion {
-  const { collection, id, version, previous } = change
+export const lengthOf = ({ change, text }: PlannedWrite) =>
+  (text === undefined ? 0 : text.length + (change.newHistory?.text.length ?? 0))
+
+/** What is written of a document: it alone, or with a history that has changed. */
+const [oneColumn, bothColumns] = [['doc jsonb'], ['doc jsonb', 'history jsonb', 'history_key text']].map((columns) => {
+  const names = columns.map((column) => column.split(' ')[0]!)
+  return { names: names.join(), types: columns.join(), values: names.map((name) => `${name} = given.${name}`).join() }
+}) as [Columns, Columns]
+
+export function insertionOf({ change, text }: PlannedWrite, shared: boolean): Insertion {
+  const { collection, id, version, previous, newHistory } = change
   const given = `"id":${JSON.stringify(id)}`
   const asRead = 'stored.id = given.id AND stored.version = given.version'
   if (text === undefined) {
@@ -104,14 +119,17 @@ function insertionOf({ change, text }: PlannedWrite, shared: boolean): Insertion
     const holding = `SELECT 1 FROM ${rowsOf('id text, version int')}, "${collection}" AS stored WHERE ${asRead}`
     return { sql: `${holding}${shared ? ' FOR SHARE OF stored' : ''}`, row: `{${given},"version":${version}}` }
   }
+  const { names, types, values } = newHistory ? bothColumns : oneColumn
+  const history = newHistory ? `,"history":${newHistory.text},"history_key":"${newHistory.key}"` : ''
+  const content = `"doc":${text}${history}}`
   if (!previous) {
-    const sql = `INSERT INTO "${collection}" (id, version, doc) SELECT id, 1, doc FROM ${rowsOf('id text, doc jsonb')}
-      ON CONFLICT DO NOTHING RETURNING 1`
-    return { sql, row: `{${given},"doc":${text}}` }
+    const sql = `INSERT INTO "${collection}" (id, version, ${names}) SELECT id, 1, ${names}
+      FROM ${rowsOf(`id text, ${types}`)} ON CONFLICT DO NOTHING RETURNING 1`
+    return { sql, row: `{${given},${content}` }
   }
-  const sql = `UPDATE "${collection}" AS stored SET doc = given.doc, version = stored.version + 1
-    FROM ${rowsOf('id text, version int, doc jsonb')} WHERE ${asRead} RETURNING 1`
-  return { sql, row: `{${given},"version":${previous.version},"doc":${text}}` }
+  const sql = `UPDATE "${collection}" AS stored SET ${values}, version = stored.version + 1
+    FROM ${rowsOf(`id text, version int, ${types}`)} WHERE ${asRead} RETURNING 1`
+  return { sql, row: `{${given},"version":${previous.version},${content}` }
 }
 
 /** The rows that a statement is given as JSON, as a table. */

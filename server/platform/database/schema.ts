@@ -1,8 +1,11 @@
 import type { Path } from '@/both/platform/selector'
 import type { Database } from './database'
 import type { ServerDocuments } from './documents'
+import { hasHistory } from './history'
 import { expectAllSql } from './planned'
-import { fieldSql, indexed, nameColumnsSql, nameFunctionsSql, orderSql, textSql } from './sql'
+import {
+  fieldSql, historyColumnsSql, indexed, nameColumnsSql, nameFunctionsSql, orderSql, textSql, wholeFunctionSql,
+} from './sql'
 
 interface Index<T> {
   fields?: Path<T>[]
@@ -33,7 +36,7 @@ export async function prepareSchema(database: Database, indexes: Indexes): Promi
     for (const path of Object.values(index).flat(2)) indexed.add(`${name} ${path}`)
     for (const [, by] of index.ordered ?? []) indexed.add(`${name} by ${by}`)
   }
-  const tables = Object.entries(indexes).map(([name, index]) => tableSql(name, index))
+  const tables = Object.entries(indexes).map(([name, index]) => tableSql(name as ServerCollection, index))
   // Processes that start together take turns.
   for (const part of [commonSql, ...tables]) await database.run(`SELECT pg_advisory_xact_lock(84279);\n${part}`)
 }
@@ -54,19 +57,21 @@ const commonSql = [
   'DROP FUNCTION IF EXISTS korvana_changed CASCADE',
   expectAllSql,
   ...nameFunctionsSql,
+  wholeFunctionSql,
   'CREATE TABLE IF NOT EXISTS calls (key text PRIMARY KEY, outcome text, at timestamptz NOT NULL DEFAULT now())',
   createSql('INDEX', 'calls at', 'calls (at)'),
   'CREATE TABLE IF NOT EXISTS jobs (name text PRIMARY KEY, due timestamptz NOT NULL)',
   'CREATE TABLE IF NOT EXISTS updates (name text PRIMARY KEY, at timestamptz NOT NULL DEFAULT now())',
 ].join(';\n')
 
-function tableSql(name: string, index: Indexes[ServerCollection]): string {
+function tableSql(name: ServerCollection, index: Indexes[ServerCollection]): string {
   const { fields = [], unique = [], lists = [], dated = [], paired = [], ordered = [] } = index
   const create = (path: string, kind: string, expression: string) =>
     createSql(kind, `${name} ${path}`, `"${name}" ${expression}`)
   return [
     `CREATE TABLE IF NOT EXISTS "${name}" (id text PRIMARY KEY, version integer NOT NULL, doc jsonb NOT NULL)`,
     nameColumnsSql(name),
+    ...(hasHistory(name) ? [historyColumnsSql(name)] : []),
     ...fields.map((path) => create(path, 'INDEX', `((${fieldSql(path)}))`)),
     ...unique.map((path) => create(path, 'UNIQUE INDEX', `((${fieldSql(path)}))`)),
     ...lists.map((path) => create(path, 'INDEX', `USING gin ((${fieldSql(path)}))`)),

@@ -5,7 +5,8 @@ import { KeyedLock } from '../keyedLock'
 import { toldIfFull } from '../room'
 import { Change, type Changes } from './changes'
 import { type Database, DatabaseLost, type HeldConnection, NoConnection, type Row } from './database'
-import { type Insertion, outrunCode, Planned, type PlannedWrite } from './planned'
+import type { History } from './history'
+import { type Insertion, lengthOf, outrunCode, Planned, type PlannedWrite } from './planned'
 import type { ServerCollection } from './schema'
 import { mark } from './size'
 
@@ -26,6 +27,7 @@ interface Known {
   version: number
   /** As JSON: whoever was given the document may have changed it. */
   text: string
+  history?: History
 }
 
 /**
@@ -123,16 +125,17 @@ export class Session {
     const planned = this.planned.get(collection, id)
     const known = this.known.get(`${collection} ${id}`)
     if (planned || !known) return planned
-    return { change: new Change(collection, id, known.version, JSON.parse(known.text) as Document) }
+    const document = JSON.parse(known.text) as Document
+    return { change: new Change(collection, id, known.version, document, undefined, known.history) }
   }
 
   /** Has a document written at the commit at the latest. To be called within a write. */
   async plan(write: PlannedWrite): Promise<void> {
-    const { change: { collection, id, version }, text } = write
-    this.count(text)
+    const { change: { collection, id, version, history }, text } = write
+    this.count(lengthOf(write))
     this.planned.set(write)
     // A read may have it written out before the commit.
-    if (text !== undefined) this.known.set(`${collection} ${id}`, { version, text })
+    if (text !== undefined) this.known.set(`${collection} ${id}`, { version, text, history })
     if (this.planned.isFull) await this.open()
   }
 
@@ -247,12 +250,12 @@ export class Session {
   }
 
   private async send<T extends Row>(connection: HeldConnection, sql: string, values: unknown[] = []): Promise<T[]> {
-    values.forEach((value) => this.count(value))
+    for (const value of values) if (typeof value === 'string') this.count(value.length)
     return connection.query<T>(sql, values)
   }
 
-  private count(value: unknown): void {
-    if (typeof value === 'string') this.written += value.length
+  private count(characters: number): void {
+    this.written += characters
     expectWritable(this.written)
   }
 

@@ -1,5 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
 import type { Document } from '@/collections/types'
+import { type Parted, whole } from './history'
 import type { ServerCollection } from './schema'
 
 /** No document grows without end. The bounds are several times what the most diligent trainer or client writes. */
@@ -21,13 +22,16 @@ const bounds: { [K in ServerCollection]?: typeof usual } = {
 export const mark = 100
 const roomForMarks = 1.25
 
-/** The document as it is stored, unless it has outgrown its bound. It may always shrink. */
-export function boundedText(collection: ServerCollection, document: Document, former?: Document): string {
+/** The document as it is stored beside its history, unless both have outgrown its bound. It may always shrink. */
+export function boundedText<T extends Document>(
+  collection: ServerCollection, document: Parted<T>, former?: Parted<T>,
+): string {
   const { largest, reason } = bounds[collection] ?? usual
-  const text = JSON.stringify(document)
-  const size = Buffer.byteLength(text)
-  if (size <= largest) return text
-  const growth = size - Buffer.byteLength(JSON.stringify(former ?? {}))
-  if (growth <= 0 || (growth <= mark && size <= largest * roomForMarks)) return text
+  const text = JSON.stringify(document.rest)
+  if (Buffer.byteLength(text) + Buffer.byteLength(document.history?.text ?? '') <= largest) return text
+  const sizeOf = (measured: Parted<T>) => Buffer.byteLength(JSON.stringify(whole(collection, measured)))
+  const size = sizeOf(document)
+  const growth = size - (former ? sizeOf(former) : 0)
+  if (size <= largest || growth <= 0 || (growth <= mark && size <= largest * roomForMarks)) return text
   throw new Refusal(reason)
 }

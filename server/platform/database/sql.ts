@@ -193,12 +193,30 @@ function pathSql(path: string): string {
   return `'{${path.replaceAll('.', ',')}}'`
 }
 
+/** Two columns may hold a document: what grows with the years lies apart in long ones (`history.ts`). */
+export const historyColumnsSql = (collection: string) => `DO $do$ BEGIN
+  IF NOT EXISTS (SELECT FROM pg_attribute WHERE attrelid = '"${collection}"'::regclass AND attname = 'history') THEN
+    ALTER TABLE "${collection}" ADD history jsonb, ADD history_key text;
+  END IF;
+END $do$`
+
+export const wholeFunctionSql = `CREATE OR REPLACE FUNCTION korvana_whole(doc jsonb, history jsonb) RETURNS jsonb
+  IMMUTABLE LANGUAGE plpgsql AS $body$ BEGIN
+    RETURN doc || (SELECT coalesce(jsonb_object_agg(key, (doc -> key) || value), '{}') FROM jsonb_each(history));
+  END $body$`
+
+/** The document, unpacked once for all looks at it, and with its history for whoever needs that. */
+export const documentSql = (needsHistory: boolean) => (needsHistory
+  ? `CASE WHEN history IS NULL THEN doc || '{}' ELSE korvana_whole(doc, history) END`
+  : `(doc || '{}')`)
+
 /**
  * The documents of a collection as a table to take fields from. A large one is stored compressed, and each look at a
  * field would unpack it again: here it is unpacked once.
  */
-export const unpacked = (collection: string, where: string) =>
-  `(SELECT id, version, doc || '{}' AS doc FROM "${collection}" WHERE ${where} OFFSET 0) AS "${collection}"`
+export const unpacked = (collection: string, where: string, needsHistory = false) =>
+  `(SELECT id, version, ${documentSql(needsHistory)} AS doc FROM "${collection}" WHERE ${where} OFFSET 0)
+  AS "${collection}"`
 
 /**
  * Whether less than 20 ms have passed since a statement has asked this first. With what comes later it does not begin:
@@ -211,9 +229,10 @@ export const isInTime = `clock_timestamp() < (SELECT clock_timestamp() + interva
 export const mostFoundAgain = 100
 
 /** The same table for as long as there is time. Of the documents for which there was none it has only the ids. */
-export const unpackedInTime = (collection: string, where: string) =>
-  `(SELECT id, version, CASE WHEN ${isInTime} THEN doc || '{}' END AS doc
-  FROM (SELECT id, version, doc FROM "${collection}" WHERE ${where} OFFSET 0) AS found OFFSET 0) AS "${collection}"`
+export const unpackedInTime = (collection: string, where: string, needsHistory: boolean) =>
+  `(SELECT id, version, CASE WHEN ${isInTime} THEN ${documentSql(needsHistory)} END AS doc
+  FROM (SELECT id, version, doc${needsHistory ? ', history' : ''} FROM "${collection}" WHERE ${where} OFFSET 0) AS found
+  OFFSET 0) AS "${collection}"`
 
 interface Tree {
   [key: string]: Tree | string

@@ -7,14 +7,17 @@ import type { Document } from '@/collections/types'
 import { Change, type Changes, type Elements, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
+import {
+  hasHistory, type History, type HistoryRow, historySql, type Parted, showHistory, split, whole,
+} from './history'
 import { expectNoTransaction } from './openTransaction'
 import { joinOthers } from './others'
 import { type ChangedParts, changedParts, changePartsSql, inGroups, withParts } from './parts'
-import { insertSql, type PlannedWrite } from './planned'
+import { insertionOf, insertSql, type PlannedWrite } from './planned'
 import { type Indexes, prepareSchema, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
-import { mostFoundAgain, orderSql, parted, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
+import { documentSql, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
@@ -72,7 +75,6 @@ export function newId(): string {
 const besideContext = 'another db than that of the context'
 
 interface StoredRow<T> extends Row {
-  version: number
   doc: T
 }
 
@@ -85,6 +87,14 @@ interface FoundRow<T> extends Row {
 interface TextRow extends Row {
   version: number
   text: string
+}
+
+interface OneRow extends TextRow, HistoryRow {
+  id: string
+}
+
+interface HeldRow<T> extends StoredRow<T>, HistoryRow {
+  version: number
 }
 
 /** One that there may have been no time left for. */
@@ -133,7 +143,7 @@ class Collection<T extends Document> implements Stored<T> {
   }
 
   async get(id: string, fields?: Fields): Promise<T | undefined> {
-    return fields ? (await this.select({ _id: id }, fields))[0] : this.readOne(`${this.table} WHERE id = $1`, [id])
+    return fields ? (await this.select({ _id: id }, fields))[0] : this.readOne('id = $1', [id], id)
   }
 
   /** Many documents are read in parts, between which everybody else has his turn: each as it is at its own moment. */
@@ -146,9 +156,8 @@ class Collection<T extends Document> implements Stored<T> {
     do {
       const sql = new SqlText()
       const some = late.length ? late.splice(0, mostFoundAgain) : undefined
-      const source = unpackedInTime(this.name, some
-        ? `id IN (SELECT jsonb_array_elements_text(${sql.json(some)}))`
-        : sql.all(finding, true))
+      const chosen = some ? `id IN (SELECT jsonb_array_elements_text(${sql.json(some)}))` : sql.all(finding, true)
+      const source = unpackedInTime(this.name, chosen, showHistory(this.name, fields))
       const rows = await this.database.query<FoundRow<T>>(
         `SELECT id, CASE WHEN doc IS NOT NULL THEN ${pickSql(sql, fields)} END AS doc FROM ${source}
         WHERE doc IS NULL OR (${sql.all(some ? again : sifting)})`,
@@ -165,7 +174,7 @@ class Collection<T extends Document> implements Stored<T> {
   async findOne(selector: Selector<T>, fields?: Fields): Promise<T | undefined> {
     if (fields) return (await this.select(selector, fields, 1))[0]
     const sql = new SqlText()
-    return this.readOne(`${this.table} WHERE ${sql.where(selector)} ORDER BY id COLLATE "C" LIMIT 1`, sql.values)
+    return this.readOne(`${sql.where(selector)} ORDER BY id COLLATE "C" LIMIT 1`, sql.values)
   }
 
   sorted(selector: Selector<T>, order: string, limit: number, fields?: Fields): Promise<T[]> {
@@ -187,7 +196,7 @@ class Collection<T extends Document> implements Stored<T> {
 
   async insert(document: New<T>): Promise<T> {
     const stored = ('_id' in document ? document : { _id: newId(), ...document }) as unknown as T
-    const text = boundedText(this.name, stored)
+    const text = boundedText(this.name, { rest: stored })
     return this.write(async (session) => {
       if (session.recall(this.name, stored._id)) throw new Taken()
       // A copy is told: the caller may go on working with theirs.
@@ -208,37 +217,49 @@ class Collection<T extends Document> implements Stored<T> {
       const recalled = session.recall(this.name, id)
       const present = recalled ?? (await this.holdOne(session, id))
       if (!present) return undefined
-      const before = present.change.document as T
-      const changed = structuredClone(before)
+      const { document, history } = present.change
+      const before = { rest: document as T, history }
+      const changed = whole(this.name, { rest: structuredClone(before.rest), history })
       change(changed)
       changed._id = id
-      const text = isDeepStrictEqual(changed, before) ? undefined : boundedText(this.name, changed, before)
+      const mayPart = history ?? this.changes.histories.mayBegin
+      const after = mayPart ? split(this.name, changed, before) : { rest: changed }
+      const differs = (rest: T) => after.history !== history || !isDeepStrictEqual(rest, before.rest)
+      const text = differs(after.rest) ? boundedText(this.name, after, before) : undefined
       const stored = text && JSON.parse(text) as T
       // What JSON leaves out is no change.
-      if (stored && !isDeepStrictEqual(stored, before)) await this.store(session, present, stored, text)
+      if (stored && differs(stored)) await this.store(session, present, { ...after, rest: stored }, text)
       else if (recalled) await session.plan(recalled)
       return changed
     })
   }
 
-  private async store(session: Session, { change, text: planned }: PlannedWrite, stored: T, text: string) {
+  private async store(
+    session: Session, { change, text: planned }: PlannedWrite, { rest, history }: Parted<T>, text: string,
+  ) {
     const { id, version, document, previous } = change
-    if (this.unique.some((path) => valueAt(stored, path) !== valueAt(document as T, path))) {
-      const sql = `UPDATE ${this.table} SET doc = $2, version = version + 1 WHERE id = $1 AND version = $3 RETURNING 1`
-      await session.attempt(sql, [id, text, version]).catch(taken)
-      session.changed(new Change(this.name, id, version + 1, stored, change))
+    if (history) this.changes.histories.keep(id, history)
+    const next = { change: new Change(this.name, id, version + 1, rest, change, history), text }
+    if (this.unique.some((path) => valueAt(rest, path) !== valueAt(document as T, path))) {
+      const { sql, row } = insertionOf(next, this.common.shared)
+      await session.attempt(sql, [`[${row}]`]).catch(taken)
+      session.changed(next.change)
     } else if (planned === undefined) {
-      await session.plan({ change: new Change(this.name, id, version + 1, stored, change), text })
+      await session.plan(next)
     } else {
       // Two changes of one document are written as one.
-      await session.plan({ change: new Change(this.name, id, version, stored, previous), text })
+      await session.plan({ change: new Change(this.name, id, version, rest, previous, history), text })
     }
   }
 
   private async holdOne(session: Session, id: string): Promise<PlannedWrite | undefined> {
-    const holding = `SELECT version, doc FROM ${this.table} WHERE id = $1${this.common.shared ? ' FOR UPDATE' : ''}`
-    const [row] = await session.execute<StoredRow<T>>(holding, [id])
-    return row && { change: new Change(this.name, id, row.version, row.doc) }
+    const known = this.changes.histories.get(id)
+    const [columns, values] = this.historyAfter([id], known)
+    const holding = `SELECT version, doc${columns} FROM ${this.table} WHERE id = $1`
+    const [row] = await session.execute<HeldRow<T>>(`${holding}${this.common.shared ? ' FOR UPDATE' : ''}`, values)
+    if (!row) return undefined
+    const history = this.changes.histories.take(id, row, known)
+    return { change: new Change(this.name, id, row.version, row.doc, undefined, history) }
   }
 
   insertMissing(documents: readonly T[]): Promise<void> {
@@ -248,7 +269,7 @@ class Collection<T extends Document> implements Stored<T> {
       const texts = new Map<string, string>()
       let length = 0
       for (const [place, document] of documents.entries()) {
-        const text = boundedText(this.name, document)
+        const text = boundedText(this.name, { rest: document })
         texts.set(document._id, text)
         length += text.length
         const isFull = texts.size === mostTogether.documents || length > mostTogether.length
@@ -263,7 +284,8 @@ class Collection<T extends Document> implements Stored<T> {
 
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void> {
     return this.write(async (session) => {
-      const rows = await this.hold<TextRow>(session, 'version, doc::text AS text', selector)
+      const text = `(${documentSql(hasHistory(this.name))})::text AS text`
+      const rows = await this.hold<TextRow>(session, `version, ${text}`, selector)
       await this.storeAll(session, rows.map((row) => this.rework(row, change)))
     })
   }
@@ -275,7 +297,8 @@ class Collection<T extends Document> implements Stored<T> {
       return [await this.update(ids[0]!, change)].filter((changed) => changed !== undefined)
     }
     const reworked = new Map<string, Reworked<T>>()
-    const named = unpackedInTime(this.name, 'id IN (SELECT jsonb_array_elements_text($1::jsonb))')
+    const chosen = 'id IN (SELECT jsonb_array_elements_text($1::jsonb))'
+    const named = unpackedInTime(this.name, chosen, hasHistory(this.name))
     const rework = async (database: Pick<Database, 'query'>, some: readonly string[]): Promise<void> => {
       // Between two groups, all others have their turn.
       for (const group of inGroups(some)) {
@@ -302,7 +325,8 @@ class Collection<T extends Document> implements Stored<T> {
   async inGroups(ids: readonly string[], most: number): Promise<string[][]> {
     if (ids.length < 2) return inGroups(ids)
     // As they are stored: nothing is unpacked for it.
-    const weighing = `SELECT id, pg_column_size(doc) AS size FROM ${this.table}
+    const history = hasHistory(this.name) ? ' + coalesce(pg_column_size(history), 0)' : ''
+    const weighing = `SELECT id, pg_column_size(doc)${history} AS size FROM ${this.table}
       WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`
     const rows = await this.database.query<{ id: string; size: number }>(weighing, [JSON.stringify(ids)])
     const sizes = new Map(rows.map(({ id, size }) => [id, size]))
@@ -332,14 +356,15 @@ class Collection<T extends Document> implements Stored<T> {
     const [before, changed] = [JSON.parse(text), JSON.parse(text)] as [T, T]
     change(changed)
     changed._id = before._id
-    if (!mayOutgrow) boundedText(this.name, changed, before)
+    if (!mayOutgrow) boundedText(this.name, { rest: changed }, { rest: before })
     const parts = changedParts(before, changed)
     return { version, before, after: parts ? withParts(before, parts) : before, parts }
   }
 
   private async storeAll(session: Session, changes: Reworked<T>[]): Promise<void> {
     for (const group of inGroups(changes.filter(({ parts }) => parts))) {
-      await session.execute(changePartsSql(this.table), [JSON.stringify(group.map(({ parts }) => parts))])
+      const given = group.flatMap(({ parts = [] }) => parts)
+      await session.execute(changePartsSql(this.name, given), [JSON.stringify(given)])
       for (const { version, before, after } of group) {
         const previous = new Change(this.name, after._id, version, before)
         session.changed(new Change(this.name, after._id, version + 1, after, previous))
@@ -364,19 +389,31 @@ class Collection<T extends Document> implements Stored<T> {
     })
   }
 
-  private async readOne(source: string, values: unknown[]): Promise<T | undefined> {
-    const reading = `SELECT id, version, doc::text AS text FROM ${source}`
-    const [row] = await this.database.query<{ id: string; version: number; text: string }>(reading, values)
+  private async readOne(where: string, values: unknown[], id = ''): Promise<T | undefined> {
+    const known = this.changes.histories.get(id)
+    const [columns, given] = this.historyAfter(values, known)
+    const reading = `SELECT id, version, doc::text AS text${columns} FROM ${this.table} WHERE ${where}`
+    const [row] = await this.database.query<OneRow>(reading, given)
     if (!row) return undefined
-    this.session()?.remember(this.name, row.id, row)
-    return JSON.parse(row.text) as T
+    const history = this.changes.histories.take(row.id, row, known)
+    this.session()?.remember(this.name, row.id, { version: row.version, text: row.text, history })
+    return whole(this.name, { rest: JSON.parse(row.text) as T, history })
+  }
+
+  /** The columns of its history, which comes only where it is not the known one, and all values of the statement. */
+  private historyAfter(values: unknown[], known?: History): [columns: string, values: unknown[]] {
+    if (!hasHistory(this.name)) return ['', values]
+    return [historySql(`$${values.length + 1}`), [...values, known?.key ?? '']]
   }
 
   private async select(selector: object, fields?: Fields, limit?: number, order = 'id COLLATE "C"'): Promise<T[]> {
     const sql = new SqlText()
     const cut = `LIMIT ${limit === undefined ? 'ALL' : sql.value(limit)}`
     const chosen = `${sql.where(selector)} ${order && `ORDER BY ${order}`} ${cut}`
-    const source = fields ? unpacked(this.name, chosen) : `${this.table} WHERE ${chosen}`
+    const needsHistory = showHistory(this.name, fields)
+    const source = fields || needsHistory
+      ? unpacked(this.name, chosen, needsHistory)
+      : `${this.table} WHERE ${chosen}`
     const reading = `SELECT ${pickSql(sql, fields)} AS doc FROM ${source}`
     const rows = await this.database.query<StoredRow<T>>(reading, sql.values)
     return rows.map((row) => row.doc)

@@ -1,13 +1,20 @@
+import { randomUUID } from 'node:crypto'
 import { report } from '../report'
 import type { Database } from './database'
 
 const lookAgain = 2000
 
+/** Of a process that finds histories where they lie apart (`history.ts`). Those of the version before have another. */
+export const newProcessName = () => `${beginning}${randomUUID()}`
+const beginning = 'korvana-2-'
+
 /**
  * A process that dies may have committed something that it has not told. Looks for those that have gone without having
- * said that they told everything.
+ * said that they told everything, and whether there are any of the version before.
  */
-export async function watchForVanished(query: Database['query'], vanished: () => void) {
+export async function watchForVanished(
+  query: Database['query'], vanished: () => void, areAllNew: (isSo: boolean) => void,
+) {
   let present: string[] = []
   const ended = new Set<string>()
 
@@ -17,6 +24,7 @@ export async function watchForVanished(query: Database['query'], vanished: () =>
     const names = rows.map(({ name }) => name)
     const isMissed = present.some((name) => !ended.has(name) && !names.includes(name))
     present = names
+    areAllNew(names.every((name) => name.startsWith(beginning)))
     if (isMissed) vanished()
   }
 

@@ -1,0 +1,148 @@
+import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
+import { isRecord } from '@/both/platform/selector'
+import type { Document } from '@/collections/types'
+import type { Fields } from './changes'
+import type { ServerCollection } from './schema'
+
+/**
+ * What grows with the years lies in a column of its own in long documents, so that only the rest is read, compared and
+ * written for the sake of a mark: vertical partitioning. No selector may name these lists.
+ */
+const grown: { [K in ServerCollection]?: Record<string, string[]> } = {
+  clients: { evolution: ['checks', 'metrics', 'photos'], nutrition: ['plan'], personalData: ['forms'] },
+}
+
+/** In letters. Shorter documents stay in one piece. */
+const shortest = 8000
+
+export interface History {
+  /** Another one after each change: whoever knows the history by it need not read it again. */
+  key: string
+  /** The records that have grown fields, with these alone, as JSON. */
+  text: string
+}
+
+/** A document as it is stored. */
+export interface Parted<T> {
+  rest: T
+  history?: History
+}
+
+type Records = Record<string, Record<string, unknown> | undefined>
+
+export const hasHistory = (collection: ServerCollection) => collection in grown
+
+/** Whether these fields hold something that has grown. */
+export const showHistory = (collection: ServerCollection, fields?: Fields) =>
+  Object.entries(grown[collection] ?? {}).some(([field, names]) => !fields || fields.some((shown) => {
+    const [first, second] = (typeof shown === 'string' ? shown : shown.list).split('.')
+    return first === field && (!second || names.includes(second))
+  }))
+
+const recordAt = (document: Document, field: string) => Reflect.get(document, field) as Record<string, unknown>
+
+const placesIn = (collection: ServerCollection, document: Document) =>
+  Object.entries(grown[collection] ?? {}).filter(([field]) => isRecord(Reflect.get(document, field)))
+
+/** The records of documents whose history is still to be read. */
+const unread = new WeakMap<object, History>()
+
+/** The document with its history, which is read from its text only once somebody looks at it. */
+export function whole<T extends Document>(collection: ServerCollection, { rest, history }: Parted<T>): T {
+  if (!history) return rest
+  const document = { ...rest }
+  let parts: Records | undefined
+  for (const [field, names] of placesIn(collection, rest)) {
+    const record = { ...recordAt(rest, field) }
+    unread.set(record, history)
+    for (const name of names) {
+      giveLater(record, name, () => (parts ??= JSON.parse(history.text) as Records)[field]?.[name])
+    }
+    Reflect.set(document, field, record)
+  }
+  return document
+}
+
+function giveLater(record: object, name: string, read: () => unknown): void {
+  const usual = { configurable: true, enumerable: true }
+  const set = (value: unknown) => {
+    unread.delete(record)
+    Object.defineProperty(record, name, { ...usual, value, writable: true })
+  }
+  const get = () => {
+    set(read())
+    return Reflect.get(record, name)
+  }
+  Object.defineProperty(record, name, { ...usual, get, set })
+}
+
+const isLong = (collection: ServerCollection, document: Document) =>
+  hasHistory(collection) && JSON.stringify(document).length > shortest
+
+/** Takes a changed document apart again. A history at which nobody has looked is the former one. */
+export function split<T extends Document>(collection: ServerCollection, document: T, former: Parted<T>): Parted<T> {
+  if (!former.history && !isLong(collection, document)) return { rest: document }
+  const places = placesIn(collection, document)
+  const isUnread = ([field, names]: [string, string[]]) => {
+    const record = recordAt(document, field)
+    return unread.get(record) === former.history && names.every((name) => name in record)
+  }
+  const isLeft = former.history && placesIn(collection, former.rest).length === places.length && places.every(isUnread)
+  const rest = { ...document }
+  const parts: Records = {}
+  for (const [field, names] of places) {
+    const record = recordAt(document, field)
+    const pick = (chosen: string[]) => Object.fromEntries(chosen.map((name) => [name, record[name]]))
+    Reflect.set(rest, field, pick(Object.keys(record).filter((name) => !names.includes(name))))
+    if (!isLeft) parts[field] = pick(names)
+  }
+  return { rest, history: isLeft ? former.history : renewed(former.history, JSON.stringify(parts)) }
+}
+
+/** Whoever has only looked at the history has not changed it. */
+const renewed = (former: History | undefined, text: string): History =>
+  (former && isDeepStrictEqual(JSON.parse(former.text), JSON.parse(text)) ? former : { key: randomUUID(), text })
+
+/** What a statement gives of the history. */
+export interface HistoryRow {
+  history_key?: string | null
+  history?: string | null
+}
+
+/** These columns. `known` is a parameter with the keys of the histories that need not come again, in one text. */
+export const historySql = (known: string) =>
+  `, history_key, CASE WHEN strpos(${known}, history_key) > 0 THEN NULL ELSE history::text END AS history`
+
+const mostRemembered = 16 * 1024 * 1024
+
+/** The histories that were needed last, by the ids of their documents. */
+export class Histories {
+  /** Whether no process is at work to which a document without its history would be the whole. */
+  mayBegin = true
+  private readonly known = new Map<string, History>()
+  private length = 0
+
+  get(id: string): History | undefined {
+    return this.known.get(id)
+  }
+
+  /** The history that has come with a document, or else the one that was known when it was asked for. */
+  take(id: string, { history_key: key, history: text }: HistoryRow, known?: History): History | undefined {
+    const history = key && text ? { key, text } : key ? known : undefined
+    if (history) this.keep(id, history)
+    return history
+  }
+
+  keep(id: string, history: History): void {
+    this.length += history.text.length - (this.known.get(id)?.text.length ?? 0)
+    // The last one at the end.
+    this.known.delete(id)
+    this.known.set(id, history)
+    for (const [oldest, { text }] of this.known) {
+      if (this.length <= mostRemembered) break
+      this.known.delete(oldest)
+      this.length -= text.length
+    }
+  }
+}

@@ -1,0 +1,99 @@
+import { randomBytes } from 'node:crypto'
+import pg from 'pg'
+import { afterAll, expect, it } from 'vitest'
+import type { Client } from '@/collections/clients'
+import { pagesOf } from '@/server/platform/database/pages'
+import { memberPassword, testPage, testServer } from '../support'
+import { longAgo, testTeam } from '../team'
+
+/** A client's record after years: measurements, plans and forms lie apart from what changes daily. */
+
+const isShared = !!process.env.TEST_DATABASE_URL
+const { server, db, owner, newClient } = await testTeam()
+const { database } = server.services
+/** On a database server it has a process of its own. */
+const elsewhere = isShared ? await testServer() : server
+const page = testPage(elsewhere)
+await page.signIn(owner.email, memberPassword)
+afterAll(async () => {
+  page.close()
+  if (isShared) await elsewhere.close()
+})
+
+const words = (length: number) => randomBytes(length).toString('base64')
+const check = (id: string) => ({ id, date: longAgo, weight: words(300) })
+const grown = () => ({
+  evolution: { height: '170', metrics: [], checks: Array.from({ length: 50 }, (_, index) => check(`${index}`)) },
+  nutrition: { plan: [{ description: words(20_000) }] },
+})
+const partsOf = async (id: string) =>
+  (await database.query<{ own: number; key: string | null }>(
+    'SELECT length(doc::text) AS own, history_key AS key FROM clients WHERE id = $1', [id],
+  ))[0]!
+
+/** As the job reads it that removes the files which no record names. */
+async function atNight(id: string): Promise<unknown> {
+  for await (const page of pagesOf<string>(server.services, 'clients', 'doc::text')) {
+    const found = page.find((one) => one.id === id)
+    if (found) return JSON.parse(found.found)
+  }
+}
+
+const added = check('new') as never
+const changes: [string, (client: Client) => void][] = [
+  ['a mark', (client) => void (client.notifications = { chat: true })],
+  ['one more check', ({ evolution }) => void evolution.checks!.push(added)],
+  ['a field beside the checks', ({ evolution }) => void (evolution.height = '171')],
+  ['no plans any more', (client) => void delete client.nutrition],
+  ['plans again', (client) => void (client.nutrition = { plan: [{ description: 'Desayuno' }] as never })],
+  ['a first form', ({ personalData }) => void (personalData.forms = [{ name: 'Revisión' }] as never)],
+  ['another evolution', (client) => void (client.evolution = { height: '172', metrics: [] } as never)],
+]
+
+it.each(['update', 'updateEach'] as const)('Whoever reads a long record finds what %s has changed', async (by) => {
+  const { id } = await newClient('Eva', [], grown())
+  await page.subscribe('clientProfileByID', id)
+  const expected = (await db.clients.get(id))!
+  for (const [name, change] of changes) {
+    // In turns, since each finds what the other has left.
+    await db.clients.update(id, (client) => void (client.tags = [name]))
+    expected.tags = [name]
+    await (by === 'update' ? db.clients.update(id, change) : db.clients.updateEach([id, owner.id], change))
+    change(expected)
+    const whole = JSON.parse(JSON.stringify(expected)) as Client
+    expect(await db.clients.get(id), name).toEqual(whole)
+    expect(await db.clients.find({ userId: expected.userId }), name).toEqual([whole])
+    expect(await atNight(id), name).toEqual(whole)
+    const { consents: _, ...shown } = whole
+    const onPage = () => page.cache.collection('clients').findOne(({ _id }) => _id === id)
+    await expect.poll(onPage, { message: name }).toEqual(shown)
+  }
+})
+
+it('A message writes neither measurements nor plans', async () => {
+  const { id, call } = await newClient('Eva', [], grown())
+  const talk = async () => {
+    await owner.call('addMessage', 'Hola', id, 'clients')
+    await call('readMessage', owner.id, id)
+  }
+  await talk()
+  const before = await partsOf(id)
+  expect(before.own).toBeLessThan(3000)
+  await talk()
+  expect(await partsOf(id)).toEqual(before)
+})
+
+it.runIf(isShared)('A record stays in one piece beside a process of the version before', async () => {
+  const { id } = await newClient('Eva', [], grown())
+  const former = new pg.Client({ connectionString: process.env.TEST_DATABASE_URL, application_name: 'korvana-1' })
+  await former.connect()
+  const { histories } = server.services.changes
+  await expect.poll(() => histories.mayBegin).toBe(false)
+  const mark = () => db.clients.update(id, (client) => void (client.tags = [words(9)]))
+  await mark()
+  expect((await partsOf(id)).key).toBeNull()
+  await former.end()
+  await expect.poll(() => histories.mayBegin).toBe(true)
+  await mark()
+  expect((await partsOf(id)).key).not.toBeNull()
+})
