@@ -33,12 +33,12 @@ type Records = Record<string, Record<string, unknown> | undefined>
 
 export const hasHistory = (collection: ServerCollection) => collection in grown
 
-/** Whether these fields hold something that has grown. */
-export const showHistory = (collection: ServerCollection, fields?: Fields) =>
-  Object.entries(grown[collection] ?? {}).some(([field, names]) => !fields || fields.some((shown) => {
+/** The records of which these fields hold something that has grown. */
+export const grownIn = (collection: ServerCollection, fields?: Fields): string[] =>
+  Object.entries(grown[collection] ?? {}).filter(([field, names]) => !fields || fields.some((shown) => {
     const [first, second] = (typeof shown === 'string' ? shown : shown.list).split('.')
     return first === field && (!second || names.includes(second))
-  }))
+  })).map(([field]) => field)
 
 const recordAt = (document: Document, field: string) => Reflect.get(document, field) as Record<string, unknown>
 

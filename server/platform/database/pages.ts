@@ -1,6 +1,6 @@
 import type { Services } from '../services'
 import type { Row } from './database'
-import { hasHistory } from './history'
+import { grownIn } from './history'
 import type { ServerCollection } from './schema'
 import { documentSql, isInTime } from './sql'
 
@@ -16,12 +16,14 @@ interface Found<T> extends Row {
 /**
  * Goes through a whole collection for a job of the night, in parts that hold up nobody. Gives for each document what
  * the SQL expression makes of `doc`. It fails when the server closes: half of a collection must not pass for all of it.
+ * `grown` names the records of which that needs the history (`history.ts`): to add it takes ten times as long.
  */
 export async function* pagesOf<T>(
   { database, closing }: Pick<Services, 'database' | 'closing'>, collection: ServerCollection, expression: string,
+  grown = grownIn(collection),
 ): AsyncGenerator<{ id: string; found: T }[]> {
-  const [columns, found] = hasHistory(collection)
-    ? ['doc, history', `(SELECT ${expression} FROM (SELECT ${documentSql(true)} AS doc) AS whole)`]
+  const [columns, found] = grown.length
+    ? ['doc, history', `(SELECT ${expression} FROM (SELECT ${documentSql(grown)} AS doc) AS whole)`]
     : ['doc', expression]
   const sql = `SELECT id, "isBegun", CASE WHEN "isBegun" THEN ${found} END AS found FROM (
     SELECT id, ${columns}, ${isInTime} AS "isBegun" FROM (

@@ -1,6 +1,6 @@
 import { editsBetween } from '@/both/platform/edits'
 import type { Document } from '@/collections/types'
-import { showHistory } from './history'
+import { grownIn } from './history'
 import type { ServerCollection } from './schema'
 import { documentSql } from './sql'
 
@@ -33,8 +33,9 @@ export function withParts<T extends Document>(before: T, { parts, gone }: Change
 
 /** To be given the changed parts of documents as JSON. Where those have grown, a document is put together again. */
 export function changePartsSql(collection: ServerCollection, changes: readonly ChangedParts[]): string {
-  const isTogether = changes.some(({ parts, gone }) => showHistory(collection, [...Object.keys(parts), ...gone]))
+  const isTogether = changes.some(({ parts, gone }) => grownIn(collection, [...Object.keys(parts), ...gone]).length)
+  const document = documentSql(isTogether ? grownIn(collection) : [])
   return `UPDATE "${collection}" SET version = version + 1${isTogether ? ', history = NULL, history_key = NULL' : ''},
-    doc = (${documentSql(isTogether)} - ARRAY(SELECT jsonb_array_elements_text(given -> 'gone'))) || (given -> 'parts')
+    doc = (${document} - ARRAY(SELECT jsonb_array_elements_text(given -> 'gone'))) || (given -> 'parts')
     FROM jsonb_array_elements($1::jsonb) AS given WHERE id = given ->> 'id'`
 }

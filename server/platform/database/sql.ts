@@ -200,22 +200,23 @@ export const historyColumnsSql = (collection: string) => `DO $do$ BEGIN
   END IF;
 END $do$`
 
-export const wholeFunctionSql = `CREATE OR REPLACE FUNCTION korvana_whole(doc jsonb, history jsonb) RETURNS jsonb
-  IMMUTABLE LANGUAGE plpgsql AS $body$ BEGIN
-    RETURN doc || (SELECT coalesce(jsonb_object_agg(key, (doc -> key) || value), '{}') FROM jsonb_each(history));
+export const wholeFunctionSql = `CREATE OR REPLACE FUNCTION korvana_whole(doc jsonb, history jsonb, records text[])
+  RETURNS jsonb IMMUTABLE LANGUAGE plpgsql AS $body$ BEGIN
+    RETURN doc || (SELECT coalesce(jsonb_object_agg(key, (doc -> key) || value), '{}') FROM jsonb_each(history)
+      WHERE key = ANY(records));
   END $body$`
 
-/** The document, unpacked once for all looks at it, and with its history for whoever needs that. */
-export const documentSql = (needsHistory: boolean) => (needsHistory
-  ? `CASE WHEN history IS NULL THEN doc || '{}' ELSE korvana_whole(doc, history) END`
+/** The document, unpacked once for all looks at it. Only these records have their history: to add it takes longest. */
+export const documentSql = (records: readonly string[]) => (records.length
+  ? `CASE WHEN history IS NULL THEN doc || '{}' ELSE korvana_whole(doc, history, '{${records.join()}}') END`
   : `(doc || '{}')`)
 
 /**
  * The documents of a collection as a table to take fields from. A large one is stored compressed, and each look at a
  * field would unpack it again: here it is unpacked once.
  */
-export const unpacked = (collection: string, where: string, needsHistory = false) =>
-  `(SELECT id, version, ${documentSql(needsHistory)} AS doc FROM "${collection}" WHERE ${where} OFFSET 0)
+export const unpacked = (collection: string, where: string, grown: readonly string[] = []) =>
+  `(SELECT id, version, ${documentSql(grown)} AS doc FROM "${collection}" WHERE ${where} OFFSET 0)
   AS "${collection}"`
 
 /**
@@ -229,9 +230,9 @@ export const isInTime = `clock_timestamp() < (SELECT clock_timestamp() + interva
 export const mostFoundAgain = 100
 
 /** The same table for as long as there is time. Of the documents for which there was none it has only the ids. */
-export const unpackedInTime = (collection: string, where: string, needsHistory: boolean) =>
-  `(SELECT id, version, CASE WHEN ${isInTime} THEN ${documentSql(needsHistory)} END AS doc
-  FROM (SELECT id, version, doc${needsHistory ? ', history' : ''} FROM "${collection}" WHERE ${where} OFFSET 0) AS found
+export const unpackedInTime = (collection: string, where: string, grown: readonly string[]) =>
+  `(SELECT id, version, CASE WHEN ${isInTime} THEN ${documentSql(grown)} END AS doc
+  FROM (SELECT id, version, doc${grown.length ? ', history' : ''} FROM "${collection}" WHERE ${where} OFFSET 0) AS found
   OFFSET 0) AS "${collection}"`
 
 interface Tree {

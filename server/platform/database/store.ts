@@ -8,7 +8,7 @@ import { Change, type Changes, type Elements, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
 import {
-  hasHistory, type History, type HistoryRow, historySql, type Parted, showHistory, split, whole,
+  grownIn, hasHistory, type History, type HistoryRow, historySql, type Parted, split, whole,
 } from './history'
 import { expectNoTransaction } from './openTransaction'
 import { joinOthers } from './others'
@@ -157,7 +157,7 @@ class Collection<T extends Document> implements Stored<T> {
       const sql = new SqlText()
       const some = late.length ? late.splice(0, mostFoundAgain) : undefined
       const chosen = some ? `id IN (SELECT jsonb_array_elements_text(${sql.json(some)}))` : sql.all(finding, true)
-      const source = unpackedInTime(this.name, chosen, showHistory(this.name, fields))
+      const source = unpackedInTime(this.name, chosen, grownIn(this.name, fields))
       const rows = await this.database.query<FoundRow<T>>(
         `SELECT id, CASE WHEN doc IS NOT NULL THEN ${pickSql(sql, fields)} END AS doc FROM ${source}
         WHERE doc IS NULL OR (${sql.all(some ? again : sifting)})`,
@@ -284,7 +284,7 @@ class Collection<T extends Document> implements Stored<T> {
 
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void> {
     return this.write(async (session) => {
-      const text = `(${documentSql(hasHistory(this.name))})::text AS text`
+      const text = `(${documentSql(grownIn(this.name))})::text AS text`
       const rows = await this.hold<TextRow>(session, `version, ${text}`, selector)
       await this.storeAll(session, rows.map((row) => this.rework(row, change)))
     })
@@ -298,7 +298,7 @@ class Collection<T extends Document> implements Stored<T> {
     }
     const reworked = new Map<string, Reworked<T>>()
     const chosen = 'id IN (SELECT jsonb_array_elements_text($1::jsonb))'
-    const named = unpackedInTime(this.name, chosen, hasHistory(this.name))
+    const named = unpackedInTime(this.name, chosen, grownIn(this.name))
     const rework = async (database: Pick<Database, 'query'>, some: readonly string[]): Promise<void> => {
       // Between two groups, all others have their turn.
       for (const group of inGroups(some)) {
@@ -410,9 +410,9 @@ class Collection<T extends Document> implements Stored<T> {
     const sql = new SqlText()
     const cut = `LIMIT ${limit === undefined ? 'ALL' : sql.value(limit)}`
     const chosen = `${sql.where(selector)} ${order && `ORDER BY ${order}`} ${cut}`
-    const needsHistory = showHistory(this.name, fields)
-    const source = fields || needsHistory
-      ? unpacked(this.name, chosen, needsHistory)
+    const grown = grownIn(this.name, fields)
+    const source = fields || grown.length
+      ? unpacked(this.name, chosen, grown)
       : `${this.table} WHERE ${chosen}`
     const reading = `SELECT ${pickSql(sql, fields)} AS doc FROM ${source}`
     const rows = await this.database.query<StoredRow<T>>(reading, sql.values)

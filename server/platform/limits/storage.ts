@@ -48,7 +48,7 @@ async function measure(services: Services, isDue: (team: string) => boolean): Pr
   // Whom nobody has accepted takes no room from those who are there.
   const clientsTeam = `CASE WHEN ${textSql('subscriptionData.isUninvited')} IS NULL
     THEN ${textSql('subscriptionData.professionalId')} END`
-  for await (const page of pagesOf<string>(services, 'clients', clientsTeam)) {
+  for await (const page of pagesOf<string>(services, 'clients', clientsTeam, [])) {
     for (const { id, found: team } of page.filter(({ found }) => room.has(found))) {
       teams.set(id, team)
       take(team, -roomOfClient)

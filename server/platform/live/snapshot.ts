@@ -2,7 +2,7 @@ import { compareRanks, rankOf, readOrder } from '@/both/platform/order'
 import { soughtName, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import type { Database, Row } from '../database/database'
-import { showHistory } from '../database/history'
+import { grownIn } from '../database/history'
 import type { ServerCollection } from '../database/schema'
 import {
   fieldSql, isOrdered, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpackedInTime,
@@ -58,14 +58,14 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   const { collection, selector, fields, order = '_id', limit = mostFollowed[collection] ?? mostUsually } = query
   const isCut = query.limit !== undefined
   const { finding, sifting } = parted(collection, selector)
-  const needsHistory = showHistory(collection, fields)
+  const grown = grownIn(collection, fields)
 
   /** The statement, and its values, for those that `choose` names as SQL. */
   function reading(choose: Written, end: Written = () => ''): [string, unknown[]] {
     const sql = new SqlText()
     const text = `SELECT id, version, ${isCut ? fieldSql(readOrder(order).field) : 'NULL'} AS value,
       CASE WHEN doc IS NOT NULL THEN (${pickSql(sql, fields)})::text END AS text
-      FROM ${unpackedInTime(collection, choose(sql), needsHistory)}
+      FROM ${unpackedInTime(collection, choose(sql), grown)}
       WHERE doc IS NULL OR (${sql.all(sifting)})${end(sql)}`
     return [text, sql.values]
   }

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import pg from 'pg'
 import { afterAll, expect, it } from 'vitest'
 import type { Client } from '@/collections/clients'
+import { pick } from '@/server/platform/database/changes'
 import { pagesOf } from '@/server/platform/database/pages'
 import { memberPassword, testPage, testServer } from '../support'
 import { longAgo, testTeam } from '../team'
@@ -63,6 +64,7 @@ it.each(['update', 'updateEach'] as const)('Whoever reads a long record finds wh
     const whole = JSON.parse(JSON.stringify(expected)) as Client
     expect(await db.clients.get(id), name).toEqual(whole)
     expect(await db.clients.find({ userId: expected.userId }), name).toEqual([whole])
+    expect(await db.clients.get(id, ['personalData', 'tags']), name).toEqual(pick(whole, ['personalData', 'tags']))
     expect(await atNight(id), name).toEqual(whole)
     const { consents: _, ...shown } = whole
     const onPage = () => page.cache.collection('clients').findOne(({ _id }) => _id === id)
