@@ -3,6 +3,8 @@ import { report } from '../report'
 import type { Database } from './database'
 
 const lookAgain = 2000
+/** After an outage of the database, processes come back one by one. So many looks in a row must miss one. */
+const looksUntilGone = 3
 
 /** Of a process that finds histories where they lie apart (`history.ts`). Those of the version before have another. */
 export const newProcessName = () => `${beginning}${randomUUID()}`
@@ -17,6 +19,7 @@ export async function watchForVanished(
 ) {
   let present: string[] = []
   const ended = new Set<string>()
+  let looksWithoutFormer = looksUntilGone
 
   async function look(): Promise<void> {
     const rows = await query<{ name: string }>(`SELECT DISTINCT application_name AS name
@@ -24,7 +27,8 @@ export async function watchForVanished(
     const names = rows.map(({ name }) => name)
     const isMissed = present.some((name) => !ended.has(name) && !names.includes(name))
     present = names
-    areAllNew(names.every((name) => name.startsWith(beginning)))
+    looksWithoutFormer = names.every((name) => name.startsWith(beginning)) ? looksWithoutFormer + 1 : 0
+    areAllNew(looksWithoutFormer >= looksUntilGone)
     if (isMissed) vanished()
   }
 
