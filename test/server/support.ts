@@ -51,7 +51,6 @@ export function testPage(server: Pick<Server, 'address'>, headers: Record<string
   const cache = new Cache()
   let login: Login | undefined
   const sockets: WebSocket[] = []
-  const refusals: string[] = []
   const connection = new Connection({
     open() {
       sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, protocols, { headers }))
@@ -61,7 +60,6 @@ export function testPage(server: Pick<Server, 'address'>, headers: Record<string
     cache,
     login: () => login,
     loginEnded: () => (login = undefined),
-    listRefused: (reason) => void refusals.push(reason),
   })
   const call = async <N extends keyof Methods>(name: N, ...args: Args<N>) =>
     (await callAtOnce({ cache, connection, login: () => login }, name, args)) as Answer<N>
@@ -76,8 +74,6 @@ export function testPage(server: Pick<Server, 'address'>, headers: Record<string
         const close = connection.open(name, args, () => resolve(close))
       }),
     signIn: async (email: string, password: string) => (login = await call('login', email, password)),
-    /** Why lists were not given. */
-    refusals,
     /** The lines that this page has had, the current one last. */
     sockets: () => sockets,
     close: () => connection.stop(),

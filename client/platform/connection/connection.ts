@@ -39,8 +39,6 @@ interface Options {
   /** The login has ended elsewhere. */
   loginEnded(): void
   statusChanged?(online: boolean): void
-  /** Hears why a list is not given, and an empty text when that is over. */
-  listRefused?(reason: string): void
 }
 
 interface Call {
@@ -85,9 +83,9 @@ interface Opened {
   name: string
   args: readonly unknown[]
   isAnswered?: boolean
-  refusal?: string
   device?: OnDevice
   ready(): void
+  refused?(reason: string): void
 }
 
 const textOf = (message: FromPage) => JSON.stringify(message)
@@ -161,10 +159,12 @@ export class Connection {
     })
   }
 
-  /** What an earlier page was given stands until the server answers. */
-  open(name: string, args: readonly unknown[], ready: () => void, device?: OnDevice): () => void {
+  /** What an earlier page was given stands until the server answers. What is refused may be given after all. */
+  open(
+    name: string, args: readonly unknown[], ready: () => void, refused?: (reason: string) => void, device?: OnDevice,
+  ): () => void {
     const id = ++this.count
-    const opened: Opened = { name, args, ready, device }
+    const opened: Opened = { name, args, ready, refused, device }
     this.opened.set(id, opened)
     device?.begin(id)
     void device?.earlier.then((sets) => {
@@ -176,7 +176,6 @@ export class Connection {
     return () => {
       if (!this.opened.delete(id)) return
       if (this.online) this.socket?.send(textOf(['close', id]))
-      this.noteRefusal(opened)
       device?.end()
       this.options.cache.replace(id, [])
     }
@@ -378,7 +377,6 @@ export class Connection {
           const opened = this.opened.get(message[1])
           if (!opened) break
           opened.isAnswered = true
-          this.noteRefusal(opened)
           cache.replace(message[1], message[2])
           opened.device?.keep()
           opened.ready()
@@ -389,18 +387,13 @@ export class Connection {
           break
         case 'refused': {
           const opened = this.opened.get(message[1])
-          if (opened) this.noteRefusal(opened, message[2])
+          if (opened) opened.refused?.(message[2])
           else if (!message[3] || !this.tryLater(message[1], message[4])) {
             this.end(message[1], (call) => call.refuse(new CallError(message[2], false, message[5])))
           }
         }
       }
     }
-  }
-
-  private noteRefusal(opened: Opened, reason = ''): void {
-    if (reason || opened.refusal) this.options.listRefused?.(reason)
-    opened.refusal = reason
   }
 
   /** Too much at once, or a server in trouble, says nothing about the call itself. */

@@ -6,9 +6,6 @@ export const online = ref(false)
 /** False once the browser has said that it is offline: the connection will not be back in a moment. */
 export const hasNetwork = ref(true)
 
-/** Why the server does not give what the screen waits for. */
-export const refusal = ref('')
-
 /** The connection has been missing for so long that a sign of loading would be a lie. */
 export const isCutOff = ref(false)
 watch([online, hasNetwork], ([isOnline, mayComeBack], _, onCleanup) => {

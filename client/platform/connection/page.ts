@@ -3,7 +3,7 @@ import { withStorage } from '../device/storage'
 import { Cache } from './cache'
 import { Connection, type Login } from './connection'
 import { forgetLasting, isLasting, keepLasting } from './lastingLogin'
-import { hasNetwork, online, refusal } from './online'
+import { hasNetwork, online } from './online'
 
 /** This page's own cache, connection and login. */
 
@@ -43,7 +43,6 @@ export const connection = new Connection({
   login: currentLogin,
   loginEnded: () => keepLogin(undefined),
   statusChanged: (now) => (online.value = now),
-  listRefused: (reason) => (refusal.value = reason),
 })
 
 hasNetwork.value = navigator.onLine

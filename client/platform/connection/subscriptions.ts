@@ -1,4 +1,4 @@
-import { computed, getCurrentScope, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, type Ref, ref, shallowReactive, shallowRef, watch } from 'vue'
 import type { Publications } from '@/server/declarations'
 import type { Publication } from '@/server/platform/declare'
 import { onDevice } from './feeds'
@@ -21,6 +21,8 @@ interface Answers {
 
 interface Shared extends Answers {
   isCurrent: Ref<boolean>
+  /** Why the server does not give it. */
+  refusal: Ref<string>
   users: number
   close(): void
 }
@@ -29,9 +31,18 @@ interface Shared extends Answers {
  * Screens that want the same share one subscription, and the next screen finds it still there: without a connection
  * nothing else could bring what a screen has shown.
  */
-const shared = new Map<string, Shared>()
+const shared = shallowReactive(new Map<string, Shared>())
 /** Who soon turns back waits for nothing. No screen may count on that: in a browser that is driven it shows. */
 const linger = navigator.webdriver ? 0 : 3000
+
+/**
+ * Why a screen that still loads will not open: nothing is on its way any more but what the server has refused. Another
+ * screen's refused list thus concerns nobody.
+ */
+export const refusal = computed(() => {
+  const awaited = [...shared.values()].filter(({ isCurrent }) => !isCurrent.value)
+  return awaited.every((each) => each.refusal.value) ? awaited[0]?.refusal.value : undefined
+})
 
 interface Used extends Answers {
   release(): void
@@ -43,6 +54,7 @@ function use(name: string, args: readonly unknown[]): Used {
   if (!subscription) {
     const ready = ref(false)
     const isCurrent = ref(false)
+    const refusal = ref('')
     const shown = () => {
       ready.value = true
       void applyAgain()
@@ -51,8 +63,9 @@ function use(name: string, args: readonly unknown[]): Used {
       isCurrent.value = true
       shown()
     }
-    const close = connection.open(name, args, answered, onDevice(name, args, shown))
-    shared.set(key, (subscription = { ready, isCurrent, users: 0, close }))
+    const refused = (reason: string) => void (refusal.value = reason)
+    const close = connection.open(name, args, answered, refused, onDevice(name, args, shown))
+    shared.set(key, (subscription = { ready, isCurrent, refusal, users: 0, close }))
   }
   const { ready, isCurrent } = subscription
   if (!subscription.users && !online.value) isCurrent.value = false

@@ -109,12 +109,15 @@ it('Whoever has stopped the server is refused just that, and his neighbours are 
     const page = testPage(server, { 'X-Forwarded-For': ip })
     await page.signIn(email, memberPassword)
     const lists: string[] = []
-    for (const name of ['every', 'latest']) page.connection.open(name, ['nobody'], () => lists.push(name))
+    const refusals: string[] = []
+    for (const name of ['every', 'latest']) {
+      page.connection.open(name, ['nobody'], () => lists.push(name), (reason) => refusals.push(reason))
+    }
     const taken = await page.connection.call('take', ['good'.padEnd(60_000)]).catch(({ reason }: CallError) => reason)
     await expect.poll(() => lists).toContain('latest')
     await pause(200)
     page.close()
-    return { lists: lists.sort(), refusals: page.refusals, taken }
+    return { lists: lists.sort(), refusals, taken }
   }
   expect(await enter(neighbour!)).toEqual({ lists: ['every', 'latest'], refusals: [], taken: 'taken' })
   const reason = expect.stringContaining('ha detenido Korvana') as string

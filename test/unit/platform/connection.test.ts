@@ -198,21 +198,3 @@ it.each([
   expect(await refusal).toBe(isLeft ? 'Ya no existe' : 'Demasiados mensajes')
   connection.stop()
 })
-
-it('a list that is refused says why, until it is given after all, or closed', () => {
-  const { heard, open } = silentLine()
-  const told: string[] = []
-  const listRefused = (reason: string) => void told.push(reason)
-  const connection = connect({ open, listRefused })
-  heard.open!({ data: '' })
-  const [first, second] = [1, 2].map(() => connection.open('clients', [], () => {}))
-  const receive = (...message: unknown[]) => heard.message!({ data: JSON.stringify([message]) })
-  receive('ready', 2, [])
-  first!()
-  receive('refused', 2, 'Mañana')
-  receive('ready', 2, [])
-  receive('refused', 2, 'Nunca')
-  second!()
-  expect(told).toEqual(['Mañana', '', 'Nunca', ''])
-  connection.stop()
-})

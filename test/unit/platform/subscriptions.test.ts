@@ -1,20 +1,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { online } from '@/client/platform/connection/online'
-import { subscribe } from '@/client/platform/connection/subscriptions'
+import { refusal, subscribe } from '@/client/platform/connection/subscriptions'
 
 vi.hoisted(() => vi.stubGlobal('navigator', {}))
 
 /** What the page has open at its server, each with the word that it is ready. */
 const opened = vi.hoisted(() => new Map<string, () => void>())
+const refuse = vi.hoisted(() => new Map<string, (reason: string) => void>())
 /** The line may be dead for a while before the page notices. */
 const line = vi.hoisted(() => ({ isDead: false }))
 
 vi.mock('@/client/platform/device/database', () => ({ kept: async () => new Map(), keep: async () => true }))
 vi.mock('@/client/platform/connection/page', () => ({
   connection: {
-    open(_name: string, [id]: [string], ready: () => void) {
+    open(_name: string, [id]: [string], ready: () => void, refused: (reason: string) => void) {
       opened.set(id, ready)
+      refuse.set(id, refused)
       return () => opened.delete(id)
     },
     async sign() {
@@ -74,4 +76,20 @@ test('without a connection the next screen still finds what the last one has sho
   again.stop()
   line.isDead = false
   expect(await later()).toEqual([])
+})
+
+test('a refused list concerns the screen that waits for it, and no other', async () => {
+  const everywhere = subscribe('clientProfileByID', ['ana'])
+  refuse.get('ana')!('Mañana')
+  expect(refusal.value).toBe('Mañana')
+  const other = subscribe('clientProfileByID', ['eva'])
+  expect(refusal.value).toBeUndefined()
+  opened.get('eva')!()
+  // What still loads can only wait for the refused one.
+  expect(refusal.value).toBe('Mañana')
+  opened.get('ana')!()
+  expect(refusal.value).toBeUndefined()
+  everywhere.stop()
+  other.stop()
+  await later()
 })
