@@ -37,6 +37,8 @@ const page = { cache, connection, login: currentLogin }
 const patience = 2000
 /** A call may be the very reason why a page ends. */
 const mostPages = 10
+/** One open tab goes on with it. Should that end too, the others are spared, and the next opening tries again. */
+const mostTabs = 2
 
 /**
  * Calls a method of the server. What it is to change stays on the device until the server has answered, whatever
@@ -169,8 +171,9 @@ export async function sendLeftCalls(tab?: string): Promise<void> {
   if (!accountId) return
   const answers: Promise<unknown>[] = []
   for (const left of await leftCalls(accountId)) {
-    if (isUnderWay(left.seed) || (tab && left.tab !== tab)) continue
-    if ((left.pages ?? 0) >= mostPages) {
+    const { pages = 0 } = left
+    if (isUnderWay(left.seed) || (tab && (left.tab !== tab || pages >= mostTabs))) continue
+    if (pages >= mostPages) {
       void dropCall(left.seed)
       void tellRefusal(left.from, { reason: outcomeUnknown })
       continue

@@ -5,7 +5,7 @@ import { randomId } from '../randomId'
  * browser takes from it at its end, however that comes: then one of the others sends what is left.
  */
 const own = randomId()
-const known = new Set([own])
+const known = new Set<string>()
 const heirs = new Set<(tab: string) => Promise<void>>()
 const others = new BroadcastChannel('tabs')
 

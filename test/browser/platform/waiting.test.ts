@@ -193,6 +193,27 @@ test.each([
   expect(await db.Images.count({ 'meta.clientId': client.id })).toBe(1)
 })
 
+test('a change that may have brought down two tabs spares the third, and goes out at the next opening', async () => {
+  const { client, line, page } = await onLine('Zoe', '/dashboard-cliente')
+  const others = [await reopen(page, '/opciones-cliente'), await reopen(page, '/opciones-cliente')]
+  await page.bringToFront()
+  await page.getByLabel('Registrar actividad física').click()
+  await page.getByLabel('Título').fill('Remo')
+  await page.getByLabel('Fecha').fill(dayjs().add(1, 'day').format('YYYY-MM-DD'))
+  line.swallow()
+  await press(page, 'Guardar')
+  await crash(page)
+  await Promise.race(others.map((other) => other.getByText('1 cambio por enviar').waitFor()))
+  const [second, third] = await others[0]!.getByText('por enviar').count() ? others : others.toReversed()
+  await crash(second!)
+  // It has heard of that, and waits for nothing.
+  const locks = () => third!.evaluate(async () => Object.values(await navigator.locks.query()).flat().length)
+  await expect.poll(locks).toBe(0)
+  await line.mend()
+  await reopen(third!, '/dashboard-cliente')
+  await expect.poll(() => db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
+})
+
 test('a photo that has waited for the line in an open form arrives without a word', async () => {
   const { line, page } = await onLine('Eva', '/fotos-progreso')
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
