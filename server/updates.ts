@@ -1,6 +1,8 @@
 import { outlineOf } from '@/both/nutrition/rows'
+import { missing } from '@/both/platform/selector'
 import { programCover } from '@/both/programs/tasks'
 import { coverOf } from '@/both/training/media'
+import { takeOverIfAlone } from './clients/shared/alone'
 import { followPrices } from './landing/shared/prices'
 import { newId } from './platform/database/store'
 import { changeAll, type Update } from './platform/updates'
@@ -55,5 +57,15 @@ export const updates: Update[] = [
     run: (context) => changeAll(context, context.db.professionals, (trainer) => {
       trainer.forms = trainer.forms?.map((form) => ({ ...form, id: form.id ?? newId() }))
     }),
+  },
+  {
+    name: 'who works alone looks after all his clients',
+    async run(context) {
+      const owners = await context.db.professionals.find({ 'subscriptionData.teamProfessional': missing }, [])
+      for (const { _id } of owners) {
+        await takeOverIfAlone(context, _id)
+        await context.commit()
+      }
+    },
   },
 ]

@@ -2,6 +2,7 @@ import { Refusal } from '@/both/platform/caller'
 import { containing, missing, not, oneOf } from '@/both/platform/selector'
 import type { Professional } from '@/collections/professionals'
 import { closeConversationsOf } from '@/server/chat/shared/leaving'
+import { takeOverIfAlone } from '@/server/clients/shared/alone'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
@@ -15,6 +16,8 @@ import { invitationsTo } from './shared/invitations'
 export const removalMethods = {
   deleteCollaborator: method('owner', [id], async (context, memberId) => {
     const { db, caller: { teamId } } = context
+    // Whoever signs up meanwhile finds the team as it is afterwards.
+    await context.lock(`places ${teamId}`)
     // Whoever assigns him a client asks for the same lock.
     await context.lock(`trainer ${memberId}`)
     const member = await db.professionals.findOne({ '_id': memberId, 'subscriptionData.teamProfessional': teamId })
@@ -24,6 +27,7 @@ export const removalMethods = {
     // His logins end with the account, and with them his open pages and his keys to files.
     await db.accounts.remove(member.userId)
     await db.professionals.remove(memberId)
+    await takeOverIfAlone(context, teamId)
     await db.secrets.remove(memberId)
     await removeInvitations(context, member)
     await removeNotes(context, [{ owner: memberId }])

@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import { transaction } from '@/server/platform/transaction'
+import { updates } from '@/server/updates'
 import { mailsTo } from '../../mails'
 import { memberPassword, testServer, unique } from '../support'
 import { longAgo, refused, testTeam } from '../team'
@@ -47,6 +49,26 @@ it('keeps a collaborator as long as a client in sight is his', async () => {
   await expect(owner.call('deleteCollaborator', owner.id)).rejects.toMatchObject(refused('no es de tu equipo'))
   await remove()
   expect((await db.clients.get(clientId))?.subscriptionData.collaboratorId).toEqual([])
+})
+
+it('leaves an owner who works alone again all his clients, also those whom an earlier version has not', async () => {
+  const alone = await newOwner('Marc')
+  const [first, last] = [await newCollaborator('Iris', {}, alone), await newCollaborator('Noa', {}, alone)]
+  const ids = [
+    await absentClient('Eva', [], {}, alone),
+    await absentClient('Leo', [last], { subscriptionData: { archived: true } }, alone),
+  ]
+  const trainersOf = async (clientId: string) => (await db.clients.get(clientId))?.subscriptionData.collaboratorId
+  await alone.call('deleteCollaborator', first.id)
+  expect(await trainersOf(ids[0]!)).toEqual([])
+  await alone.call('deleteCollaborator', last.id)
+  expect(await Promise.all(ids.map(trainersOf))).toEqual([[alone.id], [alone.id]])
+
+  const former = await absentClient('Sara', [], {}, alone)
+  const ofTeam = await absentClient('Hugo')
+  const update = updates.find(({ name }) => name.startsWith('who works alone'))!
+  await transaction(server.services, (context) => update.run(context))
+  expect([await trainersOf(former), await trainersOf(ofTeam)]).toEqual([[alone.id], []])
 })
 
 it('puts a removed collaborator out at once, and leaves the owner what he has made', async () => {
