@@ -1,5 +1,6 @@
 import { memberInList, type MemberRow } from '@/both/account/rows'
 import { oneOf } from '@/both/platform/selector'
+import { nothingMissed } from '@/collections/people'
 import { clientCounts, meanCompliance } from '@/server/clients/shared/teamClients'
 import { id, optional, text } from '@/server/platform/arguments'
 import { pick } from '@/server/platform/database/changes'
@@ -35,6 +36,10 @@ export const teamMethods = {
       clientCounts(context, caller.teamId),
       meanCompliance(context, caller.teamId),
     ])
+    // The owner reads in his record how his own comply.
+    if (members.length) context.afterAnswer(() => db.professionals.update(caller.teamId, ({ subscriptionData }) => {
+      subscriptionData.compliance = compliance.get(caller.teamId) ?? nothingMissed
+    }))
     const none = { activeClientsPay: 0, activeClientsGuest: 0 }
     return members.map((member): MemberRow => {
       member.subscriptionData.compliance = compliance.get(member._id) ?? member.subscriptionData.compliance

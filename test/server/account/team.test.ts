@@ -8,15 +8,18 @@ import { longAgo, refused, testTeam } from '../team'
 const { server, db, owner, newOwner, newCollaborator, newClient, absentClient, insert, visitor } =
   await testTeam({}, () => testServer({ WEB_DOMAIN: 'korvana.example' }))
 
-it('gives each collaborator the mean compliance of those who train with him', async () => {
+it('gives each of a team the mean compliance of those who train with him', async () => {
   const member = await newCollaborator('Alba')
   const complying = (week: number, more = {}) =>
     ({ subscriptionData: { compliance: { day: 0, week, month: 50 }, ...more } })
   for (const fields of [complying(80), complying(45), complying(0, { archived: true })]) {
-    await absentClient('Eva', [member], fields)
+    await absentClient('Eva', [member, owner], fields)
   }
+  const mean = { day: 0, week: 63, month: 50 }
   const listed = (await owner.call('allCollaborators')).find(({ _id }) => _id === member.id)
-  expect(listed?.subscriptionData.compliance).toEqual({ day: 0, week: 63, month: 50 })
+  expect(listed?.subscriptionData.compliance).toEqual(mean)
+  // The owner reads his own in his record.
+  await expect.poll(async () => (await db.professionals.get(owner.id))?.subscriptionData.compliance).toEqual(mean)
 })
 
 it('invites nobody to the team who could not join it, until his account is gone', async () => {
