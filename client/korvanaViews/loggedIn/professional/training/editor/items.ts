@@ -116,12 +116,12 @@ const countIn = (item: WorkoutItem) =>
   (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
 
 /**
- * What follows each of them now ends the rounds: of a superset before that of a single exercise. The rests within a
+ * The rest after one of them now ends the rounds, that of the largest superset if it has any. The rests within a
  * superset stay, and every exercise has its own back when they are split.
  */
 function asRound(joined: SupersetMember[][]): SupersetMember[] {
-  const singlesFirst = joined.toSorted((one, other) => Number(one.length > 1) - Number(other.length > 1))
-  const ends = singlesFirst.flatMap((members) => members.slice(-1))
+  const bySize = joined.toSorted((one, other) => one.length - other.length)
+  const ends = bySize.flatMap((members) => members.slice(-1))
   const last = ends.findLast(({ supersetRest }) => supersetRest !== usualInRound)?.supersetRest ?? usualInRound
   const members = joined.flat()
   return members.map((member) => ({
