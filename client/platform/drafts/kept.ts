@@ -122,8 +122,8 @@ export async function giveBack(
   }
   const from = isCorrected ? stored : isNew ? { what: held.what } : held
   const give = (value: unknown, at = place) => keepDraft(at, { ...from, value, refusal, seed: held.seed })
-  // The form would take it for what it is sending, and be emptied after that.
-  if (place === anew && goingOut.has(place)) give(held.value, behind(place, held.seed))
+  // The form would take it for what it is sending, and lose one of the two.
+  if (goingOut.has(place)) give(held.value, behind(place, held.seed))
   else if (!stored || isCorrected || isSame(stored.value, held.value)) give(held.value)
   else if (typeof stored.value === 'string' && typeof held.value === 'string') give(`${held.value}\n${stored.value}`)
   // Its correction has yet to be sent, and changes what the record still holds.

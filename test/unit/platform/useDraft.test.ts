@@ -1,8 +1,9 @@
 import { afterAll, expect, it, vi } from 'vitest'
-import { createApp, effectScope, ref, shallowRef } from 'vue'
+import { createApp, effectScope, nextTick, ref, shallowRef } from 'vue'
+import { followUntouched } from '@/client/korvanaViews/common/fields/following'
 import { currentOrigin, type Origin } from '@/client/platform/connection/outbox'
 import { dropDraft, giveBack, keepDraft, type KeptDraft, nextDraft } from '@/client/platform/drafts/kept'
-import { type Draft, useDraft } from '@/client/platform/drafts/useDraft'
+import { useDraft } from '@/client/platform/drafts/useDraft'
 
 vi.mock('@/client/platform/device/database', () => {
   const keep = async () => true
@@ -15,6 +16,7 @@ vi.stubGlobal('removeEventListener', () => {})
 
 const screen = effectScope()
 afterAll(() => screen.stop())
+const onScreen = <Opened>(open: () => Opened) => createApp({}).runWithContext(() => screen.run(open)) as Opened
 
 interface Recipe { name: string; tags?: string[]; photo?: string }
 
@@ -22,8 +24,7 @@ it('What was begun before an update comes back into a form that has gained a fie
   const draft: Omit<KeptDraft, 'at'> = { begun: { name: '', photo: 'old' }, value: { name: 'Gazpacho' } }
   keepDraft('ana recipe', draft)
   const initial = (): Recipe => ({ name: '', tags: [], photo: 'old' })
-  const open = () => screen.run(() => useDraft('recipe', initial, { what: 'esta receta' }))
-  const opened = createApp({}).runWithContext(open) as Draft<Recipe>
+  const opened = onScreen(() => useDraft('recipe', initial, { what: 'esta receta' }))
   // The photo had been taken out.
   expect(opened.value).toEqual({ name: 'Gazpacho', tags: [] })
   expect(opened.begun).toEqual({ name: '', photo: 'old', tags: [] })
@@ -33,9 +34,8 @@ it('What was begun before an update comes back into a form that has gained a fie
 it('What was to make a deleted record anew, and is refused, waits behind another new one', async () => {
   const stored = shallowRef<Recipe | undefined>({ name: 'Gazpacho' })
   const record = () => stored.value
-  const open = () => screen.run(() =>
+  const opened = onScreen(() =>
     useDraft(['recipe', '1'], (recipe): Recipe => ({ name: recipe?.name ?? '' }), { what: 'esta receta', record }))
-  const opened = createApp({}).runWithContext(open) as Draft<Recipe>
   stored.value = undefined
   opened.value.name = 'Salmorejo'
   keepDraft('ana recipe new', { value: { name: 'Ajoblanco' } })
@@ -43,4 +43,22 @@ it('What was to make a deleted record anew, and is refused, waits behind another
   expect(await giveBack(sent as Origin, 'Hoy no.')).toBe(true)
   dropDraft('ana recipe new')
   expect(nextDraft('ana recipe new')).toMatchObject({ value: { name: 'Salmorejo' }, refusal: 'Hoy no.' })
+})
+
+it('What is refused while the next change of its record goes out comes back after that, and with it', async () => {
+  const stored = shallowRef<Recipe>({ name: 'Gazpacho', photo: 'old' })
+  const options = { what: 'esta receta', record: () => stored.value, follow: followUntouched }
+  const open = () => onScreen(() => useDraft(['recipe', '2'], (recipe): Recipe => ({ ...recipe! }), options))
+  const first = open()
+  first.value.name = 'Salmorejo'
+  const sent = await first.send(async () => currentOrigin('seed'))
+  const next = open()
+  next.value.photo = 'new'
+  await next.send(async () => {
+    await giveBack(sent as Origin, 'Hoy no.')
+    await nextTick()
+    stored.value = { name: 'Gazpacho', photo: 'new' }
+  })
+  expect(next.value).toEqual({ name: 'Gazpacho', photo: 'new' })
+  expect(open()).toMatchObject({ value: { name: 'Salmorejo', photo: 'new' }, refusal: 'Hoy no.' })
 })
