@@ -135,7 +135,7 @@ async function callEnded(id: string): Promise<void> {
   }
 }
 
-const tellRefusal = (error: unknown) => toast(`No se ha podido subir una foto: ${reasonOf(error)}`, { kind: 'error' })
+const tellRefusal = (error: unknown) => toast(`No se ha podido subir una foto: ${reasonOf(error)}`, { kind: 'warning' })
 
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
 
