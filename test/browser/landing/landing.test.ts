@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { firstLanding } from '@/both/landing/record'
+import { startLine } from '../../line'
 import { unique } from '../../server/support'
 import { onDevice } from '../gestures'
-import { browserTeam, openPage } from '../support'
+import { browserTeam, lineFaults, openAs, openPage } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const subdomain = unique('estudio')
@@ -12,7 +13,7 @@ const plan = {
   removed: false,
 }
 const personalData = { name: 'Laura', business: 'Estudio Gil', subdomain }
-const { db, owner, open } = await browserTeam({
+const { db, owner, open, server } = await browserTeam({
   owner: { personalData, paymentsData: { products: [plan] }, landingInfo: firstLanding(personalData.business) },
 })
 
@@ -73,7 +74,10 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await page.click('#seePage')
   await press('Seguir editando')
   await page.fill('#h3', '')
-  // Written and not added: it is saved all the same.
+  // Written and not added: it is saved all the same, once it has a plan.
+  await page.fill('#planName', 'Cuatro')
+  await press('Guardar')
+  await press('Seguir editando')
   await write('Cuatro')
   await press('Guardar')
 
@@ -106,6 +110,7 @@ test('what was cancelled holds nobody back, and no later save publishes it', asy
     await page.fill('#h2', 'Mejor no')
     await page.selectOption('#plan1', 'mensual')
     await page.getByRole('button', { name: 'Añadir', exact: true }).click()
+    await page.fill('#planName', 'Tampoco')
     await page.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
     await photo.waitFor()
     await page.click('#cancel')
@@ -117,6 +122,28 @@ test('what was cancelled holds nobody back, and no later save publishes it', asy
     await page.click('#editLanding')
     expect(await shown()).toEqual(published)
   }
+})
+
+test('a column that waits for a connection outlasts a cancel, and the next save', async () => {
+  const line = await startLine(Number(new URL(server.address).port))
+  const look = { address: `http://localhost:${line.port}`, width: 1280, expected: lineFaults }
+  const page = await openAs(owner, { ...look, path: '/landing-personalizacion' })
+  await page.click('#editLanding')
+  await page.selectOption('#plan1', 'mensual')
+  await page.fill('#planName', 'Sin cobertura')
+  await line.cut()
+  await page.click('#saveLanding')
+  await page.getByText('1 cambio por enviar').waitFor()
+  await page.click('#editLanding')
+  await page.click('#cancel')
+  await page.click('#editLanding')
+  await page.fill('#h3', 'Después')
+  await page.click('#saveLanding')
+  await page.getByText('2 cambios por enviar').waitFor()
+  await line.mend()
+  const saved = async () => (await db.professionals.get(owner.id, ['landingInfo']))!.landingInfo!
+  await expect.poll(saved, { timeout: 20_000 }).toMatchObject({ h3: 'Después' })
+  expect((await saved()).pricing).toContainEqual(expect.objectContaining({ name: 'Sin cobertura' }))
 })
 
 test('two who write the page at once keep what the other has saved', async () => {
