@@ -1,5 +1,5 @@
 /** Of those who wait, the `first` begin before all others, and the `last` when nobody else waits. */
-export type Turn = 'first' | 'usual' | 'last'
+export type Turn = 'first' | 'usual' | 'later' | 'last'
 
 /** A list of thousands takes long to give away its first: so its beginning is left behind, and goes now and then. */
 export class Line<T> {
@@ -45,8 +45,8 @@ export class Semaphore {
     try {
       return await work()
     } finally {
-      const { first, usual, last } = this.waiting
-      const next = first?.next() ?? usual?.next() ?? last?.next()
+      const { first, usual, later, last } = this.waiting
+      const next = first?.next() ?? usual?.next() ?? later?.next() ?? last?.next()
       if (next) next()
       else this.free++
     }

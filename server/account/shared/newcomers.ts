@@ -18,7 +18,8 @@ type Joining = Pick<Context, 'db' | 'connection'>
 export async function newAccount(page: Joining['connection'], typed: string, password: string): Promise<Account> {
   if (!isPassword(password)) throw new Refusal(passwordRule)
   const email = expectEmail(typed)
-  const hashed = await inTurn(page.address, 'usual', (turn) => hashPassword(password, turn))
+  // However many sign up, from however many addresses, whoever signs in comes before them.
+  const hashed = await inTurn(page.address, 'later', (turn) => hashPassword(password, turn))
   return {
     _id: newId(), email, emailKey: emailKey(email), isUnconfirmed: true,
     password: hashed, roles: [], logins: [], createdAt: now(),

@@ -94,6 +94,8 @@ it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>, knownD
     const address = newAddress()
     return Array.from({ length: 20 }, () => () => pageAt(address).call('userSignup', newEmail(), memberPassword))
   }],
+  ['signs up many people at many addresses', async () =>
+    Array.from({ length: 20 }, () => () => pageAt().call('userSignup', newEmail(), memberPassword))],
   ['guesses at many addresses for the first time (at a known device)', async () =>
     Array.from({ length: 20 }, () => () => pageAt().signIn(newEmail(), 'adivinada').catch(() => {})), 'su móvil'],
 ])('Whoever %s does not make the others wait', async (_, prepare, knownDevice) => {
