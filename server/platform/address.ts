@@ -12,7 +12,10 @@ export function addressOf({ headers, socket }: IncomingMessage, proxies: number)
   return network(way[Math.max(way.length - 1 - proxies, 0)] ?? '')
 }
 
-/** Some proxies add the port; and of IPv6, providers hand out all addresses that begin with the same three groups. */
+/**
+ * Some proxies add the port. Of IPv6, anybody can have all addresses that begin with the same three groups. Where homes
+ * or phones share them, there are fewer of our people among them than in a gym, which has one address as well.
+ */
 function network(entry: string): string {
   const [, version4] = /^(?:::ffff:)?(\d+\.\d+\.\d+\.\d+)(?::\d+)?$/i.exec(entry) ?? []
   if (version4) return version4

@@ -24,6 +24,7 @@ export const ofAll = {
   pictures: 1,
   /** Node.js has four threads for hashes, files and packing together. */
   hashes: 2,
+  /** While the server's own thread is busy, they have the next ones at hand: half as many take twice as long. */
   packedMessages: 8,
   /** After an outage the lists of all pages are read again, and calls and new pages must not wait for them all. */
   renewedLists: 50,
