@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { firstLanding } from '@/both/landing/record'
 import { startLine } from '../../line'
 import { unique } from '../../server/support'
-import { onDevice } from '../gestures'
+import { crash, onDevice } from '../gestures'
 import { browserTeam, lineFaults, openAs, openPage } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -122,6 +122,22 @@ test('what was cancelled holds nobody back, and no later save publishes it', asy
     await page.click('#editLanding')
     expect(await shown()).toEqual(published)
   }
+})
+
+test('a photo that was not saved comes back with the page, and holds back whoever leaves', async () => {
+  const lost = await open(owner, '/landing-personalizacion', { width: 1280 })
+  await lost.click('#editLanding')
+  await lost.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
+  await lost.locator('#clearTransformation5').waitFor()
+  await expect.poll(() => onDevice(lost, 'drafts')).toHaveLength(1)
+  await crash(lost)
+
+  const page = await lost.context().newPage()
+  await page.goto('/landing-personalizacion')
+  await page.locator('#clearTransformation5').waitFor()
+  await page.getByRole('link', { name: 'Clientes', exact: true }).click()
+  await page.getByRole('button', { name: 'Descartar' }).click()
+  await page.waitForURL('**/clientes')
 })
 
 test('a column that waits for a connection outlasts a cancel, and the next save', async () => {
