@@ -83,7 +83,7 @@ export async function cleanPathOf(
 ): Promise<string> {
   const path = pathOf(services, _id)
   if (isClean || !withoutLocation[type]) return path
-  await lookInTurn(_id, () => cleanPicture(services, _id, type))
+  await lookInTurn('', () => cleanPicture(services, _id, type))
   await rm(`${path}.public`, { force: true })
   const records: Pick<ServerStored<StoredFile>, 'update'> = services.db[collection]
   await records.update(_id, (stored) => void (stored.isClean = true))

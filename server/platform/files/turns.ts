@@ -6,7 +6,7 @@ import { atWork, goOn, payerOf } from '../limits/work'
 
 const looks = new FairSemaphore(ofAll.pictures)
 
-/** Nobody's picture waits behind all of somebody else. */
+/** Nobody's picture waits behind all of somebody else, whom his address tells where no owner is given. */
 export function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R> {
   const work = atWork()
   return looks.run({ name: owner, address: payerOf(work).address }, async () => {

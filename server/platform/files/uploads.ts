@@ -109,7 +109,7 @@ class Refused extends Error {
 
 /** A page may ask for its upload as often as it likes. */
 const finish = <K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> =>
-  lookInTurn(upload.owner || upload._id, async () => {
+  lookInTurn(upload.owner, async () => {
     // Whoever came before may have found that it is no picture.
     if (!await services.db.uploads.get(upload._id)) throw new Refused(404)
     const record = await services.db[upload.collection].get(upload._id)

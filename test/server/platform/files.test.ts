@@ -44,7 +44,7 @@ async function signUp(name: Name, role: Role, subscriptionData: object): Promise
 }
 
 beforeAll(async () => {
-  server = await testServer()
+  server = await testServer({ TRUST_PROXY: '1' })
   for (const name of names) pages[name] = testPage(server)
   await signUp('owner', 'professional', {})
   await signUp('collaborator', 'collaborator', { teamProfessional: ids.owner })
@@ -363,11 +363,16 @@ it.each<[what: string, collection: FileCollectionName, reader: Name, send: () =>
   expect(copies()).toEqual([])
 })
 
-it('cleans a picture of an earlier version when somebody first asks for it, and only then', async () => {
+async function earlierPicture(): Promise<string> {
   const meta = { type: 'logo', createdAt } as const
   const { _id: id } = await server.services.db.Images.insert({ ...told(taken), type: 'image/jpeg', meta })
+  for (const name of [id, `${id}.public`]) writeFileSync(join(server.services.files.directory, name), taken)
+  return id
+}
+
+it('cleans a picture of an earlier version when somebody first asks for it, and only then', async () => {
+  const id = await earlierPicture()
   const folder = server.services.files.directory
-  for (const name of [id, `${id}.public`]) writeFileSync(join(folder, name), taken)
   vi.mocked(readFile).mockClear()
   for (let times = 0; times < 2; times++) {
     const given = await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()
@@ -375,6 +380,19 @@ it('cleans a picture of an earlier version when somebody first asks for it, and 
   }
   expect(readFile).toHaveBeenCalledOnce()
   expect(readdirSync(folder).filter((name) => name.startsWith(id))).toEqual([id])
+})
+
+it('shows a picture of an earlier version before all that somebody elsewhere has asked for', async () => {
+  const many = await Promise.all(Array.from({ length: 100 }, earlierPicture))
+  const own = await earlierPicture()
+  let shown = 0
+  const ask = (id: string, address: string) =>
+    fetchFile('visitor', `Images/${id}`, { 'X-Forwarded-For': address }).then(() => shown++)
+  const all = many.map((id) => ask(id, '203.0.113.1'))
+  await Promise.race(all)
+  await ask(own, '203.0.113.2')
+  expect(shown).toBeLessThan(50)
+  await Promise.all(all)
 })
 
 it('tells a page that has lost the last answer that its picture is whole, also without the place', async () => {
