@@ -47,8 +47,9 @@ it('What was to make a deleted record anew, and is refused, waits behind another
 
 it('What is refused while the next change of its record goes out comes back after that, and with it', async () => {
   const stored = shallowRef<Recipe>({ name: 'Gazpacho', photo: 'old' })
-  const options = { what: 'esta receta', record: () => stored.value, follow: followUntouched }
-  const open = () => onScreen(() => useDraft(['recipe', '2'], (recipe): Recipe => ({ ...recipe! }), options))
+  const open = () => onScreen(() => useDraft(['recipe', '2'], (recipe?: Recipe): Recipe => ({ ...recipe! }), {
+    what: 'esta receta', record: () => stored.value, follow: followUntouched,
+  }))
   const first = open()
   first.value.name = 'Salmorejo'
   const sent = await first.send(async () => currentOrigin('seed'))
