@@ -22,28 +22,25 @@ const planClass = (clientIds: string[], count: number, details = '') =>
 
 const newClients = (count: number) => Promise.all(Array.from({ length: count }, () => absentClient('Bea')))
 
-/** The part of this time for which somebody else has had to wait at worst, to save something small. */
-async function longestWaitDuring(work: () => Promise<unknown>): Promise<number> {
-  const [began, waits] = [performance.now(), [0]]
-  const state = { isOver: false }
+/** How often somebody else can save something small meanwhile. */
+async function savesDuring(work: () => Promise<unknown>): Promise<number> {
+  const state = { isOver: false, saves: 0 }
   const working = work().finally(() => (state.isOver = true))
-  while (!state.isOver) {
-    const asked = performance.now()
+  for (; !state.isOver; state.saves++) {
     await db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
-    waits.push(performance.now() - asked)
   }
   await working
-  return Math.max(...waits) / (performance.now() - began)
+  return state.saves
 }
 
 it('Others save during a daily class for many, as it is planned and as one of them leaves it', async () => {
   const clients = await newClients(40)
   const [leaving = '', staying = ''] = clients
-  expect(await longestWaitDuring(() => planClass(clients, 50))).toBeLessThan(0.5)
+  expect(await savesDuring(() => planClass(clients, 50))).toBeGreaterThan(10)
   const his = await eventsOf(leaving)
   expect(his).toHaveLength(50)
   const leave = () => owner.call('removeEventsToClient', his.map(({ _id }) => _id), { keepCompleted: true })
-  expect(await longestWaitDuring(leave)).toBeLessThan(0.5)
+  expect(await savesDuring(leave)).toBeGreaterThan(10)
   expect([(await eventsOf(leaving)).length, (await eventsOf(staying)).length]).toEqual([0, 50])
 })
 
@@ -53,10 +50,10 @@ it('Others save while a workout is repeated for a year, and while all of these a
   const workout = (name: string) => ({ name, description: '', exercises: Array.from({ length: 5 }, () => exercise) })
   const task = { clientId, type: 'workout' as const, title: 'A', date: day(0), workout: workout('A') }
   const plan = () => owner.call('addEventToClient', task, days(365))
-  expect(await longestWaitDuring(plan)).toBeLessThan(0.5)
+  expect(await savesDuring(plan)).toBeGreaterThan(10)
   const [first = '', ...later] = (await eventsOf(clientId)).map(({ _id }) => _id)
   const change = () => owner.call('updateEventToClient', { workout: workout('B') }, first, later)
-  expect(await longestWaitDuring(change)).toBeLessThan(0.5)
+  expect(await savesDuring(change)).toBeGreaterThan(10)
   expect(await db.calEvents.count({ clientId, 'workout.name': 'B', 'title': 'B' })).toBe(365)
 })
 

@@ -6,7 +6,7 @@ import type { ServerCollection } from '@/server/platform/database/schema'
 import { isInTime } from '@/server/platform/database/sql'
 import { newId } from '@/server/platform/database/store'
 import { snapshotOf } from '@/server/platform/live/snapshot'
-import { noise } from '../load'
+import { blocksReadFor, noise } from '../load'
 import { type Member, testTeam } from '../team'
 
 /** What one person has piled up in weeks takes no longer than what anybody has. */
@@ -32,16 +32,6 @@ async function pile(collection: ServerCollection, document: object, count: numbe
 }
 const task = { type: 'cardio', title: 'Correr', date: today, completed: false, removed: false, createdAt: today }
 
-async function quickest(act: () => Promise<unknown>): Promise<number> {
-  const times: number[] = []
-  for (let turn = 0; turn < 8; turn++) {
-    const began = performance.now()
-    await act()
-    times.push(performance.now() - began)
-  }
-  return Math.min(...times)
-}
-
 it.each<[string, ServerCollection, number, (clientId: string, client: Member) => Promise<unknown>]>([
   ['tasks the morning\'s notice takes', 'calEvents', 6000, () => jobs.dayNotice.run(services, morning, justBefore)],
   ['tasks his figures take', 'calEvents', 6000, (id) => recalculateComplianceClient(services, id)],
@@ -55,10 +45,13 @@ it.each<[string, ServerCollection, number, (clientId: string, client: Member) =>
   const [from, to] = [{ _id: client.id }, { _id: owner.id }]
   const message = { from, to, pair: pairOf(from._id, to._id), seen: false, createdAt: today, content: noise(4000) }
   const document = collection === 'messages' ? message : { ...task, clientId: client.id }
+  // Where half of a table is one person's, a database server reads it from the beginning, with what others have there.
+  await database.run(`TRUNCATE "${collection}"`)
   await pile(collection, document, count)
-  const before = await quickest(() => act(client.id, client))
+  const work = () => blocksReadFor(database, () => act(client.id, client))
+  const before = await work()
   await pile(collection, document, 7 * count)
-  expect(await quickest(() => act(client.id, client)) / before).toBeLessThan(5)
+  expect(await work() / before).toBeLessThan(2)
 })
 
 it.each<[string, ServerCollection, string, () => Promise<[id: string, remove: () => Promise<unknown>]>]>([

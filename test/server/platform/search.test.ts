@@ -16,7 +16,7 @@ import type { Exercise } from '@/collections/workouts'
 import { readTogether } from '@/server/platform/database/together'
 import { method, publication } from '@/server/platform/declare'
 import { LiveQuery, query } from '@/server/platform/live/liveQuery'
-import { noise } from '../load'
+import { blocksReadFor, noise } from '../load'
 import { startTestServer, testPage, unique } from '../support'
 
 const methods = { nothing: method('anyone', [], () => {}) }
@@ -82,17 +82,12 @@ it('a search, tags and a range find the same in the database as in memory', asyn
 it('a filter of many tags takes hardly longer than one of a single tag, however large the documents are', async () => {
   const team = unique('team')
   await Promise.all(Array.from({ length: 30 }, () => add(team, 'Remo', { tags: ['a'], notes: noise(60_000) })))
-  const quickest = async (count: number) => {
+  const { database, db } = server.services
+  const work = (count: number) => {
     const tags = containingAny(Array.from({ length: count }, (_, index) => `tag ${index}`))
-    const times: number[] = []
-    for (let round = 0; round < 5; round++) {
-      const begin = performance.now()
-      await server.services.db.exercises.count({ team, tags })
-      times.push(performance.now() - begin)
-    }
-    return Math.min(...times)
+    return blocksReadFor(database, () => db.exercises.count({ team, tags }))
   }
-  expect(await quickest(200)).toBeLessThan(10 * await quickest(1))
+  expect(await work(200)).toBeLessThan(10 * await work(1))
 })
 
 it.each(['name', 'description', '-name'] as const)('the order by %s is that of a Spanish dictionary', async (order) => {
