@@ -78,7 +78,7 @@ describe('A login', () => {
     page.close()
     await expect(answer).rejects.toMatchObject(refused('conexión'))
     // It comes after a hash, which takes seconds on a busy machine.
-    await expect.poll(async () => (await accountOf(email))?.logins.length, { timeout: 30_000 }).toBe(2)
+    await expect.poll(async () => (await accountOf(email))?.logins.length).toBe(2)
     await new Promise((resolve) => setTimeout(resolve, 50))
     await expect.poll(followed).toBe(before)
   })
@@ -177,7 +177,7 @@ describe('A sign-up', () => {
     const { accountId } = await elsewhere.signIn(email, password)
     await elsewhere.subscribe('professionalProfile', accountId)
     await page.call('createProfessional', unique('Gimnasio'))
-    await vi.waitFor(() => expect(elsewhere.cache.collection('professionals').find()).toHaveLength(1))
+    await expect.poll(() => elsewhere.cache.collection('professionals').find()).toHaveLength(1)
   })
 })
 

@@ -1,5 +1,4 @@
 import { request } from 'node:http'
-import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, expect, it, vi } from 'vitest'
 import { Refusal } from '@/both/platform/caller'
 import { DatabaseLost } from '@/server/platform/database/database'
@@ -22,19 +21,18 @@ const server = await startTestServer({ declarations: { methods: {}, publications
 const { services } = server
 afterAll(() => server.close())
 
-/** The runs of a job that two processes know for so long. */
-async function runsOf(name: string, job: Omit<Job, 'run'>, time = 0): Promise<string[]> {
+/** The runs of a job that two processes know until it has had so many. */
+async function runsOf(name: string, job: Omit<Job, 'run'>, most = 0): Promise<string[]> {
   const runs: string[] = []
   const jobs: Record<string, Job> = { [name]: { ...job, run: async (_, due) => runs.push(due.toISOString()) } }
   const schedulers = await Promise.all([startJobs(services, jobs), startJobs(services, jobs)])
-  await pause(time)
+  await expect.poll(() => runs.length).toBeGreaterThanOrEqual(most)
   await Promise.all(schedulers.map((scheduler) => scheduler.close()))
   return runs
 }
 
 it('Each run of a job is made by one process', async () => {
-  const runs = await runsOf(unique('job'), { at: '* * * * * *' }, 2500)
-  expect(runs.length).toBeGreaterThan(0)
+  const runs = await runsOf(unique('job'), { at: '* * * * * *' }, 3)
   expect(runs).toEqual([...new Set(runs)])
 })
 

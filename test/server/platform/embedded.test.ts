@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
+import { setImmediate as tick } from 'node:timers/promises'
 import { afterAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { openEmbedded } from '@/server/platform/database/embedded'
 import { DatabaseThread } from '@/server/platform/database/thread'
@@ -10,7 +10,7 @@ import { goOn, Payer } from '@/server/platform/limits/work'
 import { brought } from '../../later'
 import { megabytesIn, noise } from '../load'
 
-describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeout: 120_000 }, () => {
+describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
   const root = mkdtempSync(join(tmpdir(), 'korvana embedded-'))
   afterAll(() => rmSync(root, { recursive: true, force: true }))
 
@@ -36,9 +36,10 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', { timeou
     const payer = new Payer('203.0.113.1')
     const paid = vi.spyOn(payer, 'pay')
     await goOn({ name: 'work', payer })
-    const answer = database.query('SELECT count(*) FROM generate_series(1, 200000)').then(() => 'answer')
-    expect(await Promise.race([answer, pause(1, 'others')])).toBe('others')
-    await answer
+    const state = { isAnswered: false, turns: 0 }
+    void database.query('SELECT count(*) FROM generate_series(1, 200000)').then(() => (state.isAnswered = true))
+    for (; !state.isAnswered; state.turns++) await tick()
+    expect(state.turns).toBeGreaterThan(100)
     expect(paid.mock.calls.reduce((sum, [time]) => sum + time, 0)).toBeGreaterThan(10)
   })
 

@@ -18,6 +18,7 @@ import { LiveQuery, query } from '@/server/platform/live/liveQuery'
 import type { Server } from '@/server/server'
 import { startTestServer, type TestPage, testPage, unique } from '../support'
 
+const answers: ((text: string) => void)[] = []
 /** Publications and methods of this file only, on the real server. */
 const team = z.string()
 const publications: Record<string, Publication> = {
@@ -49,7 +50,7 @@ const methods: Record<string, Method> = {
     await pause(50)
     await db.clients.update(id, (client) => (client.tags = [...(client.tags ?? []), tag]))
   }),
-  slow: method('anyone', [], () => pause(100, 'x'.repeat(1_000_000)), { unordered: true }),
+  slow: method('anyone', [], () => new Promise<string>((answer) => answers.push(answer)), { unordered: true }),
 }
 
 let server: Server
@@ -269,13 +270,12 @@ describe('publications', () => {
     const isFree = new Promise<void>((resolve) => (goOn = resolve))
     vi.spyOn(database, 'query').mockImplementation((sql, values) => isFree.then(() => read(sql, values)))
     changes.reload()
-    const answered = last.connection.call('nothing', []).then(() => true)
-    const isAnswered = await Promise.race([answered, pause(3000, false)])
-    goOn()
+    let isAnswered = false
+    void last.connection.call('nothing', []).then(() => (isAnswered = true))
+    await expect.poll(() => isAnswered).toBe(true).finally(goOn)
     vi.restoreAllMocks()
     for (const live of earlier) live.close()
     last.close()
-    expect(isAnswered).toBe(true)
   })
 
   it('leave nothing behind when they are closed while they open', async () => {
@@ -287,9 +287,8 @@ describe('publications', () => {
       close()
     }
     await page.connection.call('nothing', [])
-    await pause(100)
     // One of an earlier test may have closed meanwhile.
-    expect(server.services.changes.watchers('clients').size).toBeLessThanOrEqual(size)
+    await expect.poll(() => server.services.changes.watchers('clients').size).toBeLessThanOrEqual(size)
   })
 
   it('are worked out again when a document that decides them changes', async () => {
@@ -325,11 +324,13 @@ describe('calls', () => {
     const ending = await startTestServer({ declarations: { methods, publications } })
     const caller = testPage(ending)
     await caller.connection.call('nothing', [])
-    const answers = [caller.connection.call('slow', []), caller.connection.call('slow', [])]
-    await pause(30)
-    await ending.close()
+    const calls = [caller.connection.call('slow', []), caller.connection.call('slow', [])]
+    await expect.poll(() => answers.length).toBe(2)
+    const ended = ending.close()
+    for (const answer of answers) answer('x'.repeat(1_000_000))
+    await ended
     caller.close()
-    expect((await Promise.all(answers)).map((answer) => (answer as string).length)).toEqual([1_000_000, 1_000_000])
+    expect((await Promise.all(calls)).map((answer) => (answer as string).length)).toEqual([1_000_000, 1_000_000])
   })
 
   it('survive a lost connection: the unsent are sent, the unanswered fail, subscriptions are renewed', async () => {

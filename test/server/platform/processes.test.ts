@@ -48,7 +48,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await write('professionals')
     const starting = testServer()
     const isWaiting = `SELECT 1 FROM pg_locks WHERE NOT granted AND relation = 'professionals'::regclass`
-    await expect.poll(() => database.query(isWaiting), { timeout: 30_000 }).toHaveLength(1)
+    await expect.poll(() => database.query(isWaiting)).toHaveLength(1)
     await write('accounts')
     await writer.query('COMMIT')
     writer.release()
@@ -76,10 +76,11 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
   it('count towards the same limits', async () => {
     const [here, there] = servers.map(({ services }) => services.limits)
     const all = limit(unique('tries'), { most: 1, per: 'day', reason: 'Basta.' })('ana', 1000)
+    const outcome = async () => there!.check(all)
     const takeBack = here!.count(all)
-    await vi.waitFor(() => expect(() => there!.check(all)).toThrow('Basta. Vuelve a intentarlo en 24 horas.'))
+    await expect.poll(() => outcome().catch(String)).toContain('Basta. Vuelve a intentarlo en 24 horas.')
     takeBack()
-    await vi.waitFor(() => there!.check(all))
+    await expect.poll(() => outcome().catch(String)).toBeUndefined()
   })
 
   it('catch up on a change that could not be read at first', async () => {
@@ -143,8 +144,10 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await page.subscribe('account')
     const account = () => page.cache.collection('accounts').findOne()
     const dying = await testServer()
-    // Until the others have seen that it is there.
-    await pause(2500)
+    // Whoever has seen this one of the version before has seen the third too.
+    const former = new pg.Client({ connectionString: process.env.TEST_DATABASE_URL, application_name: 'korvana-1' })
+    await former.connect()
+    await expect.poll(() => servers[1]!.services.changes.histories.mayBegin).toBe(false)
     const silenced = [
       vi.spyOn(Letters.prototype, 'tell').mockImplementation(() => {}),
       vi.spyOn(Letters.prototype, 'close').mockResolvedValue(),
@@ -152,7 +155,8 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await dying.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
     await dying.close()
     for (const spy of silenced) spy.mockRestore()
-    await expect.poll(() => account()?.roles, { timeout: 10_000 }).toEqual(['client'])
+    await expect.poll(() => account()?.roles).toEqual(['client'])
+    await former.end()
     page.close()
   })
 
@@ -184,7 +188,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     expect(await health()).toBe(503)
     await outage.end()
     await opened
-    await expect.poll(() => page.call('fileKey').then(() => true, () => false), { timeout: 15_000 }).toBe(true)
+    await expect.poll(() => page.call('fileKey').then(() => true, () => false)).toBe(true)
     await expect.poll(health).toBe(200)
     await expect.poll(() => told.map(({ mock }) => mock.calls.length)).toEqual([servers.length, servers.length])
     told.forEach((spy) => spy.mockRestore())

@@ -382,12 +382,15 @@ describe('a lock', () => {
   it.runIf(isShared).each([false, true])('held crosswise is tried again (after a commit: %s)', async (commits) => {
     const [one, two, early] = [await counter(), await counter(), await counter()]
     let tries = 0
+    let holders = 0
+    const bothHold = gate()
     const crosswise = (first: string, second: string): Work => async (context) => {
       if (commits) await countUp(context, early).then(() => context.commit())
       await transaction(context, async () => {
         tries++
         await countUp(context, first)
-        await pause(300)
+        if (++holders === 2) bothHold.open()
+        await bothHold.opened
         await countUp(context, second)
       })
     }

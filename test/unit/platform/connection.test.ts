@@ -105,7 +105,7 @@ it('a line on which something came that cannot be unpacked is ended: what follow
   heard.open!({ data: '' })
   heard.message!({ data: new Uint8Array([255, 255, 255]).buffer })
   heard.message!({ data: '=' })
-  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce())
+  await expect.poll(() => close).toHaveBeenCalledOnce()
   connection.stop()
 })
 
