@@ -25,8 +25,8 @@ type Load = keyof typeof mostBytes
 const usual = 160 * 1024
 /** Of that memory. From here on nobody new comes in: those who are there will open more. */
 const full = 0.85
-/** Of what is full. Who has so much of it makes room for others. */
-const large = 0.05
+/** Of what is full. Who has so much of it makes room for others: several times what the busiest trainer has. */
+const large = 0.025
 
 /** What a page has in memory, and who pays for it. */
 interface Held extends Record<Load, number> {
@@ -108,39 +108,29 @@ export class Crowd {
 
   /** Who has little of it stays: he would come back at once, and push out the next. */
   private makeRoom(pages: Iterable<WebSocket>, weigh: (held: Held) => number, room: number): boolean {
-    const { total, isLarge, heaviest } = this.greediest(pages, weigh)
+    const { total, most, heaviest } = this.greediest(pages, weigh)
     if (total < room) return true
-    if (isLarge) heaviest?.terminate()
-    return isLarge
+    if (most < total * large) return false
+    heaviest?.terminate()
+    return true
   }
 
-  /**
-   * Who has most on all his pages together, and the heaviest of them, or the oldest of those that weigh the same. One
-   * person may have many accounts, so the shares of an address count together: by their squares, since the many small
-   * ones of a gym are to come to little.
-   */
+  /** Who has most on all his pages together, and the heaviest of them, or the oldest of those that weigh the same. */
   private greediest(pages: Iterable<WebSocket>, weigh: (held: Held) => number) {
-    const shares = new Map<string, { address: string; sum: number; largest: number; page: WebSocket }>()
+    const shares = new Map<string, { sum: number; largest: number; page: WebSocket }>()
     let total = 0
     for (const page of pages) {
       if (page.readyState !== page.OPEN) continue
       const held = this.held.get(page)!
       const weight = weigh(held)
-      const { name, address } = held.payer
-      const share = shares.get(name) ?? { address, sum: 0, largest: 0, page }
-      shares.set(name, share)
+      const share = shares.get(held.payer.name) ?? { sum: 0, largest: 0, page }
+      shares.set(held.payer.name, share)
       total += weight
       share.sum += weight
-      if (weight > share.largest) Object.assign(share, { address, largest: weight, page })
+      if (weight > share.largest) Object.assign(share, { largest: weight, page })
     }
-    const squares = new Map<string, number>()
-    for (const { address, sum } of shares.values()) squares.set(address, (squares.get(address) ?? 0) + sum ** 2)
-    const most = Math.max(...squares.values())
-    const isLarge = Math.sqrt(most) >= total * large
-    let [largest, heaviest]: [number, WebSocket?] = [0]
-    for (const { address, sum, page } of shares.values()) {
-      if (sum > largest && (!isLarge || squares.get(address) === most)) [largest, heaviest] = [sum, page]
-    }
-    return { total, isLarge, heaviest }
+    let [most, heaviest]: [number, WebSocket?] = [0]
+    for (const { sum, page } of shares.values()) if (sum > most) [most, heaviest] = [sum, page]
+    return { total, most, heaviest }
   }
 }

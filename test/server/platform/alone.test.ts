@@ -201,7 +201,7 @@ it('Of all that is followed, the heaviest page of whoever has most has to come b
 it('Where memory is full, those who are in stay, and others come in when somebody has left', async () => {
   const pages: WebSocket[] = []
   const enter = async () => {
-    const page = await follower(`198.51.100.${pages.length}`, 30)
+    const page = await follower(`198.51.100.${pages.length}`, 15)
     pages.push(page)
     await once(page, 'message')
   }
