@@ -15,8 +15,11 @@ const hasPostgres = !process.env.WITHOUT_POSTGRES
 const sharedModules = (...setupFiles: string[]) =>
   ({ isolate: false, setupFiles: ['test/cleanStart.ts', ...setupFiles] })
 
-/** On a busy machine all takes longer: what ends a test is that nothing comes any more, not that it comes late. */
-const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
+/**
+ * On a busy machine all takes longer: what ends a test is that nothing comes any more, not that it comes late. The
+ * first ones also wait for what `later.ts` brings.
+ */
+const patient = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 60_000 } } }
 
 const cores = availableParallelism()
 
@@ -60,8 +63,6 @@ const projects = [
     env: madrid,
     globalSetup: [hasPostgres ? 'test/server/postgres.ts' : 'test/server/emptyDatabase.ts', 'test/browser/setup.ts'],
     execArgv: shortLived,
-    // A road is long; each of its steps has a limit of its own.
-    testTimeout: 120_000,
     // Each test file has pages that draw: after the others, and with cores to spare.
     maxWorkers: Math.max(1, Math.floor(cores * 3 / 4)),
     sequence: { groupOrder: 1 },

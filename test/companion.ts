@@ -21,10 +21,13 @@ export function builtProgram(source: string): { path: string; remove(): void } {
 }
 
 export interface Companion {
-  /** The first match in what the program prints, within so many milliseconds. */
-  printed(pattern: RegExp, patience?: number): Promise<RegExpMatchArray>
+  /** The first match in what the program prints. */
+  printed(pattern: RegExp): Promise<RegExpMatchArray>
   end(): Promise<void>
 }
+
+/** A little less than that of the tests, which would not say what has been printed. */
+const patience = 170_000
 
 /** Starts a program that serves the tests. */
 export function startCompanion(command: string[], options: SpawnOptions = {}, signal = 'TERM'): Companion {
@@ -51,7 +54,7 @@ export function startCompanion(command: string[], options: SpawnOptions = {}, si
   })
 
   return {
-    async printed(pattern, patience = 60_000) {
+    async printed(pattern) {
       let timer: NodeJS.Timeout | undefined
       try {
         return await new Promise((resolve, reject) => {

@@ -35,7 +35,7 @@ export default function startBrowser(project: TestProject): () => Promise<void> 
     env: { PORT: '0', DEMO_PASSWORD: password, LIMIT_FACTOR: '1000', TZ: 'Europe/Madrid' },
   })
   // The people are told last.
-  const started = server.printed(/Korvana: (\S+)[^]*@/, 170_000).then(([, address = '']) => bring(file, address))
+  const started = server.printed(/Korvana: (\S+)[^]*@/).then(([, address = '']) => bring(file, address))
 
   return async () => {
     await started

@@ -284,7 +284,7 @@ it('Two tabs of a browser may be of different people, and each gets its pictures
   // The worker of the client's app keeps what she sees, and is asked for the trainer's pictures too.
   const isKept = (address: string) =>
     client.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), address)
-  await expect.poll(() => isKept('/dashboard-cliente'), { timeout: 20_000 }).toBe(true)
+  await expect.poll(() => isKept('/dashboard-cliente')).toBe(true)
   expect(await trainer.evaluate(() => !!navigator.serviceWorker.controller)).toBe(true)
   expect(await photo.evaluate(fetchAnew)).toBe(200)
   expect(await isKept((await photo.getAttribute('src'))!)).toBe(false)

@@ -292,7 +292,7 @@ it('Whoever adds a client to a session hears that no mail reaches him, and not a
   await expect.poll(async () => (await db.liveSessions.get(sessionId))?.title).toBe('Zumba suave')
   await page.getByText('Zumba suave').first().waitFor()
   expect(await warning.count()).toBe(0)
-}, 40_000)
+})
 
 it('Of a class that others have booked, a collaborator reads his clients, and how many others there are', async () => {
   const guests = [await absentClient('Ana', [collaborator]), await absentClient('Bea', [owner])]

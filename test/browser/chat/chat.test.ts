@@ -145,7 +145,7 @@ it('keeps what a collaborator writes offline, and sends it once and in order', a
     return seen
   })
   line.mend()
-  await expect.poll(() => page.getByLabel('Enviando').count(), { timeout: 10_000 }).toBe(0)
+  await expect.poll(() => page.getByLabel('Enviando').count()).toBe(0)
   expect(await orders.evaluate((seen) => [...seen])).toEqual([written.join()])
   const stored = await db.messages.sorted({ 'from._id': collaborator.id }, 'createdAt', 10)
   expect(stored.map(({ content }) => content)).toEqual(written)

@@ -20,7 +20,7 @@ it('A client who has hurried from screen to screen finds what they hold, without
   await signIn(screen, client)
   await sees(screen, 'Plancha')
   const isKept = () => screen.run('return caches.match("/dashboard-cliente").then(Boolean)')
-  await expect.poll(isKept, { timeout: 20_000 }).toBe(true)
+  await expect.poll(isKept).toBe(true)
 
   // Each is left at another moment of its reading and writing.
   for (let load = 0; load < 16; load++) {

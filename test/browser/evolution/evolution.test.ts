@@ -101,7 +101,7 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await press(page, 'Guardar')
   const shown = page.getByRole('img', { name: 'Foto de perfil' })
   const size = () => shown.evaluate((img: HTMLImageElement) => [img.naturalWidth, img.naturalHeight])
-  await expect.poll(size, { timeout: 10_000 }).toEqual([3, 4])
+  await expect.poll(size).toEqual([3, 4])
 
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
   await page.getByLabel('Fecha').fill('2021-03-05')
@@ -146,7 +146,7 @@ it('Measurements and photos outlast a phone that ends the page for its camera, u
     await page.locator('#fileInputFront').setInputFiles(photo)
     await expect.poll(() => page.getByRole('progressbar').count()).toBe(0)
     await page.reload()
-    await expect.poll(() => front.evaluate((img: HTMLImageElement) => img.naturalWidth), { timeout: 10_000 }).toBe(3)
+    await expect.poll(() => front.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(3)
   }
   async function beginAnew(): Promise<void> {
     await page.getByRole('link', { name: 'Añadir fotos' }).click()
@@ -241,7 +241,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
     expect(await page.getByLabel('Fecha').inputValue()).toBe(tomorrow.add(2, 'day').format('YYYY-MM-DD'))
     await page.getByLabel('Fecha').fill(day)
     await page.getByLabel('Pulso (ppm)').fill(pulse)
-    await expect.poll(() => flawsOf(page), { timeout: 10_000 }).toEqual([])
+    await expect.poll(() => flawsOf(page)).toEqual([])
     await save('Nuevo registro guardado con éxito')
   }
   await page.getByRole('cell', { name: '72' }).click()
@@ -284,6 +284,6 @@ it('Trainer and client both scroll on to the oldest of many checks', async () =>
   for (const page of [await open(client, '/metricas'), await open(collaborator, `/clientes/${client.id}/evolucion`)]) {
     const bins = page.locator('[aria-label^="Eliminar la revisión"]')
     const scrolled = () => bins.last().scrollIntoViewIfNeeded().then(() => bins.count())
-    await expect.poll(scrolled, { timeout: 10_000 }).toBe(100)
+    await expect.poll(scrolled).toBe(100)
   }
 })

@@ -37,7 +37,7 @@ test('what a client enters offline and deletes again stays deleted, in her other
   const address = `http://localhost:${line.port}`
   const page = await openAs(client, { address, path: '/fotos-progreso', expected: /ERR_|fetch|CLOS/, kept: true })
   const isKept = () => page.evaluate(async () => !!(await caches.match('/dashboard-cliente')))
-  await expect.poll(isKept, { timeout: 20_000 }).toBe(true)
+  await expect.poll(isKept).toBe(true)
   const other = await page.context().newPage()
   await other.goto('/fotos-progreso')
   await other.getByText('añadir tus primeras fotos').waitFor()
@@ -52,7 +52,7 @@ test('what a client enters offline and deletes again stays deleted, in her other
   await weigh(page, '68')
 
   await line.mend()
-  await expect.poll(() => page.getByText('por enviar').count(), { timeout: 30_000 }).toBe(0)
+  await expect.poll(() => page.getByText('por enviar').count()).toBe(0)
   await other.getByRole('img', { name: 'Foto de perfil' }).waitFor()
   expect(await other.getByRole('button', { name: /Eliminar las fotos/ }).count()).toBe(1)
   expect(await page.getByRole('button', { name: /Eliminar la revisión/ }).count()).toBe(1)
@@ -81,6 +81,6 @@ test.each([
   await press(page, 'Guardar')
 
   await line.mend()
-  await expect.poll(() => onDevice(page, 'calls'), { timeout: 30_000 }).toEqual([])
+  await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   expect((await db.clients.get(client.id))!.evolution[list]).toHaveLength(1)
 })

@@ -158,7 +158,7 @@ test('a column that waits for a connection outlasts a cancel, and the next save'
   await page.getByText('2 cambios por enviar').waitFor()
   await line.mend()
   const saved = async () => (await db.professionals.get(owner.id, ['landingInfo']))!.landingInfo!
-  await expect.poll(saved, { timeout: 20_000 }).toMatchObject({ h3: 'Después' })
+  await expect.poll(saved).toMatchObject({ h3: 'Después' })
   expect((await saved()).pricing).toContainEqual(expect.objectContaining({ name: 'Sin cobertura' }))
 })
 

@@ -158,7 +158,7 @@ it('An unfinished payment is found again in its tab and by signing in, and is fi
   await page.getByText(`Usuario: ${email}`).waitFor()
   await third.waitForURL('**/dashboard-cliente')
   expect(charges()).toEqual([4990])
-}, 90_000)
+})
 
 it('An unfinished payment is given up in its tab, and nothing is charged', async () => {
   const { page, email, charges } = await askedByBank()

@@ -26,7 +26,7 @@ async function training(name: string) {
   await page.getByText('Sentadilla').waitFor()
   await page.goto('/chat')
   await page.getByText('¿Qué toca hoy?').last().waitFor()
-  await expect.poll(() => page.evaluate(async () => !!(await caches.match('/dashboard-cliente'))), { timeout: 20_000 })
+  await expect.poll(() => page.evaluate(async () => !!(await caches.match('/dashboard-cliente'))))
     .toBe(true)
   await page.waitForTimeout(1500)
   return { client, eventId, line, page, context: page.context() }
@@ -53,7 +53,7 @@ test('a message that was written offline outlasts its page, and goes out once', 
 
   await line.mend()
   const stored = async () => (await db.messages.find({ content: 'Llego tarde' })).length
-  await expect.poll(stored, { timeout: 20_000 }).toBe(1)
+  await expect.poll(stored).toBe(1)
   await again.waitForTimeout(3000)
   expect(await stored()).toBe(1)
   expect(await again.locator('.message', { hasText: 'Llego tarde' }).count()).toBe(1)
@@ -76,7 +76,7 @@ test.each(['cut', 'swallow'] as const)('a workout finished on a line that is %s 
   await again.getByRole('img', { name: 'Completado' }).waitFor()
   expect((await db.calEvents.get(eventId))?.completed).toBe(false)
   await line.mend()
-  await expect.poll(async () => (await db.calEvents.get(eventId))?.completed, { timeout: 20_000 }).toBe(true)
+  await expect.poll(async () => (await db.calEvents.get(eventId))?.completed).toBe(true)
   await again.getByRole('img', { name: 'Completado' }).waitFor()
 })
 
@@ -103,7 +103,7 @@ test('what is measured offline for a task is there where the next page begins wi
   await line.mend()
   const { evolution } = (await db.clients.get(client.id))!
   expect(evolution.checks).toBeUndefined()
-  await expect.poll(async () => (await db.clients.get(client.id))!.evolution.checks, { timeout: 20_000 })
+  await expect.poll(async () => (await db.clients.get(client.id))!.evolution.checks)
     .toMatchObject([{ neck: '36.5' }])
 })
 
@@ -131,7 +131,7 @@ test('what waits is neither shown nor sent to another account, and goes out when
   await again.goto('/opciones-cliente')
   await again.getByRole('button', { name: 'Cerrar sesión' }).click()
   await signIn(again, client.email, memberPassword)
-  await expect.poll(async () => (await db.messages.find({ content: 'Solo mío' })).length, { timeout: 20_000 }).toBe(1)
+  await expect.poll(async () => (await db.messages.find({ content: 'Solo mío' })).length).toBe(1)
 })
 
 /** All documents that the device has, as one text. */
@@ -178,7 +178,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
     .map((name) => `/img/${name}.webp`)
   const pictures = [...drawings, ...[squat, dish, `${front}?small`].map((id) => `/files/Images/${id}`)]
   for (const path of ['/dashboard-cliente', ...pictures]) {
-    await expect.poll(() => isKept(path), { timeout: 30_000, message: path }).toBe(true)
+    await expect.poll(() => isKept(path), { message: path }).toBe(true)
   }
 
   // Her trainer adds one to the workout while she has the app open.
@@ -222,7 +222,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   const later = await reopen(first.context(), '/dashboard-cliente')
   // Her list of chats has the words of the message before the chat itself is there.
   for (const news of ['Semana fuerte', '"content":"Sube el peso"']) {
-    await expect.poll(() => feedsOf(later), { timeout: 20_000 }).toContain(news)
+    await expect.poll(() => feedsOf(later)).toContain(news)
   }
   await crash(later)
   await withoutLine(read('Semana fuerte', 'Sube el peso'))
@@ -291,6 +291,6 @@ test('an update is there at the next opening, at once after a week, and when nob
     Object.defineProperty(document, 'hidden', { get: () => true })
     document.dispatchEvent(new Event('visibilitychange'))
   })
-  await expect.poll(isOlder, { timeout: 20_000 }).toBe(false)
+  await expect.poll(isOlder).toBe(false)
   await page.getByText('Sentadilla').waitFor()
 })

@@ -67,7 +67,7 @@ test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s h
   await line.mend()
   await reopen(page, '/dashboard-cliente')
   // His trainer hears of it too, and once.
-  await expect.poll(() => db.recentTasks.find({ clientId: client.id }), { timeout: 20_000 })
+  await expect.poll(() => db.recentTasks.find({ clientId: client.id }))
     .toMatchObject([{ text: 'Pádel' }])
   expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Pádel', completed: true }])
 })
@@ -83,7 +83,7 @@ test('offline a client reads what she has just recorded, and removes it', async 
     const kept = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()))
     return kept.flat().filter(({ url }) => url.includes('/viewCustomEventClient-')).length
   })
-  await expect.poll(filesOfScreen, { timeout: 20_000 }).toBe(2)
+  await expect.poll(filesOfScreen).toBe(2)
   await line.cut()
   await press(page, 'Guardar')
   await page.getByRole('button', { name: 'Yoga' }).click()
@@ -182,7 +182,7 @@ test.each([
 
   await line.mend()
   const again = other || await reopen(page, '/fotos-progreso')
-  await again.getByText('No se ha podido subir una foto: La foto debe ser una imagen').waitFor({ timeout: 20_000 })
+  await again.getByText('No se ha podido subir una foto: La foto debe ser una imagen').waitFor()
   const [set, ...others] = await photosOf(client)
   expect([set, others]).toEqual([expect.objectContaining({ front: expect.any(String) }), []])
   // His trainer's page has waited for it.
@@ -277,7 +277,7 @@ test('an upload that was cut off goes on from the piece where it stopped, also i
   const [again] = await Promise.all([reopen(page, '/fotos-progreso'), reopen(page, '/fotos-progreso')])
   expect(Number((await next).headers()['upload-offset'])).toBeGreaterThanOrEqual(1_000_000)
   const [set] = await photosOf(client)
-  await expect.poll(() => db.Images.get(set!.side!), { timeout: 30_000 }).toBeTruthy()
+  await expect.poll(() => db.Images.get(set!.side!)).toBeTruthy()
   await expect.poll(() => again.getByText('por enviar').count()).toBe(0)
   expect(await again.getByText('No se ha podido').count()).toBe(0)
   const stored = await (await again.request.get(`/files/Images/${set!.side}`)).body()
@@ -332,7 +332,7 @@ test('a new profile photo is safe once it is saved, and others see the old one u
   await crash(page)
 
   await reopen(page, '/opciones-cliente')
-  await expect.poll(sizeSeen, { timeout: 20_000 }).toBe(otherPhoto.length)
+  await expect.poll(sizeSeen).toBe(otherPhoto.length)
 })
 
 test.each([
@@ -355,7 +355,7 @@ test.each([
   await line.mend()
   await reopen(page, '/clientes')
   const saved = async () => db.Images.get(named(await db.professionals.get(owner.id)) ?? '')
-  await expect.poll(saved, { timeout: 20_000 }).toMatchObject({ size: photo.length, meta: { type } })
+  await expect.poll(saved).toMatchObject({ size: photo.length, meta: { type } })
 })
 
 test('photos that have not arrived are gone with their owner, who is asked before, by a link too', async () => {
@@ -402,7 +402,7 @@ test('a set whose photos were lost with a sign-out never reaches the trainer', a
   await page.getByLabel('Contraseña', { exact: true }).waitFor()
   await line.mend()
   // What was left behind goes out before the login ends.
-  await expect.poll(logins, { timeout: 20_000 }).toBe(before - 1)
+  await expect.poll(logins).toBe(before - 1)
   expect([await photosOf(client), await onDevice(page, 'calls')]).toEqual([[], []])
 })
 
@@ -420,7 +420,7 @@ test('who signs out without a line leaves nothing to sign in with, and the login
   await expect.poll(stored).toContain('hash')
   expect(await stored()).not.toContain(token)
   await line.mend()
-  await expect.poll(logins, { timeout: 20_000 }).toBe(before - 1)
+  await expect.poll(logins).toBe(before - 1)
   await expect.poll(stored).not.toContain('hash')
 })
 
@@ -442,9 +442,9 @@ test('a photo outlasts a login that has ended elsewhere, and whoever uses the de
   await page.goto('/opciones-cliente')
   await press(page, 'Cerrar sesión')
   await signIn(page, client.email, memberPassword)
-  await expect.poll(async () => (await photosOf(client))[0]?.front, { timeout: 20_000 }).toBeTruthy()
+  await expect.poll(async () => (await photosOf(client))[0]?.front).toBeTruthy()
   const [set] = await photosOf(client)
-  await expect.poll(() => db.Images.get(set!.front!), { timeout: 20_000 }).toMatchObject({ size: photo.length })
+  await expect.poll(() => db.Images.get(set!.front!)).toMatchObject({ size: photo.length })
 })
 
 const tooLong = 'a'.repeat(10_001)
@@ -498,9 +498,9 @@ test('offline signing out forgets at once, and what waited still goes out, with 
 
   await line.mend()
   const again = await reopen(page, '/login-clientes')
-  await expect.poll(() => db.messages.find({ 'from._id': client.id }), { timeout: 20_000 })
+  await expect.poll(() => db.messages.find({ 'from._id': client.id }))
     .toMatchObject([{ content: 'Me voy' }])
-  await expect.poll(logins, { timeout: 10_000 }).toBe(before - 1)
+  await expect.poll(logins).toBe(before - 1)
   await again.getByLabel('Contraseña', { exact: true }).waitFor()
 })
 

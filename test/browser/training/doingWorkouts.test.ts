@@ -139,7 +139,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   expect(await page.locator('.lands').count()).toBe(1)
 
   await line.mend()
-  await expect.poll(async () => (await db.calEvents.get(eventId))?.completed, { timeout: 15_000 }).toBe(true)
+  await expect.poll(async () => (await db.calEvents.get(eventId))?.completed).toBe(true)
   const none = { reps: '', weight: '' }
   expect(await db.calEvents.get(eventId)).toMatchObject({
     completed: true,

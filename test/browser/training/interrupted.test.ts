@@ -99,7 +99,7 @@ test('a workout saved offline is over for the client, and what follows later bla
 
   await line.mend()
   await (await page.context().newPage()).goto('/dashboard-cliente')
-  await expect.poll(() => db.Images.find({ 'meta.clientId': client.id }), { timeout: 20_000 }).toHaveLength(1)
+  await expect.poll(() => db.Images.find({ 'meta.clientId': client.id })).toHaveLength(1)
   const [photo] = await db.Images.find({ 'meta.clientId': client.id })
   expect(await db.calEvents.get(eventId)).toMatchObject({
     completed: true,

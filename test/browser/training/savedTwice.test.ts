@@ -93,7 +93,7 @@ each('%s is saved again before the answer to the first time', async (_, { make, 
   await button(page, 'Guardar').click()
   await page.getByText('2 cambios por enviar').waitFor()
   await line.mend()
-  await expect.poll(() => stored(id), { timeout: 20_000 }).toBe('Dos')
+  await expect.poll(() => stored(id)).toBe('Dos')
 })
 
 test.each([
@@ -113,5 +113,5 @@ test.each([
   await line.mend()
   const either = { name: oneOf(['Primero', 'Segundo']) }
   const stored = () => (made === 'programs' ? db.programs.find(either) : db.workouts.find(either))
-  await expect.poll(stored, { timeout: 20_000 }).toMatchObject([{ name: 'Segundo' }])
+  await expect.poll(stored).toMatchObject([{ name: 'Segundo' }])
 })

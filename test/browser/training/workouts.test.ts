@@ -202,7 +202,7 @@ it('on a phone a moved row stays in sight, and one that is held over the buttons
   await expect.poll(async () => {
     await page.mouse.move(buttons.x + (tremor ^= 1), buttons.y)
     return page.locator('li:not(.sortable-fallback) .exercise-name').last().textContent()
-  }, { timeout: 20_000 }).toBe('B')
+  }).toBe('B')
   await page.mouse.up()
   await expect.poll(() => names(page)).toEqual([...'CDEFGAB'])
 

@@ -36,7 +36,7 @@ test.each(editors)('$file', async (editor) => {
   await line.mend()
   const again = await page.context().newPage()
   await again.goto(path)
-  await expect.poll(() => onDevice(again, 'calls'), { timeout: 20_000 }).toEqual([])
+  await expect.poll(() => onDevice(again, 'calls')).toEqual([])
   expect(calls.done.map(({ name }) => name)).toEqual(expect.arrayContaining(sent))
   await begin(again)
   await again.getByText('Aquí tienes lo que dejaste sin guardar.').waitFor()

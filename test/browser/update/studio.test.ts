@@ -43,7 +43,7 @@ test('Who has Korvana open during an update goes on, and has the new page when h
   const laura = await openAs(trainerEmails.laura, '/clientes')
   const versionOf = (page: Page) => page.evaluate(() => document.querySelector<HTMLScriptElement>('script[src]')!.src)
   const before = await versionOf(marta)
-  await expect.poll(() => marta.evaluate(() => caches.match('/dashboard-cliente').then(Boolean)), { timeout: 20_000 })
+  await expect.poll(() => marta.evaluate(() => caches.match('/dashboard-cliente').then(Boolean)))
     .toBe(true)
   await former.end()
   await marta.getByLabel('Registrar actividad física').click()
@@ -62,7 +62,7 @@ test('Who has Korvana open during an update goes on, and has the new page when h
     await server.close()
     rmSync(folder, { recursive: true, force: true })
   })
-  await expect.poll(() => onDevice(marta, 'calls'), { timeout: 20_000 }).toEqual([])
+  await expect.poll(() => onDevice(marta, 'calls')).toEqual([])
   expect(await server.services.db.calEvents.count({ title: 'Pilates' })).toBe(1)
 
   // A screen whose files are gone with the former version.
@@ -73,7 +73,7 @@ test('Who has Korvana open during an update goes on, and has the new page when h
   await expect.poll(async () => {
     await marta.goto('/dashboard-cliente')
     return versionOf(marta)
-  }, { timeout: 20_000, interval: 2000 }).not.toBe(before)
+  }, { interval: 2000 }).not.toBe(before)
   await marta.getByText('Pilates').first().waitFor()
 })
 

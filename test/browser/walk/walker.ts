@@ -14,8 +14,7 @@ declare global {
 
 export type Walker = Awaited<ReturnType<typeof openWalker>>
 
-/** The machine may have much else to do. */
-const patiently = { timeout: 10_000, interval: 20 }
+const often = { interval: 20 }
 
 /** A page of the demonstration that serves many tests, and goes from screen to screen without loading anew. */
 export async function openWalker(login: Login | undefined, width: number) {
@@ -34,19 +33,19 @@ export async function openWalker(login: Login | undefined, width: number) {
   /** Until the server has answered all that the screen asks, also what it asks because of an answer. */
   async function settle(): Promise<void> {
     do {
-      await expect.poll(() => [...unanswered.values()], { ...patiently, message: 'unanswered' }).toEqual([])
+      await expect.poll(() => [...unanswered.values()], { ...often, message: 'unanswered' }).toEqual([])
       await page.evaluate(drawn)
     } while (unanswered.size)
   }
 
   async function arriveAt(name: string): Promise<void> {
-    await expect.poll(routeName, { ...patiently, message: 'the route shown' }).toBe(name)
+    await expect.poll(routeName, { ...often, message: 'the route shown' }).toBe(name)
     await settle()
   }
 
   async function finishLoading(): Promise<void> {
     const loaders = page.locator('.loader-dots, .skeleton, .spinner-border').filter({ visible: true })
-    await expect.poll(() => loaders.count(), { ...patiently, message: 'signs of loading' }).toBe(0)
+    await expect.poll(() => loaders.count(), { ...often, message: 'signs of loading' }).toBe(0)
   }
 
   return { page, go, routeName, arriveAt, finishLoading }

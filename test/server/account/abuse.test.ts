@@ -74,7 +74,7 @@ describe('Wrong passwords', () => {
     vi.mocked(isPasswordOf).mockResolvedValue(false)
     expect(await outcomes(340, () => page.signIn(newEmail(), 'entrenar')))
       .toEqual({ [wrong]: 300, [`Demasiados intentos. ${inAMinute}`]: 40 })
-  }, 60_000)
+  })
 })
 
 it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>, knownDevice?: string]>([
@@ -109,7 +109,7 @@ it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>, knownD
   await elsewhere.call('login', neighbour.email, memberPassword, knownDevice)
   expect(count).toBeLessThan(10)
   await Promise.all(all)
-}, 60_000)
+})
 
 describe('Whoever guesses one account\'s password from many addresses', () => {
   const [mark, carrier] = ['la marca del móvil', newAddress()]
@@ -134,7 +134,7 @@ describe('Whoever guesses one account\'s password from many addresses', () => {
     const link = new URL(mailsTo(email, server.folder)[0]!.links[0]!).pathname.split('/').at(-1)!
     await newDevice.call('resetPassword', link, 'la nueva', 'nuevo')
     await newDevice.call('login', email, 'la nueva', 'nuevo')
-  }, 60_000)
+  })
 
   it('gets no further with a whole network of IPv6', async () => {
     stopClock()
@@ -142,7 +142,7 @@ describe('Whoever guesses one account\'s password from many addresses', () => {
     const guessers = Array.from({ length: 250 }, (_, index) => pageAt(`2001:dba:0:${(index * 0x100).toString(16)}::1`))
     expect(await outcomes(350, (index) => guessers[index % 250]!.signIn(newEmail(), 'adivinada')))
       .toMatchObject({ [wrong]: 300 })
-  }, 60_000)
+  })
 })
 
 describe('What a password began ends with it:', () => {
@@ -221,7 +221,7 @@ describe('Mails', () => {
       .toEqual({ url: expect.stringContaining('invitation='), isMailed: false })
     expect(await outcomes(280, (index) => pages[index % 3]!.call('addGuest', invited(newEmail()))))
       .toEqual({ 'done': 270, 'Tu equipo ha enviado muchas invitaciones. Vuelve a intentarlo en 5 minutos.': 10 })
-  }, 60_000)
+  })
 })
 
 it('Who pretends to be many fills no trainer\'s mailbox: what he missed comes together in the morning', async () => {
@@ -277,4 +277,4 @@ it.each<[what: string, most: number, words: string, call: (page: TestPage) => Pr
   const limited = async (times: number, caller: TestPage) =>
     Object.entries(await outcomes(times, () => call(caller))).find(([reason]) => reason.includes(words))?.[1] ?? 0
   expect([await limited(most + 50, page), await limited(1, neighbour)]).toEqual([50, 0])
-}, 60_000)
+})

@@ -79,4 +79,4 @@ it('A server that is killed at any step of a purchase leaves one charge and one 
       .toEqual(isOrdered ? [1, 1, 1] : [0, 0, 0])
   }
   expect(desk.all('invoice').filter(({ status }) => status !== 'paid')).toEqual([])
-}, 180_000)
+})

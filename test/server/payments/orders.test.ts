@@ -158,7 +158,7 @@ describe('An order that was left open', () => {
     stripe.trouble()
     await sweep(server)
     expect(await outcome()).toEqual(once)
-  }, 20_000)
+  })
 
   it.each([
     ['before its charge', 'product', /pay$/, 'before', neither],

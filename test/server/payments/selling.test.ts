@@ -90,7 +90,7 @@ it('A service that hangs holds up only who asked it', async () => {
   await expect(Promise.race([...slow, hanging.call('deleteClient', 'nobody')]))
     .rejects.toMatchObject(refused('cliente'))
   await Promise.all(slow.map((each) => expect(each).rejects.toMatchObject(refused('no responde'))))
-}, 20_000)
+})
 
 it('Places are counted without writing, and limited by a whole number', async () => {
   const counted = await newOwner('Laura')

@@ -11,9 +11,6 @@ import { DatabaseLost } from '@/server/platform/database/database'
 import { freePort } from '../../freePort'
 import { startTestServer, testMember } from '../support'
 
-// Each test starts a server.
-vi.setConfig({ testTimeout: 120_000 })
-
 it('Whoever knocks while the areas are starting is answered when they have', async () => {
   const port = await freePort()
   const happened: unknown[] = []
@@ -54,7 +51,7 @@ it('Who is signed in keeps his line when his lists cannot be read again, and hea
   // Nobody tells of it.
   await database.query(`UPDATE professionals SET version = 9, doc = jsonb_set(doc, '{personalData,name}', '"Eva"')`)
   const name = () => laura.cache.collection('professionals').get(laura.id)?.personalData.name
-  await expect.poll(name, { timeout: 5000 }).toBe('Eva')
+  await expect.poll(name).toBe('Eva')
   expect(laura.sockets()).toHaveLength(1)
 })
 

@@ -100,7 +100,7 @@ it('ends the line of a visitor who reads nothing', async () => {
   const socket = await connected(server)
   socket.pause()
   for (let id = 0; id < 40; id++) socket.send(JSON.stringify(['open', id, 'lead', [_id]]))
-  await expect.poll(() => ended.mock.calls.length, { timeout: 10_000 }).toBe(1)
+  await expect.poll(() => ended.mock.calls.length).toBe(1)
   socket.terminate()
 })
 
@@ -225,7 +225,7 @@ it('ends lines whose messages never end before they fill the memory, and of the 
   const flooding = await Promise.all(Array.from({ length: 45 }, () => from('203.0.113.7')))
   for (const socket of [honest, ...flooding]) socket.on('error', () => {}).send('x'.repeat(7_000_000), { fin: false })
   const open = () => flooding.filter(({ readyState }) => readyState === WebSocket.OPEN).length
-  await expect.poll(open, { timeout: 30_000 }).toBeLessThan(40)
+  await expect.poll(open).toBeLessThan(40)
   expect([open() > 25, honest.readyState]).toEqual([true, WebSocket.OPEN])
   for (const socket of [honest, ...flooding]) socket.terminate()
   await proxied.close()

@@ -54,7 +54,7 @@ it('A notice for all clients of a large studio reaches the service bit by bit, a
   const notice = { heading: '', text: '', route: 'Chat' } as const
   for (let phone = 0; phone < 300; phone++) push.send([`${phone}`], { ...notice, isOneOfMany: true })
   push.send(['single'], notice)
-  await expect.poll(() => received.length, { timeout: 20_000 }).toBe(301)
+  await expect.poll(() => received.length).toBe(301)
   expect(atOnce.most).toBeLessThanOrEqual(10)
   expect(received.findIndex((each) => JSON.stringify(each).includes('single'))).toBeLessThan(30)
 })

@@ -42,4 +42,4 @@ it.each(calls)('A %s without end costs one restart and no second, a machine that
   expect(await second.other('sleep')).toBe('timed-out')
   await pause(1500)
   expect(await second.other('take', 'x')).toBe(1)
-}, 120_000)
+})

@@ -164,6 +164,6 @@ describe('a slow line', () => {
     const watchers = impatient.services.changes.watchers('clients')
     await expect.poll(() => watchers.size).toBe(1)
     line.die()
-    await expect.poll(() => watchers.size, { timeout: 4000 }).toBe(0)
+    await expect.poll(() => watchers.size).toBe(0)
   })
 })

@@ -133,7 +133,7 @@ it(`Nothing is lost, doubled or out of order in a storm (seed ${seed})`, async (
   await Promise.all(storms)
 
   for (const { device, diary } of people) {
-    await expect.poll(() => [...device.waiting.values()], { timeout: 60_000 }).toEqual([])
+    await expect.poll(() => [...device.waiting.values()]).toEqual([])
     expect(device.refusals).toEqual([])
     const shown = () => device.page().cache.collection('calEventsProf').find().map(nameOf).sort()
     await expect.poll(shown).toEqual([...diary.meetings].sort())

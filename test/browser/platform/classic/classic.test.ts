@@ -12,7 +12,7 @@ let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
   folder = await buildClassicPage()
   server = await startTestServer({ page: folder })
-}, 180_000)
+})
 
 afterAll(async () => {
   await server.close()

@@ -47,7 +47,7 @@ test('A workout that is corrected before it was sent comes back as corrected whe
   await typed.waitFor({ state: 'hidden' })
   calls.refusing = JSON.stringify('Fuerza')
   await line.mend()
-  await expect.poll(() => onDevice(page, 'calls'), { timeout: 20_000 }).toEqual([])
+  await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   await page.getByText('te espera al crear otro elemento').waitFor()
   await begin!(page)
   expect(await typed.inputValue()).toBe('Fuerza y salto')
@@ -86,7 +86,7 @@ test('Who goes on with a form whose last text is refused keeps both, and is not 
   await page.locator('#updateAccount #phone').fill('611222333')
   calls.refusing = JSON.stringify('Duerme mal')
   await line.mend()
-  await page.getByText('está de nuevo en su sitio').waitFor({ timeout: 20_000 })
+  await page.getByText('está de nuevo en su sitio').waitFor()
   calls.refusing = undefined
   await send(page, editor)
   await saved(page, editor, '611222333')
@@ -110,7 +110,7 @@ test('What is refused while the next one goes out is told, and waits for its for
   Object.assign(calls, { refusing: 'Primera', refused: [] })
   line.slow(1000, Infinity)
   await line.mend()
-  await expect.poll(() => calls.refused.length, { timeout: 20_000 }).toBe(1)
+  await expect.poll(() => calls.refused.length).toBe(1)
   await send(page, editor)
   await typed.waitFor({ state: 'hidden' })
   line.fast()
@@ -150,7 +150,7 @@ async function correctUnsent(page: Page, editor: Editor, text: string): Promise<
     await expect.poll(() => onDevice(page, 'calls')).not.toHaveLength(at)
   }
   await line.mend()
-  await expect.poll(() => onDevice(page, 'calls'), { timeout: 20_000 }).toEqual([])
+  await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   expect(await page.getByText('No se ha guardado').count()).toBe(0)
   expect(calls.done.findLast(({ args }) => args.includes(text))!.args).toContain(JSON.stringify(text))
 }
@@ -224,7 +224,7 @@ async function removeUnsent(page: Page, editor: Editor, remove: NonNullable<Edit
   await page.getByText(salvaged).waitFor()
   await remove(page, unsent)
   await line.mend()
-  await expect.poll(() => onDevice(page, 'calls'), { timeout: 20_000 }).toEqual([])
+  await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   expect(await records()).toEqual(before)
 }
 
