@@ -48,8 +48,8 @@ const own = {
   /** Somebody else is done with it at the second try. */
   wait: method('anyone', [], async ({ database, lock }) => {
     await lock(newId())
-    await database.query('SET LOCAL statement_timeout = 50')
-    await database.query(`SELECT pg_sleep(${tries++ ? 0 : 5})`)
+    await database.query(`SET LOCAL statement_timeout = ${tries++ ? 0 : 50}`)
+    await database.query('SELECT pg_sleep(0.2)')
     return 'done'
   }),
   take: method('anyone', [z.custom<string>((value) => parsed() || String(value).startsWith('good'))], () => 'taken'),
@@ -86,9 +86,9 @@ const request = (ip: string, milliseconds: number) => fetch(`${server.address}/a
 })
 
 it.each([
-  ['in a call', '203.0.113.11', (page: Page) => page.call('work', 500)],
-  ['after what a call has waited for', '203.0.113.12', (page: Page) => page.call('workAfterWaiting', 500)],
-  ['in a request', '203.0.113.13', (_: Page, ip: string) => request(ip, 500)],
+  ['in a call', '203.0.113.11', (page: Page) => page.call('work', 5000)],
+  ['after what a call has waited for', '203.0.113.12', (page: Page) => page.call('workAfterWaiting', 5000)],
+  ['in a request', '203.0.113.13', (_: Page, ip: string) => request(ip, 5000)],
 ])('Whoever has kept others waiting %s stands behind them', async (_, ip, use) => {
   const [greedy, other] = [pageFrom(ip), pageFrom('203.0.113.2')]
   await other.call('work', 0)
@@ -271,8 +271,7 @@ it('A list weighs by how many documents it follows, for as long as it is open', 
   const page = testPage(server)
   await new Promise<void>((ready) => void page.connection.open('every', [professionalId], ready))
   await expect.poll(held).toBeGreaterThan(200 * 125)
-  await pause(200)
-  expect(held()).toBeLessThan(200 * 125 + 10_000)
+  await expect.poll(held).toBeLessThan(200 * 125 + 10_000)
   page.close()
   await expect.poll(held).toBe(0)
 })
@@ -329,15 +328,16 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     ['his neighbours', '203.0.113.6', 1],
     ['people elsewhere', '203.0.113.7', 10],
   ])('answers %s at once, however many slow questions wait', async (_, ip, accounts) => {
-    let answered = 0
+    const holder = await database.hold()
+    await holder.query('SELECT pg_advisory_lock(1)')
     const slow = Array.from({ length: 20 }, async (_, place) => {
       await workFor('203.0.113.6', `greedy${place % accounts}`)
-      await database.query('SELECT pg_sleep(0.5)')
-      answered++
+      await database.query('SELECT pg_advisory_xact_lock(1)')
     })
     await workFor(ip, 'other')
-    await database.query('SELECT 1 AS quick')
-    expect(answered).toBe(0)
+    await expect(database.query('SELECT 1 AS quick')).resolves.toEqual([{ quick: 1 }])
+    await holder.query('SELECT pg_advisory_unlock(1)')
+    holder.release()
     await Promise.all(slow)
   })
 
