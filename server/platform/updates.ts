@@ -33,7 +33,10 @@ const longAgo = "at < now() - interval '1 hour'"
 export async function update(services: Services, updates: readonly Update[]): Promise<void> {
   const { database, db } = services
   // Those of a later version, from which somebody has gone back: it will find what is written from now on.
-  await database.query('DELETE FROM updates WHERE name <> ALL($1)', [updates.map(({ name }) => name)])
+  const later = 'FROM updates WHERE name <> ALL($1)'
+  const names = [updates.map(({ name }) => name)]
+  // To delete puts all records together (`database/sql.ts`), so that is left where there is nothing.
+  if ((await database.query(`SELECT ${later}`, names)).length) await database.query(`DELETE ${later}`, names)
   let isTold = !await db.accounts.count({})
   for (const { name, run } of updates) {
     await transaction(services, async (context) => {

@@ -6,7 +6,7 @@ import type { Database, Row } from './database'
 import { hasHistory, type History, type HistoryRow, historySql } from './history'
 import { channel, type Letter, Letters, type Notice } from './letters'
 import type { ServerCollection } from './schema'
-import { SqlText } from './sql'
+import { SqlText, togetherSql } from './sql'
 import { watchForVanished } from './vanished'
 
 const mostAtOnce = 500
@@ -106,6 +106,8 @@ export async function joinOthers(database: Database, changes: Changes, processNa
 
   const processes = await watchForVanished(database.query, () => changes.reload(), (areAllNew) => {
     changes.histories.mayBegin = areAllNew
+    // One of the version before has come, or come back, beside records that were parted meanwhile.
+    if (!areAllNew) database.query(togetherSql('clients')).catch((error: unknown) => report('Otros procesos', error))
   })
   const letters = new Letters(database, processName)
   changes.others = {

@@ -193,10 +193,26 @@ function pathSql(path: string): string {
   return `'{${path.replaceAll('.', ',')}}'`
 }
 
-/** Two columns may hold a document: what grows with the years lies apart in long ones (`history.ts`). */
+/**
+ * Puts long documents into one column again, for a version that knows no other: it would show clients without photos,
+ * and remove the files as nobody's.
+ */
+export const togetherSql = (collection: string) => `UPDATE "${collection}" SET version = version + 1,
+  doc = korvana_whole(doc, history, ARRAY(SELECT jsonb_object_keys(history))), history = NULL, history_key = NULL
+  WHERE history IS NOT NULL`
+
+/**
+ * Two columns may hold a document: what grows with the years lies apart in long ones (`history.ts`). Whoever goes back
+ * to a version before finds all in one piece: at its start it deletes from `updates`, whether there is anything or not.
+ */
 export const historyColumnsSql = (collection: string) => `DO $do$ BEGIN
   IF NOT EXISTS (SELECT FROM pg_attribute WHERE attrelid = '"${collection}"'::regclass AND attname = 'history') THEN
     ALTER TABLE "${collection}" ADD history jsonb, ADD history_key text;
+    CREATE OR REPLACE FUNCTION korvana_put_together() RETURNS trigger LANGUAGE plpgsql AS $body$ BEGIN
+      ${togetherSql(collection)};
+      RETURN NULL;
+    END $body$;
+    CREATE TRIGGER "put together" BEFORE DELETE ON updates EXECUTE FUNCTION korvana_put_together();
   END IF;
 END $do$`
 

@@ -9,6 +9,8 @@ const looksUntilGone = 3
 /** Of a process that finds histories where they lie apart (`history.ts`). Those of the version before have another. */
 export const newProcessName = () => `${beginning}${randomUUID()}`
 const beginning = 'korvana-2-'
+/** None is seen where the address of the database gives all processes another name. */
+const isAllNew = (names: string[]) => names.length > 0 && names.every((name) => name.startsWith(beginning))
 
 /**
  * A process that dies may have committed something that it has not told. Looks for those that have gone without having
@@ -27,7 +29,7 @@ export async function watchForVanished(
     const names = rows.map(({ name }) => name)
     const isMissed = present.some((name) => !ended.has(name) && !names.includes(name))
     present = names
-    looksWithoutFormer = names.every((name) => name.startsWith(beginning)) ? looksWithoutFormer + 1 : 0
+    looksWithoutFormer = isAllNew(names) ? looksWithoutFormer + 1 : 0
     areAllNew(looksWithoutFormer >= looksUntilGone)
     if (isMissed) vanished()
   }

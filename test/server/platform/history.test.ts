@@ -4,6 +4,7 @@ import { afterAll, expect, it } from 'vitest'
 import type { Client } from '@/collections/clients'
 import { pick } from '@/server/platform/database/changes'
 import { pagesOf } from '@/server/platform/database/pages'
+import { update } from '@/server/platform/updates'
 import { memberPassword, testPage, testServer } from '../support'
 import { longAgo, testTeam } from '../team'
 
@@ -85,13 +86,30 @@ it('A message writes neither measurements nor plans', async () => {
   expect(await partsOf(id)).toEqual(before)
 })
 
-it.runIf(isShared)('A record stays in one piece beside a process of the version before', async () => {
+it('Who goes back to a version before finds long records in one piece, each time', async () => {
   const { id } = await newClient('Eva', [], grown())
+  for (const tag of ['first', 'second']) {
+    await db.clients.update(id, (client) => void (client.tags = [tag]))
+    await update(server.services, [])
+    expect((await partsOf(id)).key).not.toBeNull()
+    // As that version does at its start.
+    await database.query('DELETE FROM updates WHERE name <> ALL($1)', [[]])
+    const [row] = await database.query<{ doc: Client }>('SELECT doc FROM clients WHERE id = $1', [id])
+    expect(row!.doc.evolution.checks).toHaveLength(50)
+    expect(row!.doc).toEqual(await db.clients.get(id))
+  }
+})
+
+it.runIf(isShared)('A record is and stays in one piece beside a process of the version before', async () => {
+  const { id } = await newClient('Eva', [], grown())
+  const mark = () => db.clients.update(id, (client) => void (client.tags = [words(9)]))
+  await mark()
+  expect((await partsOf(id)).key).not.toBeNull()
   const former = new pg.Client({ connectionString: process.env.TEST_DATABASE_URL, application_name: 'korvana-1' })
   await former.connect()
   const { histories } = server.services.changes
   await expect.poll(() => histories.mayBegin).toBe(false)
-  const mark = () => db.clients.update(id, (client) => void (client.tags = [words(9)]))
+  await expect.poll(async () => (await partsOf(id)).key).toBeNull()
   await mark()
   expect((await partsOf(id)).key).toBeNull()
   await former.end()
