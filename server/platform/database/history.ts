@@ -67,7 +67,6 @@ export function whole<T extends Document>(collection: ServerCollection, { rest, 
 function giveLater(record: object, name: string, read: () => unknown): void {
   const usual = { configurable: true, enumerable: true }
   const set = (value: unknown) => {
-    unread.delete(record)
     Object.defineProperty(record, name, { ...usual, value, writable: true })
   }
   const get = () => {
@@ -86,7 +85,9 @@ export function split<T extends Document>(collection: ServerCollection, document
   const places = placesIn(collection, document)
   const isUnread = ([field, names]: [string, string[]]) => {
     const record = recordAt(document, field)
-    return unread.get(record) === former.history && names.every((name) => name in record)
+    // What was read or set is a plain field by then, also if it had been deleted before.
+    const isUntouched = (name: string) => !!Object.getOwnPropertyDescriptor(record, name)?.get
+    return unread.get(record) === former.history && names.every(isUntouched)
   }
   const isLeft = former.history && placesIn(collection, former.rest).length === places.length && places.every(isUnread)
   const rest = { ...document }

@@ -36,6 +36,7 @@ const changes: ((part: Part, place: Place, client: Client) => unknown)[] = [
   (part, { list, personal }) => ([part[list], personal.forms] = [personal.forms, part[list]]),
   (part, { list }) => (part[list] = undefined),
   (part, { list }) => delete part[list],
+  (part, { list, text }) => delete part[list] && (part[list] = [text]),
   (part, { text }) => (part.beside = [text]),
   (part, { name, text }, client) => (client[name] = { ...part, beside: [text] }),
   (part, { name }, client) => (client[name] = structuredClone(part)),
