@@ -120,6 +120,8 @@ export class Changes {
   }
 
   publish(change: Change): void {
+    // What people have deleted is nobody's to keep.
+    if (!change.document) this.histories.forget(change.id)
     const watchers = this.collections.get(change.collection)
     watchers?.tell(change)
     this.afterTelling?.(change, !!watchers?.isHeld(change.id))

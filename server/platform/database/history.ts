@@ -136,14 +136,18 @@ export class Histories {
   }
 
   keep(id: string, history: History): void {
-    this.length += history.text.length - (this.known.get(id)?.text.length ?? 0)
     // The last one at the end.
-    this.known.delete(id)
+    this.forget(id)
     this.known.set(id, history)
-    for (const [oldest, { text }] of this.known) {
+    this.length += history.text.length
+    for (const oldest of this.known.keys()) {
       if (this.length <= mostRemembered) break
-      this.known.delete(oldest)
-      this.length -= text.length
+      this.forget(oldest)
     }
+  }
+
+  forget(id: string): void {
+    this.length -= this.known.get(id)?.text.length ?? 0
+    this.known.delete(id)
   }
 }

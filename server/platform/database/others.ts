@@ -92,6 +92,7 @@ export async function joinOthers(database: Database, changes: Changes, processNa
 
   function hear(notice: Notice): void {
     const [collection, id, version] = notice
+    if (version === null) changes.histories.forget(id)
     if (!changes.watched(collection)) {
       if (!isToBeRead(notice)) recent.note(keyOf(collection, id), version ?? Infinity)
       return

@@ -100,6 +100,16 @@ it('Who goes back to a version before finds long records in one piece, each time
   }
 })
 
+it('What a deleted client had measured leaves the memory of all processes', async () => {
+  const { id } = await newClient('Eva', [], grown())
+  await db.clients.update(id, (client) => void (client.tags = []))
+  const memories = [server, elsewhere].map(({ services }) => services.changes.histories)
+  for (const { services } of [server, elsewhere]) await services.db.clients.get(id)
+  expect(memories.every((histories) => histories.get(id))).toBe(true)
+  await db.clients.remove(id)
+  await expect.poll(() => memories.some((histories) => histories.get(id))).toBe(false)
+})
+
 it.runIf(isShared)('A record is and stays in one piece beside a process of the version before', async () => {
   const { id } = await newClient('Eva', [], grown())
   const mark = () => db.clients.update(id, (client) => void (client.tags = [words(9)]))
