@@ -38,7 +38,8 @@ export async function clientCounts(
     `SELECT trainer,
       count(*) FILTER (WHERE ${sql.where(paying)})::int AS "activeClientsPay",
       count(*) FILTER (WHERE ${sql.where(guests)})::int AS "activeClientsGuest"
-    FROM ${unpacked('clients', sql.where(ofTeam(teamId)))}, ${elements('subscriptionData.collaboratorId')} AS trainer
+    FROM ${unpacked('clients', sql.where(ofTeam(teamId)), [])},
+      ${elements('subscriptionData.collaboratorId')} AS trainer
     GROUP BY trainer`,
     sql.values,
   )
@@ -56,7 +57,7 @@ export async function meanCompliance(
     `coalesce(round(avg((${fieldSql(`subscriptionData.compliance.${span}`)} #>> '{}')::numeric)), 100)::int AS ${span}`
   const rows = await database.query<Record<keyof Compliance, number> & { trainer: string }>(
     `SELECT trainer, ${mean('day')}, ${mean('week')}, ${mean('month')}
-    FROM ${unpacked('clients', training)}, ${elements('subscriptionData.collaboratorId')} AS trainer
+    FROM ${unpacked('clients', training, [])}, ${elements('subscriptionData.collaboratorId')} AS trainer
     GROUP BY trainer`,
     sql.values,
   )
@@ -94,7 +95,7 @@ export async function gatherClientTags(
   await db.professionals.update(teamId, () => {})
   const sql = new SqlText()
   const rows = await database.query<{ tag: string }>(
-    `SELECT DISTINCT tag FROM ${unpacked('clients', sql.where(ofTeam(teamId)))}, ${elements('tags')} AS tag`,
+    `SELECT DISTINCT tag FROM ${unpacked('clients', sql.where(ofTeam(teamId)), [])}, ${elements('tags')} AS tag`,
     sql.values,
   )
   await db.professionals.update(teamId, (owner) => {
@@ -119,7 +120,7 @@ export async function withoutTasks(
     SELECT FROM "calEvents" WHERE ${fieldSql('clientId')} = to_jsonb(clients.id) AND ${sql.where(upcoming)}
   )`
   const rows = await database.query<{ client: Client }>(
-    `SELECT ${pickSql(sql, idleFields)} AS client FROM ${unpacked('clients', idle)}`,
+    `SELECT ${pickSql(sql, idleFields)} AS client FROM ${unpacked('clients', idle, [])}`,
     sql.values,
   )
   return rows.map(({ client }) => client).sort((one, other) => fullName(one).localeCompare(fullName(other), 'es'))

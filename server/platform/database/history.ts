@@ -7,10 +7,18 @@ import type { ServerCollection } from './schema'
 
 /**
  * What grows with the years lies in a column of its own in long documents, so that only the rest is read, compared and
- * written for the sake of a mark: vertical partitioning. No selector may name these lists.
+ * written for the sake of a mark: vertical partitioning.
  */
 const grown: { [K in ServerCollection]?: Record<string, string[]> } = {
   clients: { evolution: ['checks', 'metrics', 'photos'], nutrition: ['plan'], personalData: ['forms'] },
+}
+
+const lists = Object.values(grown).flatMap(Object.entries<string[]>)
+  .flatMap(([field, names]) => names.map((name) => `${field}.${name}`))
+
+/** It would find nothing in them, without a word. */
+export function expectNoList(path: string): void {
+  if (lists.includes(path)) throw new Error(`No selector may name ${path}, which lies apart`)
 }
 
 /** In letters. Shorter documents stay in one piece. */

@@ -3,6 +3,7 @@ import { instant, readOrder } from '@/both/platform/order'
 import { marks, type Sought } from '@/both/platform/search'
 import { type Clause, clauses, Condition, type Range, type Selector } from '@/both/platform/selector'
 import type { Elements, Fields } from './changes'
+import { expectNoList } from './history'
 import type { ServerCollection } from './schema'
 
 /**
@@ -36,6 +37,7 @@ export class SqlText {
   }
 
   private clause(path: string, wanted: unknown, isRough: boolean): string {
+    expectNoList(path)
     const field = path === '_id' ? 'to_jsonb(id)' : fieldSql(path)
     if (!(wanted instanceof Condition)) {
       if (path === '_id') return `id = ${this.value(wanted)}`
@@ -231,7 +233,7 @@ export const documentSql = (records: readonly string[]) => (records.length
  * The documents of a collection as a table to take fields from. A large one is stored compressed, and each look at a
  * field would unpack it again: here it is unpacked once.
  */
-export const unpacked = (collection: string, where: string, grown: readonly string[] = []) =>
+export const unpacked = (collection: string, where: string, grown: readonly string[]) =>
   `(SELECT id, version, ${documentSql(grown)} AS doc FROM "${collection}" WHERE ${where} OFFSET 0)
   AS "${collection}"`
 
