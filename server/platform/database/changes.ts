@@ -2,7 +2,7 @@ import { editsBetween } from '@/both/platform/edits'
 import { Condition, matcher, type Selector, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
-import { Histories, type History, whole } from './history'
+import { grownIn, Histories, type History, whole } from './history'
 import type { Letters } from './letters'
 import type { ServerCollection } from './schema'
 
@@ -28,14 +28,25 @@ export class Change {
     return this.history?.key === this.previous?.history?.key ? undefined : this.history
   }
 
-  private get whole(): Document | undefined {
-    return this.document && whole(this.collection, { rest: this.document, history: this.history })
+  /** Nothing where the fields need a history that has not been read. */
+  private shown(fields?: Fields): Document | undefined {
+    const { collection, document: rest, history } = this
+    if (!rest || !history || !grownIn(collection, fields).length) return rest && pick(rest, fields)
+    return history.text === undefined ? undefined : pick(whole(collection, { rest, history }), fields)
   }
 
-  /** The document as pages receive it, written once for all who get the same fields. */
+  /** The document as pages receive it, written once for all who get the same fields, if all of it was read. */
   text(fields?: Fields): string | undefined {
-    if (!this.texts.has(fields)) this.texts.set(fields, this.whole && JSON.stringify(pick(this.whole, fields)))
+    if (!this.texts.has(fields)) {
+      const shown = this.shown(fields)
+      this.texts.set(fields, shown && JSON.stringify(shown))
+    }
     return this.texts.get(fields)
+  }
+
+  /** Of all that it has, as far as that was read. */
+  get length(): number {
+    return (this.ownText()?.length ?? 0) + (this.history?.text?.length ?? 0)
   }
 
   /** The document as this process keeps it, beside its history. */
@@ -45,18 +56,22 @@ export class Change {
 
   /** The edits that lead here from `previous`, as JSON; nothing where that is unknown or the document is shorter. */
   edits(fields?: Fields): string | undefined {
-    const isHistoryLeft = this.previous?.history?.key === this.history?.key
-    const [before, after] = isHistoryLeft
-      ? [this.previous?.document, this.document]
-      : [this.previous?.whole, this.whole]
-    if (!before || !after) return undefined
     const key = JSON.stringify(fields)
-    if (!this.editTexts.has(key)) {
-      const text = JSON.stringify(editsBetween(pick(before, fields), pick(after, fields)))
-      // A few edits are not worth writing out a large document to compare them with.
-      this.editTexts.set(key, text.length > 1000 && text.length > this.text(fields)!.length ? undefined : text)
-    }
+    if (!this.editTexts.has(key)) this.editTexts.set(key, this.newEdits(fields))
     return this.editTexts.get(key)
+  }
+
+  private newEdits(fields?: Fields): string | undefined {
+    const { previous, document } = this
+    if (!previous?.document || !document) return undefined
+    const isHistoryLeft = previous.history?.key === this.history?.key
+    const [before, after] = isHistoryLeft
+      ? [pick(previous.document, fields), pick(document, fields)]
+      : [previous.shown(fields), this.shown(fields)]
+    if (!before || !after) return undefined
+    const text = JSON.stringify(editsBetween(before, after))
+    // A few edits are not worth writing out a large document to compare them with.
+    return text.length > 1000 && text.length > (this.text(fields)?.length ?? Infinity) ? undefined : text
   }
 }
 

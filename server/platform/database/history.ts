@@ -27,8 +27,18 @@ const shortest = 8000
 export interface History {
   /** Another one after each change: whoever knows the history by it need not read it again. */
   key: string
-  /** The records that have grown fields, with these alone, as JSON. */
-  text: string
+  /** The records that have grown fields, with these alone, as JSON. Missing where nobody has needed it so far. */
+  text?: string
+}
+
+/** Somebody looks at a history that has not been read. */
+export class Unread extends Error {
+  override message = 'A history that has not been read'
+}
+
+export function textOf({ text }: History): string {
+  if (text === undefined) throw new Unread()
+  return text
 }
 
 /** A document as it is stored. */
@@ -65,7 +75,7 @@ export function whole<T extends Document>(collection: ServerCollection, { rest, 
     const record = { ...recordAt(rest, field) }
     unread.set(record, history)
     for (const name of names) {
-      giveLater(record, name, () => (parts ??= JSON.parse(history.text) as Records)[field]?.[name])
+      giveLater(record, name, () => (parts ??= JSON.parse(textOf(history)) as Records)[field]?.[name])
     }
     Reflect.set(document, field, record)
   }
@@ -111,17 +121,20 @@ export function split<T extends Document>(collection: ServerCollection, document
 
 /** Whoever has only looked at the history has not changed it. */
 const renewed = (former: History | undefined, text: string): History =>
-  (former && isDeepStrictEqual(JSON.parse(former.text), JSON.parse(text)) ? former : { key: randomUUID(), text })
+  (former?.text && isDeepStrictEqual(JSON.parse(former.text), JSON.parse(text)) ? former : { key: randomUUID(), text })
 
-/** What a statement gives of the history. */
+/** What a statement gives of the history: it alone, or also its text. */
 export interface HistoryRow {
   history_key?: string | null
   history?: string | null
 }
 
+/** To be written beside a document, within its row. */
+export const historyJson = (history: History) => `"history":${textOf(history)},"history_key":"${history.key}"`
+
 /** These columns. `known` is a parameter with the keys of the histories that need not come again, in one text. */
-export const historySql = (known: string) =>
-  `, history_key, CASE WHEN strpos(${known}, history_key) > 0 THEN NULL ELSE history::text END AS history`
+export const historySql = (known: string, isNeeded = 'true') =>
+  `, history_key, CASE WHEN ${isNeeded} AND strpos(${known}, history_key) = 0 THEN history::text END AS history`
 
 const mostRemembered = 16 * 1024 * 1024
 
@@ -129,25 +142,27 @@ const mostRemembered = 16 * 1024 * 1024
 export class Histories {
   /** Whether no process is at work to which a document without its history would be the whole. */
   mayBegin = true
-  private readonly known = new Map<string, History>()
+  private readonly known = new Map<string, Required<History>>()
   private length = 0
 
-  get(id: string): History | undefined {
+  get(id: string): Required<History> | undefined {
     return this.known.get(id)
   }
 
-  /** The history that has come with a document, or else the one that was known when it was asked for. */
-  take(id: string, { history_key: key, history: text }: HistoryRow, known?: History): History | undefined {
-    const history = key && text ? { key, text } : key ? known : undefined
-    if (history) this.keep(id, history)
+  /** The history of a document: the one that has come with it, or else the known one, if it is that. */
+  take(id: string, { history_key: key, history: text }: HistoryRow, known: History | undefined = this.get(id)) {
+    if (!key) return undefined
+    const history: History = text ? { key, text } : known?.key === key ? known : { key }
+    if (history.text) this.keep(id, history)
     return history
   }
 
   keep(id: string, history: History): void {
+    const text = textOf(history)
     // The last one at the end.
     this.forget(id)
-    this.known.set(id, history)
-    this.length += history.text.length
+    this.known.set(id, { ...history, text })
+    this.length += text.length
     for (const oldest of this.known.keys()) {
       if (this.length <= mostRemembered) break
       this.forget(oldest)

@@ -58,11 +58,15 @@ export async function joinOthers(database: Database, changes: Changes, processNa
 
   async function read(notices: Notice[]): Promise<Told[]> {
     const sql = new SqlText()
-    const known = new Map(notices.map(([, id]) => [id, changes.histories.get(id)]))
+    // Only where the one before is known can be told what has changed in a history.
+    const known = new Map(notices.map(([name, id]) => [id, recent.historyOf(keyOf(name, id))]))
     const selects = [...new Set(notices.map(([collection]) => collection))].map((name) => {
       const ids = notices.filter(([collection]) => collection === name).map(([, id]) => id)
-      const keys = ids.map((id) => known.get(id)?.key).join()
-      const history = hasHistory(name) ? historySql(sql.value(keys)) : ', NULL AS history_key, NULL AS history'
+      const former = ids.filter((id) => known.get(id))
+      const keys = former.map((id) => known.get(id)!.key).join()
+      const history = hasHistory(name)
+        ? historySql(sql.value(keys), `id = ANY(${sql.value(former)})`)
+        : ', NULL AS history_key, NULL AS history'
       return `SELECT '${name}' AS collection, id, version, doc${history} FROM "${name}"
         WHERE id = ANY(${sql.value(ids)})`
     })
@@ -134,7 +138,7 @@ interface Remembered {
   history?: History
 }
 
-const sizeOf = ({ text = '', history }: Partial<Remembered> = {}) => text.length + (history?.text.length ?? 0)
+const sizeOf = ({ text = '', history }: Partial<Remembered> = {}) => text.length + (history?.text?.length ?? 0)
 
 /** What was last told of each document, and in which version. */
 class Recent {
@@ -150,6 +154,10 @@ class Recent {
     const known = this.documents.get(key)
     if (!known) return undefined
     return new Change(collection, id, known.version, JSON.parse(known.text) as Document, undefined, known.history)
+  }
+
+  historyOf(key: string): History | undefined {
+    return this.documents.get(key)?.history
   }
 
   versionOf(key: string): number {

@@ -1,8 +1,9 @@
 import { editsBetween } from '@/both/platform/edits'
 import type { Document } from '@/collections/types'
-import { grownIn } from './history'
+import type { Row } from './database'
+import { hasHistory, type History, historyJson, type HistoryRow } from './history'
 import type { ServerCollection } from './schema'
-import { documentSql } from './sql'
+import { isInTime } from './sql'
 
 /** How many documents are changed at once: only what differs travels to the database, and not all in one piece. */
 
@@ -31,11 +32,35 @@ export function withParts<T extends Document>(before: T, { parts, gone }: Change
   return Object.fromEntries(Object.entries({ ...before, ...parts }).filter(isLeft)) as unknown as T
 }
 
-/** To be given the changed parts of documents as JSON. Where those have grown, a document is put together again. */
-export function changePartsSql(collection: ServerCollection, changes: readonly ChangedParts[]): string {
-  const isTogether = changes.some(({ parts, gone }) => grownIn(collection, [...Object.keys(parts), ...gone]).length)
-  const document = documentSql(isTogether ? grownIn(collection) : [])
-  return `UPDATE "${collection}" SET version = version + 1${isTogether ? ', history = NULL, history_key = NULL' : ''},
-    doc = (${document} - ARRAY(SELECT jsonb_array_elements_text(given -> 'gone'))) || (given -> 'parts')
-    FROM jsonb_array_elements($1::jsonb) AS given WHERE id = given ->> 'id'`
+/** Where only its history changes. */
+export const unchanged = ({ _id: id }: Document): ChangedParts => ({ id, parts: {}, gone: [] })
+
+/** A changed document as `changePartsSql` is given it, with its history if that has changed too. */
+export function partsJson(changed: ChangedParts, history?: History): string {
+  const text = JSON.stringify(changed)
+  return history ? `${text.slice(0, -1)},${historyJson(history)}}` : text
+}
+
+const newHistorySql = `,
+  history = coalesce(given -> 'history', history), history_key = coalesce(given ->> 'history_key', history_key)`
+
+export const changePartsSql = (collection: ServerCollection) => `UPDATE "${collection}" SET version = version + 1,
+  doc = (doc - ARRAY(SELECT jsonb_array_elements_text(given -> 'gone'))) || (given -> 'parts')
+  ${hasHistory(collection) ? newHistorySql : ''}
+  FROM jsonb_array_elements($1::jsonb) AS given WHERE id = given ->> 'id'`
+
+/** One of many documents. There may have been no time left for it. */
+export interface ManyRow extends Row, HistoryRow {
+  id: string
+  version: number
+  text: string | null
+}
+
+/** Reads the documents with the ids that it is given as a list in JSON, and their histories if that is asked for. */
+export function manySql(collection: ServerCollection, isWhole: boolean): string {
+  const columns = hasHistory(collection) ? ', history_key, history' : ''
+  const histories = `, history_key${isWhole ? ', CASE WHEN "isBegun" THEN history::text END AS history' : ''}`
+  return `SELECT id, version, CASE WHEN "isBegun" THEN doc::text END AS text${columns && histories} FROM (
+    SELECT id, version, doc${columns}, ${isInTime} AS "isBegun" FROM "${collection}"
+    WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb)) OFFSET 0) AS found`
 }

@@ -1,4 +1,5 @@
 import type { Change } from './changes'
+import { historyJson } from './history'
 import type { ServerCollection } from './schema'
 
 interface Statement {
@@ -102,7 +103,7 @@ export class Planned {
 const isHeld = ({ text }: PlannedWrite) => text === undefined
 
 export const lengthOf = ({ change, text }: PlannedWrite) =>
-  (text === undefined ? 0 : text.length + (change.newHistory?.text.length ?? 0))
+  (text === undefined ? 0 : text.length + (change.newHistory?.text?.length ?? 0))
 
 /** What is written of a document: it alone, or with a history that has changed. */
 const [oneColumn, bothColumns] = [['doc jsonb'], ['doc jsonb', 'history jsonb', 'history_key text']].map((columns) => {
@@ -120,7 +121,7 @@ export function insertionOf({ change, text }: PlannedWrite, shared: boolean): In
     return { sql: `${holding}${shared ? ' FOR SHARE OF stored' : ''}`, row: `{${given},"version":${version}}` }
   }
   const { names, types, values } = newHistory ? bothColumns : oneColumn
-  const history = newHistory ? `,"history":${newHistory.text},"history_key":"${newHistory.key}"` : ''
+  const history = newHistory ? `,${historyJson(newHistory)}` : ''
   const content = `"doc":${text}${history}}`
   if (!previous) {
     const sql = `INSERT INTO "${collection}" (id, version, ${names}) SELECT id, 1, ${names}

@@ -71,7 +71,7 @@ export class Session {
   /** Whether there is more to store than before, but for marks and dates. What is owed goes again. */
   get hasGrown(): boolean {
     const sizes = [...this.made, ...this.planned.changes()].filter(({ collection }) => collection !== 'deliveries')
-      .map((change) => (change.text()?.length ?? 0) - (change.previous?.text()?.length ?? 0))
+      .map(({ length, previous }) => length - (previous?.length ?? 0))
     return sizes.reduce((sum, size) => sum + size, 0) > mark * sizes.length
   }
 

@@ -8,16 +8,18 @@ import { Change, type Changes, type Elements, type Fields } from './changes'
 import type { Database, Row } from './database'
 import type { ServerDocuments } from './documents'
 import {
-  grownIn, hasHistory, type History, type HistoryRow, historySql, type Parted, split, whole,
+  grownIn, hasHistory, type History, type HistoryRow, historySql, type Parted, split, Unread, whole,
 } from './history'
 import { expectNoTransaction } from './openTransaction'
 import { joinOthers } from './others'
-import { type ChangedParts, changedParts, changePartsSql, inGroups, withParts } from './parts'
+import {
+  type ChangedParts, changedParts, changePartsSql, inGroups, type ManyRow, manySql, partsJson, unchanged, withParts,
+} from './parts'
 import { insertionOf, insertSql, type PlannedWrite } from './planned'
 import { type Indexes, prepareSchema, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
-import { documentSql, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
+import { mostFoundAgain, orderSql, parted, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
@@ -44,7 +46,10 @@ export interface ServerStored<T extends Document> extends Stored<T> {
   insertMissing(documents: readonly T[]): Promise<void>
   /** `update` for the documents of a selector; not for fields that only one may hold. */
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void>
-  /** An update of Korvana itself may let a document outgrow its bound. */
+  /**
+   * Of what lies apart (`history.ts`) the documents that it gives have only what `change` has looked at. An update of
+   * Korvana itself may let one outgrow its bound.
+   */
   updateEach(ids: readonly string[], change: (document: T) => void, mayOutgrow?: boolean): Promise<readonly T[]>
   /**
    * The ids in groups for one transaction each: so many at most, and fewer where the documents are large. Everybody
@@ -97,21 +102,24 @@ interface HeldRow<T> extends StoredRow<T>, HistoryRow {
   version: number
 }
 
-/** One that there may have been no time left for. */
-interface LateRow extends Row {
-  id: string
-  version: number
-  text: string | null
-}
-
 /** A stored document, and what is to become of it. */
 interface Reworked<T> {
   version: number
-  before: T
-  after: T
-  /** What that changes, if anything. */
-  parts: ChangedParts | undefined
+  before: Parted<T>
+  after: Parted<T>
+  /** What that changes beside the history, if anything. */
+  parts?: ChangedParts
 }
+
+/** What is done to many documents. */
+interface Rework<T> {
+  change(document: T): void
+  mayOutgrow?: boolean
+  /** By their ids, as far as it has come. */
+  reworked: Map<string, Reworked<T>>
+}
+
+type Reader = Pick<Database, 'query'>
 
 /** What goes into one statement: a few large documents fill the memory as well as many small ones. */
 const mostTogether = { documents: 50, length: 1024 * 1024 }
@@ -136,7 +144,7 @@ class Collection<T extends Document> implements Stored<T> {
     return new Collection(this.name, this.unique, this.common, this.changes, session)
   }
 
-  private get database(): Pick<Database, 'query'> {
+  private get database(): Reader {
     const session = this.session()
     if (!session) expectNoTransaction(besideContext)
     return session ?? this.common
@@ -284,9 +292,10 @@ class Collection<T extends Document> implements Stored<T> {
 
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void> {
     return this.write(async (session) => {
-      const text = `(${documentSql(grownIn(this.name))})::text AS text`
-      const rows = await this.hold<TextRow>(session, `version, ${text}`, selector)
-      await this.storeAll(session, rows.map((row) => this.rework(row, change)))
+      const columns = `id, version, doc::text AS text${hasHistory(this.name) ? ', history_key' : ''}`
+      const reworked = new Map<string, Reworked<T>>()
+      await this.reworkRows(session, await this.hold<ManyRow>(session, columns, selector), { change, reworked })
+      await this.storeAll(session, [...reworked.values()])
     })
   }
 
@@ -297,28 +306,15 @@ class Collection<T extends Document> implements Stored<T> {
       return [await this.update(ids[0]!, change)].filter((changed) => changed !== undefined)
     }
     const reworked = new Map<string, Reworked<T>>()
-    const chosen = 'id IN (SELECT jsonb_array_elements_text($1::jsonb))'
-    const named = unpackedInTime(this.name, chosen, grownIn(this.name))
-    const rework = async (database: Pick<Database, 'query'>, some: readonly string[]): Promise<void> => {
-      // Between two groups, all others have their turn.
-      for (const group of inGroups(some)) {
-        const reading = `SELECT id, version, doc::text AS text FROM ${named}`
-        const rows = await database.query<LateRow>(reading, [JSON.stringify(group)])
-        for (const { id, version, text } of rows) {
-          if (text) reworked.set(id, this.rework({ version, text }, change, mayOutgrow))
-        }
-        // Large ones fill a statement by themselves, and leave the others of their group for the next.
-        await rework(database, rows.flatMap(({ id, text }) => (text ? [] : id)))
-      }
-    }
-    await rework(this.database, ids)
+    const rework = { change, mayOutgrow, reworked }
+    await this.reworkAll(this.database, ids, rework)
     return this.write(async (session) => {
       const held = await this.hold<{ id: string; version: number }>(session, 'id, version', { _id: oneOf(ids) })
       const late = held.filter(({ id, version }) => reworked.get(id)?.version !== version)
-      await rework(session, late.map(({ id }) => id))
+      await this.reworkAll(session, late.map(({ id }) => id), rework)
       const changes = held.flatMap(({ id }) => reworked.get(id) ?? [])
       await this.storeAll(session, changes)
-      return changes.map(({ after }) => after)
+      return changes.map(({ after }) => whole(this.name, after))
     })
   }
 
@@ -351,23 +347,57 @@ class Collection<T extends Document> implements Stored<T> {
     return session.execute<R>(`SELECT ${columns} FROM ${holding}`, sql.values)
   }
 
-  private rework({ version, text }: TextRow, change: (document: T) => void, mayOutgrow = false): Reworked<T> {
+  /** Reads many documents and changes them, with the histories of those alone for which that needs them. */
+  private async reworkAll(database: Reader, ids: readonly string[], rework: Rework<T>, isWhole = false): Promise<void> {
+    // Between two groups, all others have their turn.
+    for (const group of inGroups(ids)) {
+      const rows = await database.query<ManyRow>(manySql(this.name, isWhole), [JSON.stringify(group)])
+      await this.reworkRows(database, rows, rework, isWhole)
+    }
+  }
+
+  private async reworkRows(database: Reader, rows: ManyRow[], rework: Rework<T>, isWhole = false): Promise<void> {
+    const late: string[] = []
+    const unread: string[] = []
+    for (const row of rows) {
+      const one = row.text && this.rework(row, row.text, rework)
+      if (one) rework.reworked.set(row.id, one)
+      else (row.text ? unread : late).push(row.id)
+    }
+    // Large ones fill a statement by themselves, and leave the others of their group for the next.
+    await this.reworkAll(database, late, rework, isWhole)
+    await this.reworkAll(database, unread, rework, true)
+  }
+
+  /** Nothing where the change looks at a history that has not been read. */
+  private rework(row: ManyRow, text: string, { change, mayOutgrow }: Rework<T>): Reworked<T> | undefined {
+    const { id, version } = row
+    const history = this.changes.histories.take(id, row)
     // To read it twice takes a fraction of the time that a copy of its objects does.
-    const [before, changed] = [JSON.parse(text), JSON.parse(text)] as [T, T]
-    change(changed)
-    changed._id = before._id
-    if (!mayOutgrow) boundedText(this.name, { rest: changed }, { rest: before })
-    const parts = changedParts(before, changed)
-    return { version, before, after: parts ? withParts(before, parts) : before, parts }
+    const before = { rest: JSON.parse(text) as T, history }
+    try {
+      const changed = whole(this.name, { rest: JSON.parse(text) as T, history })
+      change(changed)
+      changed._id = id
+      const after = history ? split(this.name, changed, before) : { rest: changed }
+      if (!mayOutgrow) boundedText(this.name, after, before)
+      const parts = changedParts(before.rest, after.rest)
+      return { version, before, after: { ...after, rest: parts ? withParts(before.rest, parts) : before.rest }, parts }
+    } catch (error) {
+      if (error instanceof Unread) return undefined
+      throw error
+    }
   }
 
   private async storeAll(session: Session, changes: Reworked<T>[]): Promise<void> {
-    for (const group of inGroups(changes.filter(({ parts }) => parts))) {
-      const given = group.flatMap(({ parts = [] }) => parts)
-      await session.execute(changePartsSql(this.name, given), [JSON.stringify(given)])
+    const isChanged = ({ parts, before, after }: Reworked<T>) => parts || after.history !== before.history
+    for (const group of inGroups(changes.filter(isChanged))) {
+      const rows = group.map(({ before, after, parts = unchanged(before.rest) }) =>
+        partsJson(parts, after.history === before.history ? undefined : after.history))
+      await session.execute(changePartsSql(this.name), [`[${rows.join()}]`])
       for (const { version, before, after } of group) {
-        const previous = new Change(this.name, after._id, version, before)
-        session.changed(new Change(this.name, after._id, version + 1, after, previous))
+        const previous = new Change(this.name, after.rest._id, version, before.rest, undefined, before.history)
+        session.changed(new Change(this.name, after.rest._id, version + 1, after.rest, previous, after.history))
       }
     }
   }

@@ -160,6 +160,8 @@ export class LiveQuery implements Watcher {
     const { fields } = this.query
     const held = this.held.get(change.id)
     const edits = held && held.version === change.previous?.version ? change.edits(fields) : undefined
+    // It shows a history that nobody has read for the change.
+    if (!edits && change.text(fields) === undefined) return void this.renew()
     this.hold(now)
     if (edits === '[]') return
     if (edits && this.audience.edit) this.audience.edit(change.id, edits)

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import pg from 'pg'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
 import type { Client } from '@/collections/clients'
 import { pick } from '@/server/platform/database/changes'
 import { pagesOf } from '@/server/platform/database/pages'
@@ -84,6 +84,23 @@ it('A message writes neither measurements nor plans', async () => {
   expect(before.own).toBeLessThan(3000)
   await talk()
   expect(await partsOf(id)).toEqual(before)
+})
+
+it('A message to many reads no histories, and what they all are given leaves theirs apart', async () => {
+  const ids = await Promise.all(['Eva', 'Noa'].map(async (name) => (await newClient(name, [], grown())).id))
+  const each = (change: (client: Client) => void) => db.clients.updateEach(ids, change)
+  for (const id of ids) await db.clients.update(id, (client) => void (client.tags = []))
+  const before = await Promise.all(ids.map(partsOf))
+  const asked = vi.spyOn(database, 'query')
+  await owner.call('addMessageToMultipleClients', 'Hola', 'clients', ids.map((_id) => ({ _id })))
+  const given = await Promise.all(asked.mock.results.map(({ value }) => value as Promise<{ history?: string }[]>))
+  expect(given.flat().filter(({ history }) => history)).toEqual([])
+  expect((await Promise.all(ids.map(partsOf))).map(({ key }) => key)).toEqual(before.map(({ key }) => key))
+  await each(({ evolution }) => void evolution.checks!.push(added))
+  for (const [place, id] of ids.entries()) {
+    const { own, key } = await partsOf(id)
+    expect([own < 3000, !!key, key === before[place]!.key]).toEqual([true, true, false])
+  }
 })
 
 it('Who goes back to a version before finds long records in one piece, each time', async () => {
