@@ -59,14 +59,18 @@ export async function told(page: Page, success: string): Promise<void> {
   const news = newsOf(page, success)
   await news.waitFor()
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])
-  await page.evaluate((texts) => {
+  await takeAway(page, success, waits)
+  await news.waitFor({ state: 'hidden' })
+}
+
+/** Closes the news that have one of these texts. */
+export const takeAway = (page: Page, ...texts: string[]) =>
+  page.evaluate((texts) => {
     dispatchEvent(new Event('pointerdown'))
     for (const toast of document.querySelectorAll('.toast')) {
       if (texts.some((text) => toast.textContent.includes(text))) toast.querySelector('button')?.click()
     }
-  }, [success, waits])
-  await news.waitFor({ state: 'hidden' })
-}
+  }, texts)
 
 export const path = (page: Page) => new URL(page.url()).pathname
 

@@ -221,7 +221,7 @@ async function removeUnsent(page: Page, editor: Editor, remove: NonNullable<Edit
   await begin(page)
   await fillIn(page, editor, unsent)
   await send(page, editor)
-  await page.getByText(salvaged).waitFor()
+  await expect.poll(() => onDevice(page, 'calls')).not.toEqual([])
   await remove(page, unsent)
   await line.mend()
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])

@@ -5,7 +5,7 @@ import { methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
 import { startLine } from '../../../line'
 import { unique } from '../../../server/support'
-import { button, press } from '../../gestures'
+import { button, press, takeAway } from '../../gestures'
 import { lineFaults, openAs } from '../../support'
 import { type Editor, team } from './table'
 
@@ -110,8 +110,13 @@ async function save(field: Locator): Promise<void> {
   await button.click()
 }
 
-/** The refusal is told, in the form or by an alert that is to be answered. */
+/**
+ * The refusal is told, in the form or by an alert that is to be answered. On a busy machine it comes after the page has
+ * said that the change is safe, and by another piece of news: both are gone before the next.
+ */
 export async function readRefusal(page: Page): Promise<void> {
   await page.getByText(reason).first().waitFor()
+  await page.getByText(salvaged).waitFor({ state: 'hidden' })
+  await takeAway(page, reason)
   for (const name of ['OK', 'No, atras']) if (await button(page, name).isVisible()) await press(page, name)
 }

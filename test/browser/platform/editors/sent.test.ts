@@ -33,11 +33,14 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
   async function sendInVain(): Promise<void> {
     await line.cut()
     await send(page, editor)
-    await page.getByText(waits ? 'Sin conexión' : salvaged).waitFor()
-    expect(await page.evaluate(() => document.body.inert)).toBe(false)
+    if (waits) await page.getByText('Sin conexión').waitFor()
+    // The call holds it now.
+    else await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
+    await expect.poll(() => page.evaluate(() => document.body.inert)).toBe(false)
   }
   if (!waits) {
     await sendInVain()
+    await page.getByText(salvaged).waitFor()
     await line.mend()
     await page.getByText('está de nuevo en su sitio').waitFor()
     await seeTyped()
@@ -48,8 +51,10 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
   const isInDialog = await typed.evaluate((control) => !!control.closest('[role=dialog]'))
   await sendInVain()
   if (isInDialog && !waits) await typed.waitFor({ state: 'hidden' })
+  // First the drafts: one goes when its call is there.
+  const drafts = await onDevice(page, 'drafts')
   const kept = (await onDevice<KeptCall>(page, 'calls')).map(([, call]) => call)
-  holdsText([kept.map(({ from }) => from), waits && await onDevice(page, 'drafts')])
+  holdsText([kept.map(({ from }) => from), waits && drafts])
   await crash(page)
 
   await line.mend()
