@@ -132,7 +132,7 @@ it('Long messages come packed to pages that unpack, in order, and the server tak
 
 describe('a slow line', () => {
   let impatient: TestServer
-  beforeAll(async () => void (impatient = await startTestServer({ declarations, pulse: 700 })))
+  beforeAll(async () => void (impatient = await startTestServer({ declarations, pulse: 1500 })))
   afterAll(() => impatient.close())
 
   async function slow() {

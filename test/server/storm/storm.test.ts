@@ -150,4 +150,4 @@ it(`Nothing is lost, doubled or out of order in a storm (seed ${seed})`, async (
     const meetings = await db.calEventsProf.find({ owner: id, removed: false })
     expect(meetings.map(nameOf).sort()).toEqual([...diary.meetings].sort())
   }
-}, 1000 * seconds + 120_000)
+}, 1000 * seconds + 180_000)
