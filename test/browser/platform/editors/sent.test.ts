@@ -46,6 +46,8 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
     await seeTyped()
   }
 
+  // What the page adds by itself comes to an end too.
+  await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   calls.refusing = undefined
   calls.done = []
   const isInDialog = await typed.evaluate((control) => !!control.closest('[role=dialog]'))
