@@ -47,8 +47,10 @@ export function toastSuccess(text: string, waiting = safe): void {
   const stop = watch(waitingCalls, (count) => {
     if (count) return
     stop()
-    // It may have appeared just now.
-    setTimeout(() => toasts.value.filter((shown) => shown.text === waiting).forEach(dismiss), 1500)
+    // It may have appeared just now, and speak of another change by then.
+    setTimeout(() => {
+      if (!waitingCalls.value) toasts.value.filter((shown) => shown.text === waiting).forEach(dismiss)
+    }, 1500)
   })
 }
 

@@ -1,4 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { countLate, type KeptCall, outbox } from '@/client/platform/connection/outbox'
 import { toast, toasts, toastSuccess } from '@/client/platform/dialogs/toasts'
 
 vi.mock('@/client/platform/device/database', () => ({ kept: async () => new Map(), keep: async () => true }))
@@ -32,4 +34,22 @@ it('a toast that comes while the phone is in a pocket waits to be read', () => {
   expect(toasts.value).toHaveLength(1)
   vi.runAllTimers()
   expect(toasts.value).toEqual([])
+})
+
+it('the news that a change waits outlasts the one before it, which has arrived', async () => {
+  vi.useFakeTimers()
+  const change = (seed: string) => countLate({ seed } as KeptCall)
+  const waits = () => toasts.value.length > 0
+  change('first')
+  toastSuccess('Guardado')
+  outbox.ended('first', false)
+  await nextTick()
+  change('second')
+  toastSuccess('Guardado')
+  vi.advanceTimersByTime(2000)
+  expect(waits()).toBe(true)
+  outbox.ended('second', false)
+  await nextTick()
+  vi.advanceTimersByTime(2000)
+  expect(waits()).toBe(false)
 })
