@@ -48,7 +48,7 @@ const projects = [
     execArgv: shortLived,
   }),
   project({
-    ...sharedModules(quickPasswords, 'test/server/ownDatabase.ts'),
+    ...sharedModules(quickPasswords, 'test/server/ownDatabase.ts', 'test/server/allParted.ts'),
     name: 'postgres',
     include: ['test/server/**/*.test.ts'],
     env: madrid,

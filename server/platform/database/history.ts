@@ -21,8 +21,8 @@ export function expectNoList(path: string): void {
   if (lists.includes(path)) throw new Error(`No selector may name ${path}, which lies apart`)
 }
 
-/** In letters. Shorter documents stay in one piece. */
-const shortest = 8000
+/** Documents with fewer letters stay in one piece, but not in tests: whoever looks at what he has not read is found. */
+export const parting = { from: 8000 }
 
 export interface History {
   /** Another one after each change: whoever knows the history by it need not read it again. */
@@ -95,7 +95,7 @@ function giveLater(record: object, name: string, read: () => unknown): void {
 }
 
 const isLong = (collection: ServerCollection, document: Document) =>
-  hasHistory(collection) && JSON.stringify(document).length > shortest
+  hasHistory(collection) && JSON.stringify(document).length > parting.from
 
 /** Takes a changed document apart again. A history at which nobody has looked is the former one. */
 export function split<T extends Document>(collection: ServerCollection, document: T, former: Parted<T>): Parted<T> {

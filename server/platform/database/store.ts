@@ -225,28 +225,39 @@ class Collection<T extends Document> implements Stored<T> {
       const recalled = session.recall(this.name, id)
       const present = recalled ?? (await this.holdOne(session, id))
       if (!present) return undefined
-      const { document, history } = present.change
-      const before = { rest: document as T, history }
-      const changed = whole(this.name, { rest: structuredClone(before.rest), history })
-      change(changed)
-      changed._id = id
-      const mayPart = history ?? this.changes.histories.mayBegin
-      const after = mayPart ? split(this.name, changed, before) : { rest: changed }
-      const differs = (rest: T) => after.history !== history || !isDeepStrictEqual(rest, before.rest)
-      const text = differs(after.rest) ? boundedText(this.name, after, before) : undefined
-      const stored = text && JSON.parse(text) as T
-      // What JSON leaves out is no change.
-      if (stored && differs(stored)) await this.store(session, present, { ...after, rest: stored }, text)
-      else if (recalled) await session.plan(recalled)
-      return changed
+      try {
+        return await this.changeOne(session, present, change, !!recalled)
+      } catch (error) {
+        if (!(error instanceof Unread)) throw error
+        return this.changeOne(session, (await this.holdOne(session, id, true))!, change)
+      }
     })
+  }
+
+  private async changeOne(
+    session: Session, present: PlannedWrite, change: (document: T) => void, isRecalled = false,
+  ): Promise<T> {
+    const { document, history } = present.change
+    const before = { rest: document as T, history }
+    const changed = whole(this.name, { rest: structuredClone(before.rest), history })
+    change(changed)
+    changed._id = before.rest._id
+    const mayPart = history ?? this.changes.histories.mayBegin
+    const after = mayPart ? split(this.name, changed, before) : { rest: changed }
+    const differs = (rest: T) => after.history !== history || !isDeepStrictEqual(rest, before.rest)
+    const text = differs(after.rest) ? boundedText(this.name, after, before) : undefined
+    const stored = text && JSON.parse(text) as T
+    // What JSON leaves out is no change.
+    if (stored && differs(stored)) await this.store(session, present, { ...after, rest: stored }, text)
+    else if (isRecalled) await session.plan(present)
+    return changed
   }
 
   private async store(
     session: Session, { change, text: planned }: PlannedWrite, { rest, history }: Parted<T>, text: string,
   ) {
     const { id, version, document, previous } = change
-    if (history) this.changes.histories.keep(id, history)
+    if (history?.text) this.changes.histories.keep(id, history)
     const next = { change: new Change(this.name, id, version + 1, rest, change, history), text }
     if (this.unique.some((path) => valueAt(rest, path) !== valueAt(document as T, path))) {
       const { sql, row } = insertionOf(next, this.common.shared)
@@ -260,14 +271,13 @@ class Collection<T extends Document> implements Stored<T> {
     }
   }
 
-  private async holdOne(session: Session, id: string): Promise<PlannedWrite | undefined> {
-    const known = this.changes.histories.get(id)
-    const [columns, values] = this.historyAfter([id], known)
-    const holding = `SELECT version, doc${columns} FROM ${this.table} WHERE id = $1`
-    const [row] = await session.execute<HeldRow<T>>(`${holding}${this.common.shared ? ' FOR UPDATE' : ''}`, values)
+  /** With its history if that is known, or asked for. */
+  private async holdOne(session: Session, id: string, isWhole = false): Promise<PlannedWrite | undefined> {
+    const history = hasHistory(this.name) ? `, history_key${isWhole ? ', history::text AS history' : ''}` : ''
+    const holding = `SELECT version, doc${history} FROM ${this.table} WHERE id = $1`
+    const [row] = await session.execute<HeldRow<T>>(`${holding}${this.common.shared ? ' FOR UPDATE' : ''}`, [id])
     if (!row) return undefined
-    const history = this.changes.histories.take(id, row, known)
-    return { change: new Change(this.name, id, row.version, row.doc, undefined, history) }
+    return { change: new Change(this.name, id, row.version, row.doc, undefined, this.changes.histories.take(id, row)) }
   }
 
   insertMissing(documents: readonly T[]): Promise<void> {

@@ -20,7 +20,7 @@ const environment: Record<string, string> = {}
 for (const file of files) Object.assign(environment, await file.environment?.())
 const server = await testServer(environment)
 afterAll(() => server.close())
-const { database } = server.services
+const all: Record<string, { find(selector: object): Promise<Document[]> }> = server.services.db
 const parts: Partial<Record<Sample['by'], Part>> = { member: 'client', trainer: 'owner' }
 
 /** Whatever has an id of the call, also inside of a document. */
@@ -47,10 +47,8 @@ async function make(name: string, sample: Sample) {
   const page = testPage(server)
   const login = await page.signIn(own.me.email, memberPassword)
   await sample.before?.(page, own)
-  const stored = () => Promise.all(collectionNames.map(async (name): Promise<[typeof name, Document[]]> => {
-    const rows = await database.query<{ doc: Document }>(`SELECT doc FROM "${name}"`)
-    return [name, rows.map(({ doc }) => doc)]
-  }))
+  const stored = () => Promise.all(collectionNames.map(async (name): Promise<[typeof name, Document[]]> =>
+    [name, await all[name]!.find({})]))
   page.cache.replace(0, (await stored()) as Sets)
 
   const call = newCall(name, args)
