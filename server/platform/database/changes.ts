@@ -46,7 +46,7 @@ export class Change {
 
   /** Of all that it has, as far as that was read. */
   get length(): number {
-    return (this.ownText()?.length ?? 0) + (this.history?.text?.length ?? 0)
+    return (this.text() ?? this.ownText())?.length ?? 0
   }
 
   /** The document as this process keeps it, beside its history. */

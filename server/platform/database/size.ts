@@ -1,6 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
 import type { Document } from '@/collections/types'
-import { type Parted, whole } from './history'
+import { type Parted, textOf, whole } from './history'
 import type { ServerCollection } from './schema'
 
 /** No document grows without end. The bounds are several times what the most diligent trainer or client writes. */
@@ -28,6 +28,8 @@ export function boundedText<T extends Document>(
 ): string {
   const { largest, reason } = bounds[collection] ?? usual
   const text = JSON.stringify(document.rest)
+  // A history that nobody has read may fill the bound by itself: beside it only the room for marks is certain.
+  if (document.history && text.length > largest * (roomForMarks - 1)) textOf(document.history)
   if (Buffer.byteLength(text) + Buffer.byteLength(document.history?.text ?? '') <= largest) return text
   const sizeOf = (measured: Parted<T>) => Buffer.byteLength(JSON.stringify(whole(collection, measured)))
   const size = sizeOf(document)

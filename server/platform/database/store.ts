@@ -394,7 +394,7 @@ class Collection<T extends Document> implements Stored<T> {
       const parts = changedParts(before.rest, after.rest)
       return { version, before, after: { ...after, rest: parts ? withParts(before.rest, parts) : before.rest }, parts }
     } catch (error) {
-      if (error instanceof Unread) return undefined
+      if (error instanceof Unread && !history?.text) return undefined
       throw error
     }
   }

@@ -7,7 +7,7 @@ import { id, map, optional, text } from '@/server/platform/arguments'
 import { unbounded } from '../rights/shapes'
 import { longAgo, refused, testTeam } from '../team'
 
-const { db, owner, newClient } = await testTeam()
+const { server, db, owner, newClient } = await testTeam()
 
 const times = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index))
 
@@ -67,6 +67,15 @@ it('A record holds ten years of weekly checks and monthly plans and forms, but d
   await owner.call('archiveClient', clientId)
   await owner.call('removeCheckForClient', clientId, longAgo)
   await fillIn(1, 200)
+})
+
+it('Of a record counts also what nobody has read for a change', async () => {
+  const checks = [{ ...stats, metrics: {}, date: longAgo, notes: 'x'.repeat(3_000_000) }]
+  const { id: clientId } = await newClient('Eva', [], { evolution: { metrics: [], checks } })
+  await db.clients.update(clientId, (client) => void (client.tags = ['Pilates']))
+  server.services.changes.histories.forget(clientId)
+  const grow = db.clients.update(clientId, ({ personalData }) => void (personalData.notes = 'x'.repeat(1_500_000)))
+  await expect(grow).rejects.toMatchObject(refused('Esta ficha está llena'))
 })
 
 it('No document is born too large', async () => {
