@@ -11,15 +11,21 @@ import { brandOfTeam } from '@/server/platform/mail/brand'
 import { isConfirmed } from '@/server/platform/mail/recipients'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { assignedLetter } from './letters'
+import { takeOverIfAlone } from './shared/alone'
 import { changeClient, expectReach } from './shared/change'
 import { changeOfMany } from './shared/changeMany'
 
 /** The owner of a team says which of its trainers look after which clients. */
 
-const setTrainers = (context: Context<'owner'>, clientId: string, change: (trainerIds: string[]) => string[]) =>
-  changeClient(context, clientId, ({ subscriptionData }) => {
+async function setTrainers(
+  context: Context<'owner'>, clientId: string, change: (trainerIds: string[]) => string[],
+): Promise<void> {
+  await changeClient(context, clientId, ({ subscriptionData }) => {
     subscriptionData.collaboratorId = change(subscriptionData.collaboratorId ?? [])
   })
+  // An open page may not know yet that there is nobody else.
+  await takeOverIfAlone(context, context.caller.teamId)
+}
 
 const chosenClients = z.array(id).min(1).max(10_000)
 

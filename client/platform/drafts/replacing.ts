@@ -13,8 +13,8 @@ export const mayReplace = (begun: object, written: object, now: object): Promise
     danger: true,
   })
 
-/** On a record that is edited whole they stand among its texts, and nobody has written them. */
-const marks = ['updatedAt', 'version']
+/** On a record that is edited whole they stand among its texts, and nobody has written them: photos are ids. */
+const marks = ['updatedAt', 'version', 'transformations']
 
 /** What now stands where both have written: it is read before it goes. */
 function textsSince(begun: object, written: object, now: object): string[] {

@@ -65,6 +65,8 @@ it('leaves an owner who works alone again all his clients, also those whom an ea
   await alone.call('deleteCollaborator', first.id)
   expect(await trainersOf(ids[0]!)).toEqual([])
   await alone.call('deleteCollaborator', last.id)
+  // As a page does that has been open since before.
+  await alone.call('deassignPt', alone.id, ids[0]!)
   expect(await Promise.all(ids.map(trainersOf))).toEqual([[alone.id], [alone.id]])
 
   const former = await absentClient('Sara', [], {}, alone)
