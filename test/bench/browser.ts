@@ -1,4 +1,7 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright-core'
+import type { FromPage } from '@/both/platform/protocol'
+import type { Login } from '@/client/platform/connection/connection'
 import { findChromium } from '../programs'
 import { memberPassword } from '../server/support'
 import type { Member } from '../server/team'
@@ -35,6 +38,34 @@ export async function startBrowser({ address }: { address: string }) {
   }
 
   return { newPage, firstVisits, close: () => browser.close() }
+}
+
+/** What a page asks for when it opens: files by their paths, and messages. */
+export interface Opening {
+  files: string[]
+  messages: FromPage[]
+}
+
+/** In a browser that has never been here, until the page has been quiet for so many milliseconds. */
+export async function recordOpening(
+  address: string, login: Login, path: string, { screen = 'phone' as 'phone' | 'desk', quiet = 3000 } = {},
+): Promise<Opening> {
+  const browser = await startBrowser({ address })
+  const page = await browser.newPage(screen)
+  await page.goto('/privacy-policy')
+  await page.evaluate((kept) => localStorage.setItem('korvana-login', kept), JSON.stringify(login))
+  const [files, messages]: [string[], FromPage[]] = [[], []]
+  page.context().on('request', (request) => {
+    if (request.method() === 'GET' && request.url().startsWith(address)) files.push(new URL(request.url()).pathname)
+  })
+  page.on('websocket', (socket) =>
+    socket.on('framesent', ({ payload }) => messages.push(JSON.parse(String(payload)) as FromPage)))
+  await page.goto(path)
+  for (let before = -1; before !== files.length + messages.length; await pause(quiet)) {
+    before = files.length + messages.length
+  }
+  await browser.close()
+  return { files, messages }
 }
 
 /** Opens the path, and gives the milliseconds until the page shows the element. */

@@ -1,12 +1,9 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import WebSocket from 'ws'
 import { packing } from '@/both/platform/pieces'
-import type { FromPage } from '@/both/platform/protocol'
 import { Cache } from '@/client/platform/connection/cache'
 import { type CallError, Connection, type Login } from '@/client/platform/connection/connection'
 import { randomId } from '@/client/platform/randomId'
@@ -28,8 +25,9 @@ import { transaction } from '@/server/platform/transaction'
 import { startServer } from '@/server/server'
 import { catalogue } from '@/server/training/catalogue'
 import { memberPassword } from '../server/support'
-import { startBrowser } from './browser'
+import { type Opening, recordOpening, startBrowser } from './browser'
 import { processorTimes } from './processor'
+import { startProgram } from './program'
 import { trainedForAYear } from './studio'
 
 /**
@@ -106,58 +104,29 @@ const memory = ['--max-old-space-size=512', '--max-semi-space-size=4']
 const core = existsSync('/usr/bin/taskset') ? ['taskset', '--cpu-list', String(availableParallelism() - 1)] : []
 
 async function startSmallest(factor: number, port = '0') {
-  const [program = '', ...args] = [...core, process.execPath, ...memory, 'build/server/main.js']
-  const env = { ...process.env, ...settings, PORT: port, LIMIT_FACTOR: String(factor) }
-  const server = spawn(program, args, { env, stdio: ['ignore', 'pipe', 'inherit'] })
-  const kill = () => void server.kill('SIGKILL')
-  process.once('exit', kill)
-  let address: string | undefined
-  while (!address) [, address] = /Korvana: (\S+)/.exec(String(await once(server.stdout, 'data'))) ?? []
-  server.stdout.resume()
+  const environment = { ...settings, PORT: port, LIMIT_FACTOR: String(factor) }
+  const program = await startProgram(environment, [...core, process.execPath, ...memory])
   return {
-    address,
-    worked: () => processorTimes(server.pid).server,
-    megabytes: () => Number(/VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${server.pid}/status`, 'utf8'))?.[1]) / 1024,
-    async end(): Promise<void> {
-      server.kill()
-      await once(server, 'exit')
-      process.off('exit', kill)
-    },
+    ...program,
+    worked: () => processorTimes(program.pid).server,
+    megabytes: () => Number(/VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${program.pid}/status`, 'utf8'))?.[1]) / 1024,
   }
 }
 
 // Their pages.
 
-/** What a page asks for when it opens: files by their paths, and messages. */
-interface Opening {
-  files: string[]
-  messages: FromPage[]
-}
 /** As large as a phone's, once the page has drawn it smaller. */
-let photo: Uint8Array = new Uint8Array()
-const small = readFileSync('server/demo/pictures/progress/marta-1-front.jpg').toString('base64')
-
-/** In a browser that has never been here. */
-async function recordOpening(address: string, person: string, path: string): Promise<Opening> {
+async function takePhoto(address: string): Promise<Uint8Array> {
   const browser = await startBrowser({ address })
   const page = await browser.newPage('phone')
   await page.goto('/privacy-policy')
-  photo = await page.screenshot({ type: 'jpeg', quality: 100, fullPage: true })
-  const login = JSON.stringify({ accountId: accountOf(person), token })
-  await page.evaluate((kept) => localStorage.setItem('korvana-login', kept), login)
-  const [files, messages]: [string[], FromPage[]] = [[], []]
-  page.context().on('request', (request) => {
-    if (request.method() === 'GET' && request.url().startsWith(address)) files.push(new URL(request.url()).pathname)
-  })
-  page.on('websocket', (socket) =>
-    socket.on('framesent', ({ payload }) => messages.push(JSON.parse(String(payload)) as FromPage)))
-  await page.goto(path)
-  for (let before = -1; before !== files.length + messages.length; await pause(3000)) {
-    before = files.length + messages.length
-  }
+  const photo = await page.screenshot({ type: 'jpeg', quality: 100, fullPage: true })
   await browser.close()
-  return { files, messages }
+  return photo
 }
+const small = readFileSync('server/demo/pictures/progress/marta-1-front.jpg').toString('base64')
+
+const loginOf = (person: string): Login => ({ accountId: accountOf(person), token })
 
 /** As the same page opens for somebody else. */
 const openingOf = (opening: Opening, team: string, person = ''): Opening =>
@@ -185,7 +154,7 @@ const patience = 60_000
 function enter(day: Day, server: string, person: string, from: string, { isSignedIn = true } = {}) {
   const address = server.replace('localhost', '127.0.0.1')
   const headers = { 'X-Forwarded-For': from }
-  let login: Login | undefined = isSignedIn ? { accountId: accountOf(person), token } : undefined
+  let login = isSignedIn ? loginOf(person) : undefined
   let fileKey = ''
   let isHere = true
   const lists = new Set<object>()
@@ -462,9 +431,10 @@ for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.e
 await enrol()
 const recorder = await startSmallest(1)
 const openings = {
-  client: await recordOpening(recorder.address, clientOf(0, 0), '/dashboard-cliente'),
-  trainer: await recordOpening(recorder.address, trainerOf(0), '/home-profesional'),
+  client: await recordOpening(recorder.address, loginOf(clientOf(0, 0)), '/dashboard-cliente'),
+  trainer: await recordOpening(recorder.address, loginOf(trainerOf(0)), '/home-profesional'),
 }
+const photo = await takePhoto(recorder.address)
 await recorder.end()
 
 const faults: string[] = []

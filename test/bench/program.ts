@@ -1,0 +1,22 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+
+/** Starts the built server as a process of its own, which ends with this one at the latest. */
+export async function startProgram(settings: Record<string, string>, command = [process.execPath]) {
+  const [name = '', ...args] = [...command, 'build/server/main.js']
+  const program = spawn(name, args, { env: { ...process.env, ...settings }, stdio: ['ignore', 'pipe', 'inherit'] })
+  const kill = () => void program.kill('SIGKILL')
+  process.once('exit', kill)
+  let address: string | undefined
+  while (!address) [, address] = /Korvana: (\S+)/.exec(String(await once(program.stdout, 'data'))) ?? []
+  program.stdout.resume()
+  return {
+    address,
+    pid: program.pid!,
+    async end(): Promise<void> {
+      program.kill()
+      await once(program, 'exit')
+      process.off('exit', kill)
+    },
+  }
+}
