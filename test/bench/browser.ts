@@ -46,12 +46,18 @@ export interface Opening {
   messages: FromPage[]
 }
 
-/** In a browser that has never been here, until the page has been quiet for so many milliseconds. */
+interface Recording {
+  screen?: 'phone' | 'desk'
+  isBehind?: boolean
+}
+
+/** In a browser that has never been here. A client's page in the background fetches nothing that it may need later. */
 export async function recordOpening(
-  address: string, login: Login, path: string, { screen = 'phone' as 'phone' | 'desk', quiet = 3000 } = {},
+  address: string, login: Login, path: string, { screen = 'phone', isBehind = false }: Recording = {},
 ): Promise<Opening> {
   const browser = await startBrowser({ address })
   const page = await browser.newPage(screen)
+  if (isBehind) await page.addInitScript(() => Object.defineProperty(document, 'hidden', { value: true }))
   await page.goto('/privacy-policy')
   await page.evaluate((kept) => localStorage.setItem('korvana-login', kept), JSON.stringify(login))
   const [files, messages]: [string[], FromPage[]] = [[], []]
@@ -61,7 +67,7 @@ export async function recordOpening(
   page.on('websocket', (socket) =>
     socket.on('framesent', ({ payload }) => messages.push(JSON.parse(String(payload)) as FromPage)))
   await page.goto(path)
-  for (let before = -1; before !== files.length + messages.length; await pause(quiet)) {
+  for (let before = -1; before !== files.length + messages.length; await pause(3000)) {
     before = files.length + messages.length
   }
   await browser.close()

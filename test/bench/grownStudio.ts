@@ -229,8 +229,8 @@ const copyForEach = (collection: string) =>
   `INSERT INTO "${collection}" (id, version, doc) SELECT doc ->> '_id', 1, doc FROM (
     SELECT replace(replace(document, '${client}', id), '${group}', "group"::text)::jsonb AS doc
     FROM jsonb_to_recordset($1::jsonb) AS stay (id text, first int, last int, "group" int)
-    JOIN jsonb_to_recordset($2::jsonb) AS common (collection text, day int, document text)
-      ON collection = '${collection}' AND day BETWEEN first AND last OFFSET 0) AS own`
+    JOIN jsonb_to_recordset($2::jsonb) AS common (day int, document text) ON day BETWEEN first AND last
+    OFFSET 0) AS own`
 
 /** Of each client some eight a day: that he has opened the page, what he has read and written, and what was planned. */
 const callsOfMonth = 100_000
@@ -279,10 +279,15 @@ export async function fillStudio(services: Services, days: number): Promise<void
   // In the order of the years, so that each client's lie as scattered as they do then. A server writes for several.
   for (const some of inGroups(inGroups(span, 25), database.shared ? 3 : 1)) {
     await Promise.all(some.flatMap((these) => {
-      const left = these.flatMap((day) => Object.entries(leftBy(day)).flatMap(([collection, documents]) =>
-        documents.map((document) => ({ collection, day, document: JSON.stringify(document) }))))
-      return [...new Set(left.map(({ collection }) => collection))].map((collection) =>
-        database.query(copyForEach(collection), [JSON.stringify(stays), JSON.stringify(left)]))
+      const left: Record<string, object[]> = {}
+      for (const day of these) {
+        for (const [collection, documents] of Object.entries(leftBy(day))) {
+          const rows = documents.map((document) => ({ day, document: JSON.stringify(document) }))
+          left[collection] = [...left[collection] ?? [], ...rows]
+        }
+      }
+      return Object.entries(left).map(([collection, common]) =>
+        database.query(copyForEach(collection), [JSON.stringify(stays), JSON.stringify(common)]))
     }))
   }
   await database.query(`INSERT INTO calls SELECT translate(encode(sha256(place::text::bytea), 'base64'), '=', ''), '{}',

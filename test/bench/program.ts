@@ -7,9 +7,15 @@ export async function startProgram(settings: Record<string, string>, command = [
   const program = spawn(name, args, { env: { ...process.env, ...settings }, stdio: ['ignore', 'pipe', 'inherit'] })
   const kill = () => void program.kill('SIGKILL')
   process.once('exit', kill)
-  let address: string | undefined
-  while (!address) [, address] = /Korvana: (\S+)/.exec(String(await once(program.stdout, 'data'))) ?? []
-  program.stdout.resume()
+  const address = await new Promise<string>((resolve, reject) => {
+    let printed = ''
+    program.stdout.on('data', (data: Buffer) => {
+      printed += data.toString()
+      const [, found] = /Korvana: (\S+)/.exec(printed) ?? []
+      if (found) resolve(found)
+    })
+    program.once('exit', () => reject(new Error(`The server has ended: ${printed}`)))
+  })
   return {
     address,
     pid: program.pid!,

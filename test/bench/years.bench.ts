@@ -135,7 +135,7 @@ const pressesForMany: typeof presses = {
 // What they open. A phone that shows its first screen goes on to fetch what it keeps for a day offline.
 
 const client = activeClients[0]!
-const [phone, desk] = [{ quiet: 1000 }, { screen: 'desk' }] as const
+const [phone, desk] = [{ isBehind: true }, { screen: 'desk' }] as const
 const [agenda, home] = ['a client opens her agenda', 'a trainer opens the home page']
 const screens: Record<string, [person: string, path: string, options?: Parameters<typeof recordOpening>[3]]> = {
   [agenda]: [client, '/dashboard-cliente', phone],
@@ -171,7 +171,7 @@ function enter(address: string, person: string) {
   return {
     call,
     open: ({ messages }: Opening) => Promise.all(messages.map(([kind, , name = '', args = []]) => {
-      if (kind === 'open') return new Promise<void>((ready) => connection.open(name, args, ready))
+      if (kind === 'open') return new Promise<void>((ready, refused) => connection.open(name, args, ready, refused))
       return kind === 'call' && name !== 'resume' ? call(name as keyof Methods, ...args) : undefined
     })),
     received: () => bytes,
@@ -210,9 +210,13 @@ async function note(
   const [before, bytes, start] = [worked(), received(), performance.now()]
   await act()
   const wait = performance.now() - start
+  let [last, end] = [0, worked()]
   // No answer waits for the follow-ups, and they cost as well.
-  for (let last = -1; worked() - last > 5; await pause(100)) last = worked()
-  const cost = { processor: worked() - before, wait, kilobytes: (received() - bytes) / 1000 }
+  for (; end - last > 20; end = worked()) {
+    last = end
+    await pause(100)
+  }
+  const cost = { processor: end - before, wait, kilobytes: (received() - bytes) / 1000 }
   costs.set(what, [...costs.get(what) ?? [], cost])
 }
 
@@ -257,9 +261,11 @@ async function measureJobs(studios: Studio[]): Promise<void> {
   const servers: Server[] = []
   for (const { environment } of studios) servers.push(await startServer(readSettings(environment), { idle: true }))
   const [since, due] = [new Date(midnight(0)), new Date(Date.parse(midnight(0)) + 8 * 3_600_000)]
-  for (const [name, job] of Object.entries({ forgetOldCalls, ...storageJobs, ...jobs })) {
-    for (const [index, { services }] of servers.entries()) {
-      await note(studios[index]!, `the job ${name}`, workedBy(), () => job.run(services, due, since))
+  for (let turn = 0; turn < 3; turn++) {
+    for (const [name, job] of Object.entries({ forgetOldCalls, ...storageJobs, ...jobs })) {
+      for (const [index, { services }] of servers.entries()) {
+        await note(studios[index]!, `the job ${name}`, workedBy(), () => job.run(services, due, since))
+      }
     }
   }
   for (const server of servers) await server.close()
@@ -312,6 +318,8 @@ function table(measured: Record<string, Studio[]>): string {
   return [heading, line, ...rows].map((cells) => `| ${cells.join(' | ')} |`).join('\n')
 }
 
+// The data of ten years do not stay behind.
+for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1))
 const chosen = (kind: string) => (process.env.DATABASE ?? kind) === kind
 const measured: Record<string, Studio[]> = {}
 const postgres = chosen('PostgreSQL') ? await runPostgres('autovacuum=off') : undefined
