@@ -116,7 +116,7 @@ const countIn = (item: WorkoutItem) =>
   (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
 
 /**
- * The rest after one of them now ends the rounds, that of the largest superset if it has any. The rests within a
+ * The rest after one of them now ends the rounds, that of the largest superset if it has one. The rests within a
  * superset stay, and every exercise has its own back when they are split.
  */
 function asRound(joined: SupersetMember[][]): SupersetMember[] {
