@@ -4,6 +4,7 @@ import { programCover } from '@/both/programs/tasks'
 import { coverOf } from '@/both/training/media'
 import { takeOverIfAlone } from './clients/shared/alone'
 import { followPrices } from './landing/shared/prices'
+import { togetherSql } from './platform/database/sql'
 import { newId } from './platform/database/store'
 import { changeAll, type Update } from './platform/updates'
 
@@ -67,5 +68,9 @@ export const updates: Update[] = [
         await context.commit()
       }
     },
+  },
+  {
+    name: 'metrics lie with their records',
+    run: ({ database }) => database.query(`${togetherSql('clients')} AND history #> '{evolution,metrics}' IS NOT NULL`),
   },
 ]

@@ -1,10 +1,8 @@
 import { z } from 'zod'
 import { mutations } from '@/both/account/mutations'
-import { standing } from '@/both/evolution/ends'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { Refusal } from '@/both/platform/caller'
-import type { ClientMetric, CustomMetric, Evolution } from '@/collections/evolution'
-import { now } from '@/collections/types'
+import type { CustomMetric } from '@/collections/evolution'
 import { flag, id, instant, lastSeen, shapeOf, text } from '@/server/platform/arguments'
 import { expectOwn, method } from '@/server/platform/declare'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
@@ -16,9 +14,6 @@ import { transaction } from '@/server/platform/transaction'
 const atOnce = 40
 
 const metric = shapeOf<CustomMetric>()({ id, name: text(200), unit: text(50), date: instant })
-
-/** One that was taken from a client comes back to the values that his checks have kept. */
-const withHistory = (metric: ClientMetric, evolution: Evolution) => standing(metric, evolution, undefined, now())
 
 export const preferenceMethods = {
   newCustomMetricForProfessional: trainerMutation([metric], mutations.newCustomMetricForProfessional),
@@ -34,11 +29,10 @@ export const preferenceMethods = {
     const full = new Set<string>()
     await context.commit()
     for (const some of groups) {
-      await transaction(context, () => db.clients.updateEach(some, ({ _id, evolution }) => {
-        const { metrics } = evolution
+      await transaction(context, () => db.clients.updateEach(some, ({ _id, evolution: { metrics } }) => {
         for (const { id: metricId, name, unit } of customMetrics) {
           if (metrics.some((own) => own.id === metricId)) continue
-          if (metrics.length < mostMetrics) metrics.push(withHistory({ id: metricId, name, unit }, evolution))
+          if (metrics.length < mostMetrics) metrics.push({ id: metricId, name, unit })
           else full.add(_id)
         }
       }))

@@ -10,7 +10,7 @@ import type { ServerCollection } from './schema'
  * written for the sake of a mark: vertical partitioning.
  */
 const grown: { [K in ServerCollection]?: Record<string, string[]> } = {
-  clients: { evolution: ['checks', 'metrics', 'photos'], nutrition: ['plan'], personalData: ['forms'] },
+  clients: { evolution: ['checks', 'photos'], nutrition: ['plan'], personalData: ['forms'] },
 }
 
 const lists = Object.values(grown).flatMap(Object.entries<string[]>)

@@ -248,10 +248,14 @@ export const isInTime = `clock_timestamp() < (SELECT clock_timestamp() + interva
 export const mostFoundAgain = 100
 
 /** The same table for as long as there is time. Of the documents for which there was none it has only the ids. */
-export const unpackedInTime = (collection: string, where: string, grown: readonly string[]) =>
-  `(SELECT id, version, CASE WHEN ${isInTime} THEN ${documentSql(grown)} END AS doc
-  FROM (SELECT id, version, doc${grown.length ? ', history' : ''} FROM "${collection}" WHERE ${where} OFFSET 0) AS found
+export function unpackedInTime(
+  collection: string, where: string, grown: readonly string[], hasHistory = grown.length > 0,
+): string {
+  const history = hasHistory ? ', history' : ''
+  return `(SELECT id, version, CASE WHEN ${isInTime} THEN ${documentSql(grown)} END AS doc${history}
+  FROM (SELECT id, version, doc${history} FROM "${collection}" WHERE ${where} OFFSET 0) AS found
   OFFSET 0) AS "${collection}"`
+}
 
 interface Tree {
   [key: string]: Tree | string

@@ -6,9 +6,9 @@ const lookAgain = 2000
 /** After an outage of the database, processes come back one by one. So many looks in a row must miss one. */
 const looksUntilGone = 3
 
-/** Of a process that finds histories where they lie apart (`history.ts`). Those of the version before have another. */
+/** Of a process that lays the same things apart (`history.ts`). Those of the versions before have another. */
 export const newProcessName = () => `${beginning}${randomUUID()}`
-const beginning = 'korvana-2-'
+const beginning = 'korvana-3-'
 /** None is seen where the address of the database gives all processes another name. */
 const isAllNew = (names: string[]) => names.length > 0 && names.every((name) => name.startsWith(beginning))
 

@@ -1,8 +1,9 @@
 import { compareRanks, rankOf, readOrder } from '@/both/platform/order'
 import { soughtName, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
+import { pick } from '../database/changes'
 import type { Database, Row } from '../database/database'
-import { grownIn } from '../database/history'
+import { grownIn, whole } from '../database/history'
 import type { ServerCollection } from '../database/schema'
 import {
   fieldSql, isOrdered, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpackedInTime,
@@ -18,6 +19,8 @@ export interface SnapshotRow extends Row {
   value: unknown
   /** The chosen fields as JSON. */
   text: string
+  /** Where the fields need it. The text is then all the rest of the document. */
+  history?: string | null
 }
 
 /** One that is still to be read. */
@@ -58,14 +61,15 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   const { collection, selector, fields, order = '_id', limit = mostFollowed[collection] ?? mostUsually } = query
   const isCut = query.limit !== undefined
   const { finding, sifting } = parted(collection, selector)
-  const grown = grownIn(collection, fields)
+  const hasHistory = grownIn(collection, fields).length > 0
 
   /** The statement, and its values, for those that `choose` names as SQL. */
   function reading(choose: Written, end: Written = () => ''): [string, unknown[]] {
     const sql = new SqlText()
     const text = `SELECT id, version, ${isCut ? fieldSql(readOrder(order).field) : 'NULL'} AS value,
-      CASE WHEN doc IS NOT NULL THEN (${pickSql(sql, fields)})::text END AS text
-      FROM ${unpackedInTime(collection, choose(sql), grown)}
+      CASE WHEN doc IS NOT NULL THEN (${hasHistory ? 'doc' : pickSql(sql, fields)})::text END AS text
+      ${hasHistory ? ', CASE WHEN doc IS NOT NULL THEN history::text END AS history' : ''}
+      FROM ${unpackedInTime(collection, choose(sql), [], hasHistory)}
       WHERE doc IS NULL OR (${sql.all(sifting)})${end(sql)}`
     return [text, sql.values]
   }
@@ -75,7 +79,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   /** The next ones at the end: to take a few from the beginning of many would move all the others. */
   let late: Late[] = []
   const take = (read: (SnapshotRow | LateRow)[]) => {
-    for (const row of read) if (!isLate(row)) rows.push(row)
+    for (const row of read) if (!isLate(row)) rows.push(hasHistory ? together(query, row) : row)
     for (const row of read.toReversed()) if (isLate(row)) late.push(row)
     reader.hold(read.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
@@ -96,6 +100,13 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
   }
   return rows
+}
+
+/** The fields of a long document. The database would take five times as long to put it together. */
+function together({ collection, fields }: Query, { history, ...row }: SnapshotRow): SnapshotRow {
+  const rest = JSON.parse(row.text) as Document
+  const document = whole(collection, { rest, history: history ? { key: '', text: history } : undefined })
+  return { ...row, text: JSON.stringify(pick(document, fields)) }
 }
 
 /**

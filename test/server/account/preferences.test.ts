@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest'
 import { mostMetrics } from '@/both/evolution/metrics'
-import { blankMeasurements } from '@/client/korvanaViews/common/evolution/measurements'
 import { longAgo, refused, testTeam } from '../team'
 
 const { server, db, owner, collaborator, stranger, client, newOwner, absentClient, read } = await testTeam()
@@ -39,17 +38,14 @@ describe('the own record', () => {
   it('gives every client the metrics that he lacks, and leaves what he has', async () => {
     const fat = { id: 'fat', name: 'Grasa', unit: '%' }
     const had = [{ id: 'pulse', name: 'Latidos', unit: 'ppm', current: '61' }, { id: 'own', name: 'Salto', unit: 'cm' }]
-    // He had this one before it was taken from him.
-    const checks = [{ ...blankMeasurements, date: longAgo, metrics: { fat: '21.5' } }]
-    const clientId = await absentClient('Nuria', [], { evolution: { metrics: had, checks } })
+    const clientId = await absentClient('Nuria', [], { evolution: { metrics: had } })
     const foreignId = await absentClient('Olga', [], {}, stranger)
     for (const each of [metric, { ...fat, date: longAgo }]) await owner.call('newCustomMetricForProfessional', each)
 
     await expect(collaborator.call('updateCustomMetricForAllClients')).rejects.toMatchObject(refused('Sólo el gerente'))
     await owner.call('updateCustomMetricForAllClients')
     await owner.call('updateCustomMetricForAllClients')
-    const regained = { ...fat, current: '21.5', updatedAt: longAgo }
-    expect((await db.clients.get(clientId))?.evolution.metrics).toEqual([...had, regained])
+    expect((await db.clients.get(clientId))?.evolution.metrics).toEqual([...had, fat])
     expect((await db.clients.get(foreignId))?.evolution.metrics).toEqual([])
   })
 

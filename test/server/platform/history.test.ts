@@ -4,7 +4,9 @@ import { afterAll, expect, it, vi } from 'vitest'
 import type { Client } from '@/collections/clients'
 import { pick } from '@/server/platform/database/changes'
 import { pagesOf } from '@/server/platform/database/pages'
+import { transaction } from '@/server/platform/transaction'
 import { update } from '@/server/platform/updates'
+import { updates } from '@/server/updates'
 import { memberPassword, testPage, testServer } from '../support'
 import { longAgo, testTeam } from '../team'
 
@@ -115,6 +117,18 @@ it('Who goes back to a version before finds long records in one piece, each time
     expect(row!.doc.evolution.checks).toHaveLength(50)
     expect(row!.doc).toEqual(await db.clients.get(id))
   }
+})
+
+it('An update keeps the metrics that the version before had laid apart', async () => {
+  const { id } = await newClient('Eva', [], grown())
+  await db.clients.update(id, (client) => void (client.evolution.metrics = [{ id: 'w', name: 'Peso', unit: 'kg' }]))
+  const expected = JSON.parse(JSON.stringify(await db.clients.get(id))) as Client
+  const moved = `jsonb_set(history, '{evolution,metrics}', doc #> '{evolution,metrics}')`
+  const part = `UPDATE clients SET doc = doc #- '{evolution,metrics}', history = ${moved}, history_key = 'former'`
+  await database.query(`${part} WHERE id = $1 AND history IS NOT NULL`, [id])
+  await transaction(server.services, updates.find(({ name }) => name.startsWith('metrics lie'))!.run)
+  const rows = await database.query<{ doc: Client }>('SELECT doc FROM clients WHERE id = $1', [id])
+  expect(rows).toEqual([{ doc: expected }])
 })
 
 it('What a deleted client had measured leaves the memory of all processes', async () => {
