@@ -18,6 +18,8 @@ const settings = [
   'enable_seqscan=off',
   // All is in memory or near it. Without this a long list would be read and sorted for the sake of its first few.
   'random_page_cost=1',
+  // Long documents are read in a quarter of the time that the usual way takes, and need a sixth more room.
+  'default_toast_compression=lz4',
 ]
 const startParams = settings.flatMap((setting) => ['-c', setting])
 

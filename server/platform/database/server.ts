@@ -18,6 +18,10 @@ const longestStatement = 30_000
 const longestSilence = 25_000
 const mostLines = 10
 
+/** As the embedded database does, where the server knows it. */
+const quickCompression = `SELECT set_config(name, 'lz4', false) FROM pg_settings
+  WHERE name = 'default_toast_compression' AND 'lz4' = ANY(enumvals)`
+
 /** Lets a person use a few lines of a pool at once, and all at one address half of them: others come in between. */
 function inShares(most: number) {
   const [persons, addresses] = [new KeyedSemaphore(most), new KeyedSemaphore(mostLines / 2)]
@@ -49,7 +53,10 @@ export async function openServer(connectionString: string, processName: string):
   for (const each of [pool, writers]) {
     each.on('error', server.noted)
     // A connection that breaks while it is held fails its next statement. Unheard, it would end this process.
-    each.on('connect', (client) => client.on('error', server.noted))
+    each.on('connect', (client) => {
+      client.on('error', server.noted)
+      client.query(quickCompression).catch(server.noted)
+    })
   }
   // Searches need this, and only a database in UTF-8 has it.
   await pool.query(`SELECT normalize('')`).catch(blame('DATABASE_URL'))

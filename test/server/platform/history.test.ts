@@ -75,6 +75,12 @@ it.each(['update', 'updateEach'] as const)('Whoever reads a long record finds wh
   }
 })
 
+it('Long records are packed so that they are read quickly', async () => {
+  const { id } = await newClient('Eva', [], grown())
+  const [row] = await database.query('SELECT pg_column_compression(doc) AS packing FROM clients WHERE id = $1', [id])
+  expect(row).toEqual({ packing: 'lz4' })
+})
+
 it('A message writes neither measurements nor plans', async () => {
   const { id, call } = await newClient('Eva', [], grown())
   const talk = async () => {
