@@ -203,7 +203,11 @@ export const loginMethods = {
         account.lastActivity = { at, userAgent, appVersion, timeZone }
       })
       if (caller.kind !== 'trainer') return
-      const numberOfClients = await db.clients.count({ ...reachable(caller), 'subscriptionData.archived': missing })
+      const known = (await db.professionals.get(caller.trainerId, ['subscriptionData']))?.subscriptionData
+      // Only the support chat is told it: once a day is exact enough, and spares the other pages a look at all clients.
+      const numberOfClients = (known?.lastActivity ?? '') > at.slice(0, 10)
+        ? known?.numberOfClients
+        : await db.clients.count({ ...reachable(caller), 'subscriptionData.archived': missing })
       await db.professionals.update(caller.trainerId, ({ subscriptionData }) => {
         Object.assign(subscriptionData, { lastActivity: at, numberOfClients })
       })

@@ -1,7 +1,7 @@
 import { memberInList, type MemberRow } from '@/both/account/rows'
 import { oneOf } from '@/both/platform/selector'
 import { nothingMissed } from '@/collections/people'
-import { clientCounts, meanCompliance } from '@/server/clients/shared/teamClients'
+import { figuresOfTeam } from '@/server/clients/shared/teamClients'
 import { id, optional, text } from '@/server/platform/arguments'
 import { pick } from '@/server/platform/database/changes'
 import { expectOwn, method, publication, type PublicationContext } from '@/server/platform/declare'
@@ -31,19 +31,18 @@ export const teamMethods = {
     const { db, caller } = context
     expectOwn(accountId, caller.accountId)
     const ofTeam = { 'subscriptionData.teamProfessional': caller.teamId }
-    const [members, counts, compliance] = await Promise.all([
-      db.professionals.sorted(ofTeam, 'createdAt', largestTeam, memberInList),
-      clientCounts(context, caller.teamId),
-      meanCompliance(context, caller.teamId),
-    ])
+    const members = await db.professionals.sorted(ofTeam, 'createdAt', largestTeam, memberInList)
+    if (!members.length) return []
+    const figures = await figuresOfTeam(context, caller.teamId)
     // The owner reads in his record how his own comply.
-    if (members.length) context.afterAnswer(() => db.professionals.update(caller.teamId, ({ subscriptionData }) => {
-      subscriptionData.compliance = compliance.get(caller.teamId) ?? nothingMissed
+    context.afterAnswer(() => db.professionals.update(caller.teamId, ({ subscriptionData }) => {
+      subscriptionData.compliance = figures.get(caller.teamId)?.compliance ?? nothingMissed
     }))
     const none = { activeClientsPay: 0, activeClientsGuest: 0 }
     return members.map((member): MemberRow => {
-      member.subscriptionData.compliance = compliance.get(member._id) ?? member.subscriptionData.compliance
-      return { ...member, calculatedClients: counts.get(member._id) ?? none }
+      const { counts = none, compliance = member.subscriptionData.compliance } = figures.get(member._id) ?? {}
+      member.subscriptionData.compliance = compliance
+      return { ...member, calculatedClients: counts }
     })
   }, { fleeting: true }),
 }

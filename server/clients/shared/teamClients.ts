@@ -28,40 +28,23 @@ const elements = (path: string) => `jsonb_array_elements_text(coalesce(nullif(${
 
 type Counts = NonNullable<Professional['calculatedClients']>
 
-/** How many clients each trainer of the team is assigned to. */
-export async function clientCounts(
-  { database }: Pick<Services, 'database'>,
-  teamId: string,
-): Promise<Map<string, Counts>> {
+/** For each trainer of the team how many clients train with him, and how they comply on the average. */
+export async function figuresOfTeam({ database }: Pick<Services, 'database'>, teamId: string) {
   const sql = new SqlText()
-  const rows = await database.query<Counts & { trainer: string }>(
+  const count = (some: Selector<Client>) => `count(*) FILTER (WHERE ${sql.where(some)})`
+  const mean = (span: keyof Compliance) =>
+    `coalesce(round(avg((${fieldSql(`subscriptionData.compliance.${span}`)} #>> '{}')::numeric)), 100)`
+  const rows = await database.query<{ trainer: string; counts: Counts; compliance: Compliance }>(
     `SELECT trainer,
-      count(*) FILTER (WHERE ${sql.where(paying)})::int AS "activeClientsPay",
-      count(*) FILTER (WHERE ${sql.where(guests)})::int AS "activeClientsGuest"
+      jsonb_build_object('activeClientsPay', ${count(paying)}, 'activeClientsGuest', ${count(guests)}) AS counts,
+      jsonb_build_object('day', ${mean('day')}, 'week', ${mean('week')}, 'month', ${mean('month')}) AS compliance
     FROM ${unpacked('clients', sql.where(ofTeam(teamId)), [])},
       ${elements('subscriptionData.collaboratorId')} AS trainer
+    WHERE ${sql.where({ anyOf: [paying, guests] })}
     GROUP BY trainer`,
     sql.values,
   )
-  return new Map(rows.map(({ trainer, ...counts }) => [trainer, counts]))
-}
-
-/** For each trainer of the team, the mean compliance of the clients who train with him. */
-export async function meanCompliance(
-  { database }: Pick<Services, 'database'>,
-  teamId: string,
-): Promise<Map<string, Compliance>> {
-  const sql = new SqlText()
-  const training = sql.where({ ...ofTeam(teamId), anyOf: [paying, guests] })
-  const mean = (span: keyof Compliance) =>
-    `coalesce(round(avg((${fieldSql(`subscriptionData.compliance.${span}`)} #>> '{}')::numeric)), 100)::int AS ${span}`
-  const rows = await database.query<Record<keyof Compliance, number> & { trainer: string }>(
-    `SELECT trainer, ${mean('day')}, ${mean('week')}, ${mean('month')}
-    FROM ${unpacked('clients', training, [])}, ${elements('subscriptionData.collaboratorId')} AS trainer
-    GROUP BY trainer`,
-    sql.values,
-  )
-  return new Map(rows.map(({ trainer, ...compliance }) => [trainer, compliance]))
+  return new Map(rows.map((row) => [row.trainer, row]))
 }
 
 /** Whoever is paying to get in has his place. */

@@ -96,7 +96,9 @@ export function useBrand(): void {
 
     // Others join or leave while the page is closed: what it has kept is only to begin with.
     watch(() => hasRole('professional') && userId.value, (id) => {
-      if (id) ask('allCollaborators', id).then((team) => (shellState['team-collaborators'] = team), console.warn)
+      // The list of clients asks by itself.
+      if (!id || router.currentRoute.value.name === 'clients') return
+      ask('allCollaborators', id).then((team) => (shellState['team-collaborators'] = team), console.warn)
     }, { immediate: true })
 
     watch(userId, forgetColours)
