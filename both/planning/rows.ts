@@ -7,8 +7,7 @@ import type { Picked } from '../platform/selector'
 const inEveryList = ['type', 'title', 'date', 'completed', 'createdAt'] as const
 
 /** In a client's calendar, as their trainers see it. */
-export const inCalendar = [...inEveryList, 'clientId', 'commented'] as const
-export const sessionInCalendar = ['payload.sessionType'] as const
+export const inCalendar = [...inEveryList, 'clientId', 'commented', 'payload.sessionType'] as const
 
 /** In the client's own agenda. */
 export const inAgenda = [
@@ -26,7 +25,7 @@ type SessionEvent = Extract<CalEvent, { type: 'liveSession' }>
 /** An event as a page has it from any list. `wholeEvent` gives the rest, once that has come. */
 export type EventRow =
   | Row<Exclude<CalEvent, SessionEvent>>
-  | Row<SessionEvent> & { payload?: SessionCopy | Picked<SessionEvent, typeof sessionInCalendar[number]>['payload'] }
+  | Row<SessionEvent> & { payload?: SessionCopy | Pick<SessionCopy, 'sessionType'> }
 
 /** Whether all of the event has come, and it is of this type. */
 export const isWhole = <Type extends CalEvent['type']>(

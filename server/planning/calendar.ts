@@ -1,4 +1,4 @@
-import { inCalendar, sessionInCalendar } from '@/both/planning/rows'
+import { inCalendar } from '@/both/planning/rows'
 import { not, oneOf } from '@/both/platform/selector'
 import { reachable } from '@/both/rights'
 import { picturesOf } from '@/both/training/items'
@@ -22,13 +22,7 @@ const ofClient = (queries: (clientId: string) => Query[]) =>
 
 export const calendarPublications = {
   /** What the calendar and the list of a day show: little of every event, and where a session is held. */
-  allCalEventsPerClient: ofClient((clientId) => {
-    const all = { clientId, removed: not(true) }
-    return [
-      query('calEvents', all, inCalendar),
-      query('calEvents', { type: 'liveSession', ...all }, sessionInCalendar),
-    ]
-  }),
+  allCalEventsPerClient: ofClient((clientId) => [query('calEvents', { clientId, removed: not(true) }, inCalendar)]),
 
   /** One event of any type, whole, with the records of its pictures, or with its session. */
   getCalWorkout: publication('member', [id], async (context, _id) => {

@@ -148,7 +148,7 @@ it('The calendar carries what it shows and follows results; the opened event com
   const eventId = await plan(client.id)
   const seen = () => collaborator.cache.collection('calEvents').get(eventId)
   await collaborator.subscribe('allCalEventsPerClient', client.id)
-  expect(Object.keys(seen() ?? {}).sort().join(' ')).toBe('_id clientId completed createdAt date title type')
+  expect(Object.keys(seen() ?? {}).sort().join(' ')).toBe('_id clientId completed createdAt date payload title type')
 
   const photo = await insert('Images', { meta: { type: 'resultWorkoutPhoto', clientId: client.id } })
   await finish(client, eventId, 'Bien')
