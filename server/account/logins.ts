@@ -212,6 +212,7 @@ export const loginMethods = {
         Object.assign(subscriptionData, { lastActivity: at, numberOfClients })
       })
     },
+    { anew: true },
   ),
 }
 

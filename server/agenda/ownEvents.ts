@@ -30,5 +30,5 @@ export const ownEventMethods = {
     await db.professionals.update(caller.trainerId, ({ notifications }) => {
       if (notifications) notifications.task = false
     })
-  }, { fleeting: true }),
+  }, { anew: true }),
 }

@@ -19,7 +19,7 @@ export const readingMethods = {
       const read = (await messages.some(unseen(partnerId, readerId), mostReadAtOnce, [])).map(({ _id }) => _id)
       await messages.updateAll({ _id: oneOf(read) }, (message) => void (message.seen = true))
     })
-  }, { fleeting: true }),
+  }, { anew: true }),
 
   /** A reminder for the trainer himself: his partner still sees that he has read. */
   markUnreadMessage: method('trainer', [id, id, optional(id)], async (context, trainerId, partnerId) => {

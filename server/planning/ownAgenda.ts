@@ -79,5 +79,5 @@ export const ownAgendaMethods = {
     await db.clients.update(caller.clientId, ({ notifications }) => {
       if (notifications) notifications.task = false
     })
-  }, { fleeting: true }),
+  }, { anew: true }),
 }

@@ -76,11 +76,14 @@ export interface Method<I extends readonly unknown[] = readonly unknown[], R = u
    * they wait for are counted apart, so that a service which hangs holds up no others.
    */
   unordered?: boolean | string
-  /** It sets the connection's identity, or answers with a secret: it is not remembered, and runs anew. */
+  /**
+   * It sets the connection's identity, answers with a secret, or may happen twice without harm, as what notes that
+   * something has been seen: it is not remembered, and runs anew. Pages call it by `ask`.
+   */
   anew?: boolean
   /**
-   * It counts only now: it reads, notes what has been seen, pays, or takes a secret. Pages do not keep it on the device
-   * until it is answered, and call it by `ask`.
+   * It counts only now: it reads, pays, or takes a secret. Pages do not keep it on the device until it is answered, and
+   * call it by `ask`.
    */
   fleeting?: boolean
   /** It takes what trainers write for weeks, such as whole programs. Others take short messages only. */
