@@ -2,13 +2,13 @@ import { z } from 'zod'
 import { sessionParts } from '@/both/agenda/parts'
 import { oneOf } from '@/both/platform/selector'
 import { followEach, ownChanges } from '@/both/platform/versions'
-import { clientOf, outOfReach, reaches } from '@/both/rights'
+import { outOfReach, reaches } from '@/both/rights'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
 import {
   count, description, flag, id, instant, lastSeen, optional, tags, text, videoUrl,
 } from '@/server/platform/arguments'
-import { method } from '@/server/platform/declare'
+import { type Context, method } from '@/server/platform/declare'
 import { invite, tellChange } from './shared/news'
 import { addSessions, changeSession, checkSession, type SessionForm } from './shared/sessions'
 import { timeZone } from './shared/zones'
@@ -52,6 +52,14 @@ const texts = z.object({ title: text(500), details: description, date: instant, 
 
 const repetitions = optional(z.array(z.object({ day: instant, date: instant })).max(10_000))
 
+/** The clients who are to have a place. Who was deleted meanwhile gets none, and keeps the others from nothing. */
+async function guestsAmong({ db, caller }: Context<'trainer'>, chosen: string[]): Promise<string[]> {
+  const clients = await db.clients.find({ _id: oneOf(chosen) }, ['subscriptionData'])
+  const guests = new Set(clients.filter((client) => reaches(caller, client)).map(({ _id }) => _id))
+  if (guests.size < clients.length || (chosen.length && !guests.size)) throw outOfReach()
+  return chosen.filter((clientId) => guests.has(clientId))
+}
+
 export const meetingMethods = {
   /** One session, and one more like it for each repetition. Gives the id of the first. */
   createMeeting: method(
@@ -61,7 +69,7 @@ export const meetingMethods = {
       const form = formOf(forTags, day, rest)
       const repeated = rest[outline.length] ?? []
       checkRepetition(repeated.length)
-      for (const clientId of form.participants) await clientOf(context.db, context.caller, clientId)
+      form.participants = await guestsAmong(context, form.participants)
 
       // First, while nobody waits for what this writes: many clients take a while to read.
       await markNewTasks(context, form.participants)
@@ -79,8 +87,8 @@ export const meetingMethods = {
       const form = formOf(forTags, day, rest)
       const { opened, changed } = rest[outline.length]
       const known = rest[change.length]
-      const added = form.participants.filter((clientId) => !opened.includes(clientId))
-      for (const clientId of added) await clientOf(context.db, context.caller, clientId)
+      const added = await guestsAmong(context, form.participants.filter((clientId) => !opened.includes(clientId)))
+      const kept = opened.filter((clientId) => form.participants.includes(clientId))
       const dropped = opened.filter((clientId) => !form.participants.includes(clientId))
       const leaving = await context.db.clients.find({ _id: oneOf(dropped) }, ['subscriptionData'])
       const foreign = new Set(leaving.filter((client) => !reaches(context.caller, client)).map(({ _id }) => _id))
@@ -91,7 +99,7 @@ export const meetingMethods = {
         const changes = Object.fromEntries(changed.map((field) => [field, form[field]]))
         // Only to see what has been written there since: the fields of one part stay together.
         ownChanges(session, changes, known && { ...changes, ...known })
-        const participants = followEach(form.participants, opened, session.participants)
+        const participants = followEach([...kept, ...added], opened, session.participants)
         checkSession(Object.assign(session, changes, { participants }))
       })
       const { before, after } = edited

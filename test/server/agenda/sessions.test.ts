@@ -62,6 +62,14 @@ it('A page from before an update, which tells only the participants, still saves
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ ...on(3), title: 'Yoga', public: false })
 })
 
+it('Who was deleted while he was invited keeps nobody else from the session, and takes no place', async () => {
+  const sessionId = await create({ ...on(-2), participants: ['gone', ana.id] })
+  await expectInStep(sessionId, [ana])
+  await edit(sessionId, { ...on(-2), participants: [ana.id, 'gone', bea.id] }, [ana.id])
+  await expectInStep(sessionId, [ana, bea])
+  await expect(create({ participants: ['gone'] })).rejects.toMatchObject(refused('No tienes acceso'))
+})
+
 it('What a colleague has written of a session since its editor opened is not replaced unasked', async () => {
   const sessionId = await create()
   const { title, date, joinURL } = usual
