@@ -6,7 +6,7 @@ import { outOfReach, reaches } from '@/both/rights'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
 import {
-  count, description, flag, id, instant, lastSeen, optional, tags, text, videoUrl,
+  count, description, flag, id, instant, lastSeen, optional, readFrom, tags, text, videoUrl,
 } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { invite, tellChange } from './shared/news'
@@ -15,42 +15,29 @@ import { timeZone } from './shared/zones'
 
 /** Live sessions as the trainers of a team plan them. */
 
-const audience = z.union([z.literal('public'), tags])
 const clientIds = z.array(id).max(1000).transform((ids) => [...new Set(ids)])
+const places = z.union([count, z.string().max(6).regex(/^\d*$/)])
 
+/** What both calls tell of a session, in this order. */
+const audience = z.union([z.literal('public'), tags])
 const outline = [
-  text(500), description, instant, count, timeZone, clientIds, videoUrl, z.enum(['online', 'face2face']),
-  optional(z.enum(['session', 'live'])), flag, z.union([count, z.string().max(6).regex(/^\d*$/)]),
+  text(500), description, instant, count, timeZone, clientIds, videoUrl.trim(), z.enum(['online', 'face2face']),
+  optional(z.enum(['session', 'live'])), flag, places,
 ] as const
 
-type Outputs<A> = { -readonly [I in keyof A]: z.output<A[I]> }
-
-function formOf(
-  forTags: SessionForm['tags'],
-  day: string,
-  [title, details, date, duration, zone, participants, url, sessionType, source, isPublic, limit]:
-    [...Outputs<typeof outline>, ...unknown[]],
-): SessionForm {
-  return {
-    title, details, date, day, duration, timeZone: zone, participants, joinURL: url.trim(), sessionType, source,
-    public: isPublic, limit, tags: forTags,
-  } satisfies Record<keyof SessionForm, unknown>
-}
+const repetitions = z.array(z.object({ day: instant, date: instant })).max(10_000).nullish()
+  .transform((given) => given ?? [])
 
 const fields = sessionParts.flat()
 /** With which participants the editor was opened, and which other fields the trainer has changed in it. */
-const edit = z.preprocess(
-  // A page that was opened before an update tells only the participants, and means all of the session.
-  (given) => (Array.isArray(given) ? { opened: given, changed: fields } : given),
-  z.object({ opened: clientIds, changed: z.array(z.enum(fields)).max(fields.length) }),
-)
-
-const change = [...outline, edit] as const
-
-/** What nobody makes again in a moment. */
-const texts = z.object({ title: text(500), details: description, date: instant, joinURL: videoUrl })
-
-const repetitions = optional(z.array(z.object({ day: instant, date: instant })).max(10_000))
+const editing = lastSeen(z.object({
+  opened: clientIds,
+  changed: z.array(z.enum(fields)).max(fields.length),
+  /** Of what stood there, what nobody makes again in a moment. */
+  known: lastSeen(readFrom<SessionForm>()(
+    z.object({ title: text(500), details: description, date: instant, joinURL: videoUrl.trim() }),
+  )),
+}))
 
 /** The clients who are to have a place. Who was deleted meanwhile gets none, and keeps the others from nothing. */
 async function guestsAmong({ db, caller }: Context<'trainer'>, chosen: string[]): Promise<string[]> {
@@ -65,38 +52,53 @@ export const meetingMethods = {
   createMeeting: method(
     'trainer',
     [audience, instant, ...outline, repetitions],
-    async (context, forTags, day, ...rest) => {
-      const form = formOf(forTags, day, rest)
-      const repeated = rest[outline.length] ?? []
-      checkRepetition(repeated.length)
-      form.participants = await guestsAmong(context, form.participants)
+    async (
+      context, forTags, day, title, details, date, duration, zone, chosen, joinURL, sessionType, source,
+      isPublic, limit, repetitions,
+    ) => {
+      checkRepetition(repetitions.length)
+      const participants = await guestsAmong(context, chosen)
 
       // First, while nobody waits for what this writes: many clients take a while to read.
-      await markNewTasks(context, form.participants)
-      const sessions = await addSessions(context, [form, ...repeated.map((when) => ({ ...form, ...when }))])
-      invite(context, form.participants, sessions)
+      await markNewTasks(context, participants)
+      const form = {
+        title, details, date, day, duration, timeZone: zone, participants, joinURL, sessionType, source,
+        public: isPublic, limit, tags: forTags,
+      } satisfies Record<keyof SessionForm, unknown>
+      const sessions = await addSessions(context, [form, ...repetitions.map((when) => ({ ...form, ...when }))])
+      invite(context, participants, sessions)
       return sessions[0]!._id
     },
   ),
 
-  /** Only what the trainer has changed is applied: bookings, cancellations and edits of the meantime stand. */
+  /**
+   * Only what the trainer has changed is applied: bookings, cancellations and edits of the meantime stand. Without a
+   * word of that, the session becomes what the call tells.
+   */
   editMeeting: method(
     'trainer',
-    [audience, instant, id, ...change, lastSeen(texts)],
-    async (context, forTags, day, sessionId, ...rest) => {
-      const form = formOf(forTags, day, rest)
-      const { opened, changed } = rest[outline.length]
-      const known = rest[change.length]
-      const added = await guestsAmong(context, form.participants.filter((clientId) => !opened.includes(clientId)))
-      const kept = opened.filter((clientId) => form.participants.includes(clientId))
-      const dropped = opened.filter((clientId) => !form.participants.includes(clientId))
-      const leaving = await context.db.clients.find({ _id: oneOf(dropped) }, ['subscriptionData'])
-      const foreign = new Set(leaving.filter((client) => !reaches(context.caller, client)).map(({ _id }) => _id))
+    [audience, instant, id, ...outline, editing],
+    async (
+      context, forTags, day, sessionId, title, details, date, duration, zone, chosen, joinURL, sessionType, source,
+      isPublic, limit, edit,
+    ) => {
+      const { db, caller } = context
+      const stored = edit ? undefined : await db.liveSessions.get(sessionId, ['participants'])
+      const { opened = stored?.participants ?? [], changed = fields, known } = edit ?? {}
+      const added = await guestsAmong(context, chosen.filter((clientId) => !opened.includes(clientId)))
+      const kept = opened.filter((clientId) => chosen.includes(clientId))
+      const dropped = opened.filter((clientId) => !chosen.includes(clientId))
+      const leaving = await db.clients.find({ _id: oneOf(dropped) }, ['subscriptionData'])
+      const foreign = new Set(leaving.filter((client) => !reaches(caller, client)).map(({ _id }) => _id))
 
+      const written = {
+        title, details, date, day, duration, timeZone: zone, joinURL, sessionType, source, public: isPublic, limit,
+        tags: forTags,
+      }
       const edited = await changeSession(context, sessionId, (session) => {
         // A colleague's client may have given up his place meanwhile, but nobody else takes it from him.
         if (session.participants.some((clientId) => foreign.has(clientId))) throw outOfReach()
-        const changes = Object.fromEntries(changed.map((field) => [field, form[field]]))
+        const changes = Object.fromEntries(changed.map((field) => [field, written[field]]))
         // Only to see what has been written there since: the fields of one part stay together.
         ownChanges(session, changes, known && { ...changes, ...known })
         const participants = followEach([...kept, ...added], opened, session.participants)

@@ -55,7 +55,6 @@ async function waits(): Promise<void> {
   const editClass = (title: string, at: string) =>
     trainer.call(
       'editMeeting', 'public', at, classId, title, '', at, 60, 'Europe/Madrid', taking, '', 'online', 'live', false, 0,
-      { opened: taking, changed: ['title', 'day', 'date'] },
     )
   const work = {
     'the list of 2000 clients opens': async () =>

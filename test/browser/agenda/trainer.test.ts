@@ -141,7 +141,7 @@ it('Editing an event or a session undoes no change of a colleague that the page 
   const moved = { day: inDays(3).toISOString(), date: later.date }
   await editMeanwhile(/^Yoga/, 'Pilates', () =>
     collaborator.call('editMeeting', ['Fuerza'], moved.day, sessionId, '', '', moved.date, ...outline, {
-      opened: [], changed: ['day', 'date', 'tags'],
+      opened: [], changed: ['day', 'date', 'tags'], known: null,
     }))
   await expect.poll(() => db.liveSessions.get(sessionId))
     .toMatchObject({ ...moved, title: 'Pilates', tags: ['Fuerza'], joinURL: 'https://example.com' })
@@ -158,7 +158,7 @@ it('Of two who move a session, or delete it, the second reads what the first has
   await page.locator('#sessionDateInput').fill(inDays(4).format('YYYY-MM-DD'))
   const [theirs, date] = [inDays(5).toISOString(), inDays(5).hour(10).toISOString()]
   await collaborator.call('editMeeting', 'public', theirs, sessionId, 'Remo', '', date, ...outline, {
-    opened: [], changed: ['day', 'date'],
+    opened: [], changed: ['day', 'date'], known: null,
   })
   await button('Guardar').click()
   await page.getByText(`«${inDays(5).format('DD/MM/YYYY')}»`).waitFor()

@@ -29,7 +29,7 @@ export const methods: MethodSamples = {
   editMeeting: {
     by: 'trainer',
     args: async (own) => {
-      const edit = { opened: ['gone'], changed: ['title' as const] }
+      const edit = { opened: ['gone'], changed: ['title' as const], known: null }
       return ['public', day, await session(own.team), ...outline(own), edit]
     },
   },

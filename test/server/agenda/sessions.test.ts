@@ -32,7 +32,7 @@ function create(form: Form = {}, by = owner, repetitions?: ReturnType<typeof on>
 }
 function edit(sessionId: string, form: Form, opened: string[], by = owner) {
   const { head, outline } = argumentsOf(form)
-  return by.call('editMeeting', ...head, sessionId, ...outline, { opened, changed: sessionParts.flat() })
+  return by.call('editMeeting', ...head, sessionId, ...outline, { opened, changed: sessionParts.flat(), known: null })
 }
 
 const book = (client: Member, sessionId: string) => client.call('addNewParticipantLiveSession', sessionId, client.id)
@@ -55,11 +55,12 @@ async function expectInStep(sessionId: string, members: Member[]): Promise<void>
   }
 }
 
-it('A page from before an update, which tells only the participants, still saves the whole session', async () => {
-  const sessionId = await create()
-  const { head, outline } = argumentsOf({ ...on(3), title: 'Yoga', public: false })
-  await owner.call('editMeeting', ...head, sessionId, ...outline, JSON.parse('[]'))
-  expect(await db.liveSessions.get(sessionId)).toMatchObject({ ...on(3), title: 'Yoga', public: false })
+it('An edit that names no changes makes the session what it tells', async () => {
+  const sessionId = await create({ ...on(-2), participants: [ana.id, bea.id] })
+  const told = { ...on(-3), title: 'Yoga', public: false, participants: [eva.id, ana.id] }
+  const { head, outline } = argumentsOf(told)
+  await owner.call('editMeeting', ...head, sessionId, ...outline)
+  expect(await db.liveSessions.get(sessionId)).toMatchObject({ ...told, participants: [ana.id, eva.id] })
 })
 
 it('Who was deleted while he was invited keeps nobody else from the session, and takes no place', async () => {
@@ -75,7 +76,7 @@ it('What a colleague has written of a session since its editor opened is not rep
   const { title, date, joinURL } = usual
   const save = (form: Form, changed: (keyof Form & 'title' | 'date' | 'joinURL')[], known: object | null) => {
     const { head, outline } = argumentsOf(form)
-    return owner.connection.call('editMeeting', [...head, sessionId, ...outline, { opened: [], changed }, known])
+    return owner.connection.call('editMeeting', [...head, sessionId, ...outline, { opened: [], changed, known }])
   }
   const begun = { title, details: '', date, joinURL }
   await save({ title: 'Yoga' }, ['title'], begun)

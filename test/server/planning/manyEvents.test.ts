@@ -110,7 +110,7 @@ it('A class that was being changed when all broke off is changed for everybody, 
   await breakOff(() =>
     owner.call(
       'editMeeting', 'public', day(0), sessionId, 'Fuerza', '', day(0), 60, 'Europe/Madrid', clients, '', 'online',
-      'live', false, 0, { opened: clients, changed: ['title'] },
+      'live', false, 0,
     ))
   expect([await called('Fuerza'), await called('Clase')]).toEqual([1, 200])
   await finish()

@@ -18,11 +18,6 @@ const sessionOf = (plan: SessionPlan, edited?: LiveSession) => ({
   limit: /^\d{1,6}$/.test(String(plan.limit)) ? String(plan.limit) : '',
 })
 
-function textsOf(plan: SessionPlan, edited: LiveSession) {
-  const { title, details, date, joinURL } = sessionOf(plan, edited)
-  return { title, details, date, joinURL }
-}
-
 /** A colleague may have changed the rest without this page having heard of it. */
 function changedFields(session: ReturnType<typeof sessionOf>, before: ReturnType<typeof sessionOf>) {
   const changes = changesOf(session, before)
@@ -43,9 +38,12 @@ export async function saveSession(
   ] as const
   if (edited) {
     const before = begun ?? sessionPlanOf(edited)
-    const edit = { opened: before.selectedClients, changed: changedFields(session, sessionOf(before, edited)) }
-    const known = begun && textsOf(begun, edited)
-    await busyCall('editMeeting', session.tags, session.day, edited._id, ...outline, edit, known)
+    const was = sessionOf(before, edited)
+    await busyCall('editMeeting', session.tags, session.day, edited._id, ...outline, {
+      opened: before.selectedClients,
+      changed: changedFields(session, was),
+      known: begun && was,
+    })
   } else {
     await busyCall('createMeeting', session.tags, session.day, ...outline, repetitionsOf(plan, plan.repetition))
   }
