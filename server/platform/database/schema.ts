@@ -1,8 +1,10 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Path } from '@/both/platform/selector'
 import type { Database } from './database'
 import type { ServerDocuments } from './documents'
 import { hasHistory } from './history'
 import { expectAllSql } from './planned'
+import { isHeld } from './session'
 import {
   fieldSql, historyColumnsSql, indexed, nameColumnsSql, nameFunctionsSql, orderSql, textSql, wholeFunctionSql,
 } from './sql'
@@ -37,8 +39,20 @@ export async function prepareSchema(database: Database, indexes: Indexes): Promi
     for (const [, by] of index.ordered ?? []) indexed.add(`${name} by ${by}`)
   }
   const tables = Object.entries(indexes).map(([name, index]) => tableSql(name as ServerCollection, index))
-  // Processes that start together take turns.
-  for (const part of [commonSql, ...tables]) await database.run(`SELECT pg_advisory_xact_lock(84279);\n${part}`)
+  for (const part of [commonSql, ...tables]) while (!await isPrepared(database, part)) await pause(3000)
+}
+
+/** A new column waits for a backup, and all who read the table behind that: so it gives way, and comes again. */
+async function isPrepared(database: Database, part: string): Promise<boolean> {
+  // Processes that start together take turns. A vacuum gives way too, but only to who has waited for a second.
+  const turn = 'SELECT pg_advisory_xact_lock(84279); SET LOCAL lock_timeout = 1500'
+  try {
+    await database.run(`${turn};\n${part}`)
+    return true
+  } catch (error) {
+    if (isHeld(error)) return false
+    throw error
+  }
 }
 
 /** To ask for an index that is there already would lock the table all the same. */

@@ -307,5 +307,7 @@ const hasCode = (code: string) => (error: unknown) => error instanceof Error && 
 
 export const isUniqueViolation = hasCode('23505')
 export const isDeadlock = hasCode('40P01')
+/** Somebody else has held it for longer than this was to wait. */
+export const isHeld = hasCode('55P03')
 /** Something that the work relied on has changed since. */
 export const isOutrun = hasCode(outrunCode)

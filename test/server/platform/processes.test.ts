@@ -55,6 +55,21 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await (await starting).close()
   })
 
+  it('go on reading a table that a third has to change, while a backup goes through it', async () => {
+    const { database } = servers[0]!.services
+    await database.run('ALTER TABLE workouts DROP name_order, DROP name_folded')
+    const backup = await database.hold()
+    await backup.query('BEGIN')
+    await backup.query('SELECT id FROM workouts')
+    const starting = testServer()
+    const isWaiting = `SELECT 1 FROM pg_locks WHERE NOT granted AND relation = 'workouts'::regclass`
+    await expect.poll(() => database.query(isWaiting)).toHaveLength(1)
+    await database.query('SELECT id FROM workouts')
+    await backup.query('COMMIT')
+    backup.release()
+    await (await starting).close()
+  })
+
   it('tell why there is none on a database that is not in UTF-8', async () => {
     const name = unique('ascii')
     await servers[0]!.services.database.run(`CREATE DATABASE ${name} TEMPLATE template0 ENCODING SQL_ASCII`)
