@@ -6,7 +6,7 @@ import { userId } from '@/client/platform/accounts/accounts'
 import { ownClient } from '@/client/platform/accounts/people'
 import { Conversations, Exercises, Professionals, Recipes } from '@/client/platform/collections'
 import { tidyFeeds } from '@/client/platform/connection/feeds'
-import { subscribe } from '@/client/platform/connection/subscriptions'
+import { refusal, subscribe } from '@/client/platform/connection/subscriptions'
 import { keepPictures } from '@/client/platform/device/worker'
 import { until } from '@/client/platform/until'
 
@@ -20,7 +20,9 @@ export async function fetchAhead(): Promise<void> {
   const scope = effectScope(true)
   const fetched = (open: () => ReturnType<typeof subscribe>[]) => {
     const subscriptions = scope.run(open) ?? []
-    return until(() => areCurrent.value && subscriptions.every(({ isCurrent }) => isCurrent.value))
+    const haveCome = () => areCurrent.value && subscriptions.every(({ isCurrent }) => isCurrent.value)
+    // What the server refuses will not come: the rest does not wait for it.
+    return until(() => haveCome() || !!refusal.value)
   }
   try {
     await fetched(() => [

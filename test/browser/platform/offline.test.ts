@@ -1,8 +1,10 @@
 import type { BrowserContext, Locator, Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { Refusal } from '@/both/platform/caller'
 import { midnight } from '@/server/demo/days'
 import { storePicture } from '@/server/demo/files'
 import { simple } from '@/server/demo/training/items'
+import { Conduct } from '@/server/platform/limits/conduct'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
 import { crash, onDevice } from '../gestures'
@@ -167,6 +169,12 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   const photos = [{ id: 'set', date: createdAt, front }]
   await db.clients.update(client.id, ({ evolution }) => void Object.assign(evolution, { photos }))
   await owner.call('addMessage', 'Bienvenida', client.id, 'clients')
+
+  // What she is refused keeps nothing else from her device.
+  const refusing = vi.spyOn(Conduct.prototype, 'check').mockImplementation((name) => {
+    if (name === 'allVoiceNotes') throw new Refusal('Hoy no.')
+  })
+  onTestFinished(() => refusing.mockRestore())
 
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
