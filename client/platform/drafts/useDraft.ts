@@ -71,6 +71,8 @@ interface Options<Value> {
   follow?(value: Value, before: Value, now: Value): Value | void
   /** What of the fields a person has entered, where they hold more: ticks of a list, or what the screen chooses. */
   entered?(value: Value): unknown
+  /** The fields that hold photos, by ids that no question may read out. */
+  photos?: (keyof Value & string)[]
 }
 
 interface OfRecord<Stored> {
@@ -98,7 +100,7 @@ export function useDraft<Value extends object>(
 ): Draft<Value>
 export function useDraft<Stored, Value extends object>(
   purpose: Purpose, initial: (stored: Stored | undefined) => Value,
-  { what, isReadOnly = false, record, version, settledBy, follow, entered = (value) => value }:
+  { what, isReadOnly = false, record, version, settledBy, follow, entered = (value) => value, photos }:
     Options<Value> & Partial<OfRecord<Stored>>,
 ): RecordDraft<Stored, Value> {
   const key = keyOf(purpose)
@@ -183,7 +185,7 @@ export function useDraft<Stored, Value extends object>(
     try {
       return await sendOver({ stored, begun, version: opened }, act)
     } catch (error) {
-      if (kindOf(error) !== 'changedMeanwhile' || !await mayReplace(begun, value, filled())) throw error
+      if (kindOf(error) !== 'changedMeanwhile' || !await mayReplace(begun, value, filled(), photos)) throw error
       return sendOver({ stored, begun: null, version: null }, act)
     }
   }

@@ -185,12 +185,16 @@ test('what another device has saved of a text meanwhile is read before it is rep
   const page = await open(owner, '/landing-personalizacion')
   await page.click('#editLanding')
   await page.fill('#h2', 'Mi lema')
+  await page.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
+  await page.locator('#clearTransformation5').waitFor()
   const stored = async () => (await db.professionals.get(owner.id, ['landingInfo']))!.landingInfo!
-  const others = { ...await stored(), h2: 'Otro lema' }
+  const { transformations, ...texts } = await stored()
+  const others = { ...texts, h2: 'Otro lema', transformations: { ...transformations, transformation5: 'otra' } }
   await db.professionals.update(owner.id, (trainer) => void (trainer.landingInfo = others))
   await page.getByText('Otro lema').first().waitFor()
   await page.click('#saveLanding')
-  await page.getByText('«Otro lema»').waitFor()
+  const question = await page.getByText('«Otro lema»').innerText()
+  expect(question.match(/«[^»]*»/g)).toEqual(['«Otro lema»'])
   await page.getByRole('button', { name: 'Seguir editando' }).click()
   expect(await page.inputValue('#h2')).toBe('Mi lema')
   await page.click('#saveLanding')
