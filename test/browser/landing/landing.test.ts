@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { firstLanding } from '@/both/landing/record'
+import { featuresOf, firstLanding, mostColumns } from '@/both/landing/record'
 import { startLine } from '../../line'
 import { unique } from '../../server/support'
 import { crash, onDevice } from '../gestures'
@@ -200,6 +200,30 @@ test('what another device has saved of a text meanwhile is read before it is rep
   await page.click('#saveLanding')
   await page.getByRole('button', { name: 'Guardar los míos' }).click()
   await expect.poll(stored).toMatchObject({ h2: 'Mi lema' })
+})
+
+test('whoever writes a column while another device takes its place is told so, and keeps it', async () => {
+  const page = await open(owner, '/landing-personalizacion', { width: 1280 })
+  await page.click('#editLanding')
+  await page.selectOption('#plan1', 'mensual')
+  await page.fill('#planName', 'Mía')
+  const others = Array.from({ length: mostColumns }, (_, at) =>
+    ({ plan, name: `Otra ${at}`, oldPrice: '', recommended: false, ...featuresOf([]) }))
+  await db.professionals.update(owner.id, (trainer) => void (trainer.landingInfo!.pricing = others))
+  await page.locator('#pricingConfiguration').getByText('Otra 7').waitFor()
+  await page.click('#saveLanding')
+  await page.getByText('Ya hay 8 columnas: elimina una para añadirla.').waitFor()
+  await page.getByRole('button', { name: 'Seguir editando' }).click()
+  await page.getByRole('button', { name: 'Eliminar', exact: true }).first().click()
+  await page.click('#saveLanding')
+  const names = async () => {
+    const { landingInfo } = (await db.professionals.get(owner.id, ['landingInfo']))!
+    return (landingInfo!.pricing || []).map(({ name }) => name)
+  }
+  await expect.poll(names).toEqual([...others.slice(1).map(({ name }) => name), 'Mía'])
+  // Where there is no room, there is no form either.
+  await page.click('#editLanding')
+  expect(await page.locator('#planName').count()).toBe(0)
 })
 
 test('the columns lead to the checkout of their plan or product', async () => {
