@@ -37,9 +37,11 @@ function open(): Promise<IDBDatabase> {
  * wait for that. So it ends with the page, and begins anew should she return.
  */
 const running = new Set<IDBTransaction>()
-let shown = Promise.resolve()
+/** Of a page that has been left. */
+let comeback: Promise<void> | undefined
 addEventListener('pagehide', () => {
-  shown = new Promise((resolve) => addEventListener('pageshow', () => resolve(), { once: true }))
+  comeback = new Promise((resolve) => addEventListener('pageshow', () => resolve(), { once: true }))
+  void comeback.then(() => (comeback = undefined))
   running.forEach(abort)
 })
 
@@ -56,7 +58,7 @@ async function transact(place: Place, mode: IDBTransactionMode, act: (store: IDB
     let transaction: IDBTransaction | undefined
     try {
       const database = await inTime(open())
-      await shown
+      await comeback
       transaction = database.transaction(place, mode, { durability: 'strict' })
       running.add(transaction)
       const requests = act(transaction.objectStore(place))
@@ -101,6 +103,8 @@ const withoutSpare: readonly Place[] = ['feeds', 'files']
 
 /** A value of `undefined` takes the entry away. Says whether the device has taken it. */
 export async function keep(place: Place, key: string, value: unknown): Promise<boolean> {
+  // Of a page that ends nothing else would be written in time.
+  if (comeback && !withoutSpare.includes(place)) keepAtOnce(place, key, value)
   try {
     await write(place, (store) => (value === undefined ? store.delete(key) : store.put(value, key)))
     withStorage((storage) => storage.removeItem(spare(place, key)))
@@ -111,8 +115,7 @@ export async function keep(place: Place, key: string, value: unknown): Promise<b
   }
 }
 
-/** For a page that may end with this very line: nothing else would be written in time. */
-export const keepAtOnce = (place: Place, key: string, value: unknown): boolean =>
+const keepAtOnce = (place: Place, key: string, value: unknown): boolean =>
   withStorage((storage) => {
     if (value === undefined) storage.removeItem(spare(place, key))
     else storage.setItem(spare(place, key), JSON.stringify(value))

@@ -3,7 +3,7 @@ import type { RefusalKind } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
 import { keptDays } from '@/both/platform/protocol'
 import type { Origin } from '../connection/outbox'
-import { changeKept, keep, keepAtOnce, kept } from '../device/database'
+import { changeKept, keep, kept } from '../device/database'
 import { plain } from '../device/plain'
 
 /** What stands on the device of forms that were neither saved nor discarded, by account and purpose. */
@@ -77,10 +77,9 @@ export function nextDraft(key: string): KeptDraft | undefined {
 export const draftsOf = (accountId: string): [key: string, draft: KeptDraft][] =>
   [...drafts].filter(([key]) => key.startsWith(draftKey(accountId, '')))
 
-export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>, isEnding = false): void {
+export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>): void {
   const dated = plain({ ...draft, at: Date.now() })
   note(key, dated)
-  if (isEnding) keepAtOnce('drafts', key, dated)
   void keep('drafts', key, dated).then((isTaken) => (isTaken ? unkept.delete(key) : unkept.add(key)))
   otherTabs.postMessage([key, dated])
 }

@@ -155,14 +155,14 @@ export function useDraft<Stored, Value extends object>(
   })
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  function store(isEnding = false): void {
+  function store(): void {
     clearTimeout(timer)
     timer = undefined
-    if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, madeId, what }, isEnding)
+    if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, madeId, what })
     else if (!isSettled()) dropDraft(key)
   }
   watch([value, () => toValue(isReadOnly)], () => (timer ??= setTimeout(store, pause)), { deep: true })
-  const storeLast = () => timer && store(true)
+  const storeLast = () => timer && store()
   addEventListener('pagehide', storeLast)
   onScopeDispose(() => {
     if (timer) store()

@@ -70,14 +70,15 @@ export interface Announced {
 
 /**
  * Sends a photo that stays on the device until it is there, whatever happens to the page. Settles when it has arrived,
- * or takes its time: a record may name it by then, and a refusal is told later.
+ * takes its time, or the page ends: a record may name it by then, and a refusal is told later.
  */
 export async function sendKept(file: File, { id, answer }: Announced, onProgress?: OnProgress): Promise<void> {
   const accountId = currentLogin()?.accountId ?? ''
   const stored = keepFile(id, file, accountId)
   const announced = Promise.allSettled([answer, stored]).then(() => answer)
   const arrival = deliver(id, file, accountId, announced, (percent) => onProgress?.(percent))
-  if (!await stored || !await takesTime(arrival)) return arrival
+  const isLeft = new Promise<true>((resolve) => addEventListener('pagehide', () => resolve(true), { once: true }))
+  if (!await stored || !await Promise.race([takesTime(arrival), isLeft])) return arrival
   // Whoever has stopped waiting hears no more of it.
   onProgress = undefined
   // Whoever is here now has nothing to wait for.

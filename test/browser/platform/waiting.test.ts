@@ -214,6 +214,17 @@ test('a change that may have brought down two tabs spares the third, and goes ou
   await expect.poll(() => db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
 })
 
+test('photos that are saved on a slow line are there, though the page is closed at once', async () => {
+  const { client, page } = await onLine('Gil', '/agregar-fotos')
+  await page.route('**/files/uploads/*', () => {})
+  await choose(page, 'Front', photo)
+  await press(page, 'Guardar')
+  await expect.poll(() => onDevice(page, 'files')).toHaveLength(1)
+  await page.goto('about:blank')
+  await reopen(page, '/fotos-progreso')
+  await expect.poll(() => photosOf(client)).toMatchObject([{ front: expect.any(String) }])
+})
+
 test('a photo that has waited for the line in an open form arrives without a word', async () => {
   const { line, page } = await onLine('Eva', '/fotos-progreso')
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
