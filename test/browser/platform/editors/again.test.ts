@@ -38,6 +38,8 @@ test('A workout that is corrected before it was sent comes back as corrected whe
   const typed = page.locator(field)
   await begin!(page)
   await fillIn(page, editor, 'Fuerza')
+  // Without its list the page could not show it there.
+  await page.getByLabel('Cargando').first().waitFor({ state: 'detached' })
   await line.cut()
   await send(page, editor)
   await typed.waitFor({ state: 'hidden' })

@@ -51,11 +51,27 @@ export const line = await startLine(Number(new URL(server.address).port))
 const address = `http://localhost:${line.port}`
 
 const expected = new RegExp([lineFaults.source, reason, changedMeanwhile].join('|'))
+
+/**
+ * After two seconds a screen goes on without its answer. Here it does so only without a line: on a busy machine nobody
+ * would be asked what an answer in time asks.
+ */
+function waitForAnswers(): void {
+  const { setTimeout } = window
+  window.setTimeout = ((work: TimerHandler, time?: number, ...given: unknown[]) =>
+    setTimeout(work, time === 2000 ? 1_000_000 : time, ...given)) as typeof setTimeout
+}
+
 /** With the page of another server, if one is given. */
 export async function openEditor({ by = owner, path }: Editor, pages?: string): Promise<Page> {
-  const look = { address, width: 1280, expected }
-  if (!pages) return openAs(by, { ...look, path })
-  const page = await openAs(by, { ...look, path: '/favicon.png' })
+  const page = await openAs(by, { address, width: 1280, expected, path: '/favicon.png' })
+  await page.context().addInitScript(waitForAnswers)
+  if (pages) await takePageFrom(page, pages)
+  await page.goto(path)
+  return page
+}
+
+async function takePageFrom(page: Page, pages: string): Promise<void> {
   const isOfPage = ({ origin, pathname }: URL) => origin === address && !/^\/(api|files|socket)\b/.test(pathname)
   // Of such a page the browser does not know that it comes from this machine.
   await page.context().grantPermissions(['local-network-access'])
@@ -64,8 +80,6 @@ export async function openEditor({ by = owner, path }: Editor, pages?: string): 
       .then((response) => route.fulfill({ response }))
       // The page may have ended meanwhile.
       .catch(() => {}))
-  await page.goto(path)
-  return page
 }
 
 /** Another text of the same kind. */
@@ -111,8 +125,8 @@ async function save(field: Locator): Promise<void> {
 }
 
 /**
- * The refusal is told, in the form or by an alert that is to be answered. On a busy machine it comes after the page has
- * said that the change is safe, and by another piece of news: both are gone before the next.
+ * The refusal is told, in the form or by an alert that is to be answered. It is gone before the next, and so is what
+ * the page has said of a change that waited.
  */
 export async function readRefusal(page: Page): Promise<void> {
   await page.getByText(reason).first().waitFor()

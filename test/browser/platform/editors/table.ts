@@ -299,6 +299,8 @@ export const editors: Editor[] = [
   {
     file: 'messageToAllClientsModal.vue', path: '/chat', field: '#contentMssgToAll', keeps: true,
     open: by('Enviar mensaje a todos los clientes'),
+    // Until they have come it would go to nobody.
+    complete: (page) => page.getByText('(1 clientes)').first().waitFor(),
     shared: onlyNew,
   },
   {
