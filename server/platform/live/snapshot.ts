@@ -83,22 +83,27 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     for (const row of read.toReversed()) if (isLate(row)) late.push(row)
     reader.hold(read.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
+  const takeLate = async () => {
+    while (late.length && rows.length < limit && !reader.isOver()) {
+      const some = late.splice(-Math.min(mostFoundAgain, limit - rows.length))
+      take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
+    }
+  }
   if (isCut && !isOrdered(collection, order)) late = await inOrder(query, database, reader)
   else {
     const cut: Written = (sql) => ` LIMIT ${sql.value(limit)}::int`
-    take(await readTogether<SnapshotRow | LateRow>(database, ...reading(found, cut)))
-    if (isCut && late.length) {
-      // Some of them may not belong to it, and those behind them take their places.
+    const first = await readTogether<SnapshotRow | LateRow>(database, ...reading(found, cut))
+    take(first)
+    await takeLate()
+    if (isCut && first.length === limit && rows.length < limit) {
+      // Some of the late ones did not belong to it, and those behind them take their places.
       const sql = new SqlText()
       const all = `SELECT id, version FROM "${collection}" WHERE ${found(sql)}`
       const known = new Set(rows.map(({ id }) => id))
       late = (await database.query<Late>(all, sql.values)).filter(({ id }) => !known.has(id)).toReversed()
     }
   }
-  while (late.length && rows.length < limit && !reader.isOver()) {
-    const some = late.splice(-Math.min(mostFoundAgain, limit - rows.length))
-    take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
-  }
+  await takeLate()
   return rows
 }
 
