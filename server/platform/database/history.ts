@@ -13,13 +13,26 @@ const grown: { [K in ServerCollection]?: Record<string, string[]> } = {
   clients: { evolution: ['checks', 'photos'], nutrition: ['plan'], personalData: ['forms'] },
 }
 
-const lists = Object.values(grown).flatMap(Object.entries<string[]>)
+const listsOf = (collection: ServerCollection) => Object.entries(grown[collection] ?? {})
   .flatMap(([field, names]) => names.map((name) => `${field}.${name}`))
+
+const lists = (Object.keys(grown) as ServerCollection[]).flatMap(listsOf)
 
 /** It would find nothing in them, without a word. */
 export function expectNoList(path: string): void {
   if (lists.includes(path)) throw new Error(`No selector may name ${path}, which lies apart`)
 }
+
+/** Those of these lists that the fields show. */
+export const grownLists = (collection: ServerCollection, fields?: Fields): string[] =>
+  listsOf(collection).filter((list) => !fields || fields.some((shown) => {
+    const path = typeof shown === 'string' ? shown : shown.list
+    return `${list}.`.startsWith(`${path}.`) || path.startsWith(`${list}.`)
+  }))
+
+/** The records in which they lie. */
+export const grownIn = (collection: ServerCollection, fields?: Fields): string[] =>
+  [...new Set(grownLists(collection, fields).map((list) => list.split('.')[0]!))]
 
 /** Documents with fewer letters stay in one piece, but not in tests: whoever looks at what he has not read is found. */
 export const parting = { from: 8000 }
@@ -51,13 +64,6 @@ type Records = Record<string, Record<string, unknown> | undefined>
 
 export const hasHistory = (collection: ServerCollection) => collection in grown
 
-/** The records of which these fields hold something that has grown. */
-export const grownIn = (collection: ServerCollection, fields?: Fields): string[] =>
-  Object.entries(grown[collection] ?? {}).filter(([field, names]) => !fields || fields.some((shown) => {
-    const [first, second] = (typeof shown === 'string' ? shown : shown.list).split('.')
-    return first === field && (!second || names.includes(second))
-  })).map(([field]) => field)
-
 const recordAt = (document: Document, field: string) => Reflect.get(document, field) as Record<string, unknown>
 
 const placesIn = (collection: ServerCollection, document: Document) =>
@@ -75,7 +81,7 @@ export function whole<T extends Document>(collection: ServerCollection, { rest, 
     const record = { ...recordAt(rest, field) }
     unread.set(record, history)
     for (const name of names) {
-      giveLater(record, name, () => (parts ??= JSON.parse(textOf(history)) as Records)[field]?.[name])
+      giveLater(record, name, () => (parts ??= JSON.parse(textOf(history)) as Records)[field]?.[name] ?? undefined)
     }
     Reflect.set(document, field, record)
   }

@@ -274,16 +274,25 @@ export function pickSql(sql: SqlText, fields?: Fields): string {
 const pickedBefore = new Map<string, string>()
 
 function pickEachSql(sql: SqlText, fields: Fields): string {
-  const tree: Tree = { _id: 'to_jsonb(id)' }
-  for (const field of fields) {
-    const path = typeof field === 'string' ? field : field.list
+  const places = fields.map((field): [string, string] =>
+    (typeof field === 'string' ? [field, fieldSql(field)] : [field.list, elementsSql(sql, field)]))
+  return `jsonb_strip_nulls(${treeSql(treeOf([['_id', 'to_jsonb(id)'], ...places]))})`
+}
+
+/** These lists of a history, as it is stored. */
+export const listsSql = (lists: string[]): string =>
+  treeSql(treeOf(lists.map((list) => [list, `history #> ${pathSql(list)}`])))
+
+function treeOf(places: [path: string, sql: string][]): Tree {
+  const tree: Tree = {}
+  for (const [path, sql] of places) {
     const keys = path.split('.')
     const last = keys.pop()!
     let place = tree
     for (const key of keys) place = (place[key] ??= {}) as Tree
-    place[last] = typeof field === 'string' ? fieldSql(path) : elementsSql(sql, field)
+    place[last] = sql
   }
-  return `jsonb_strip_nulls(${treeSql(tree)})`
+  return tree
 }
 
 /** Each element stands under the name that a document has in selectors. */

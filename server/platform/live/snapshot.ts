@@ -3,10 +3,10 @@ import { soughtName, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import { pick } from '../database/changes'
 import type { Database, Row } from '../database/database'
-import { grownIn, whole } from '../database/history'
+import { grownLists, whole } from '../database/history'
 import type { ServerCollection } from '../database/schema'
 import {
-  fieldSql, isOrdered, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpackedInTime,
+  fieldSql, isOrdered, listsSql, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpackedInTime,
 } from '../database/sql'
 import { readTogether } from '../database/together'
 import type { Query } from './liveQuery'
@@ -19,7 +19,7 @@ export interface SnapshotRow extends Row {
   value: unknown
   /** The chosen fields as JSON. */
   text: string
-  /** Where the fields need it. The text is then all the rest of the document. */
+  /** Those of them that lie apart, and are still to be added. */
   history?: string | null
 }
 
@@ -61,15 +61,16 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   const { collection, selector, fields, order = '_id', limit = mostFollowed[collection] ?? mostUsually } = query
   const isCut = query.limit !== undefined
   const { finding, sifting } = parted(collection, selector)
-  const hasHistory = grownIn(collection, fields).length > 0
+  const lists = grownLists(collection, fields)
+  const isLong = 'doc IS NOT NULL AND history IS NOT NULL'
+  const history = lists.length ? `, CASE WHEN ${isLong} THEN ${listsSql(lists)}::text END AS history` : ''
 
   /** The statement, and its values, for those that `choose` names as SQL. */
   function reading(choose: Written, end: Written = () => ''): [string, unknown[]] {
     const sql = new SqlText()
     const text = `SELECT id, version, ${isCut ? fieldSql(readOrder(order).field) : 'NULL'} AS value,
-      CASE WHEN doc IS NOT NULL THEN (${hasHistory ? 'doc' : pickSql(sql, fields)})::text END AS text
-      ${hasHistory ? ', CASE WHEN doc IS NOT NULL THEN history::text END AS history' : ''}
-      FROM ${unpackedInTime(collection, choose(sql), [], hasHistory)}
+      CASE WHEN doc IS NOT NULL THEN (${pickSql(sql, fields)})::text END AS text${history}
+      FROM ${unpackedInTime(collection, choose(sql), [], !!history)}
       WHERE doc IS NULL OR (${sql.all(sifting)})${end(sql)}`
     return [text, sql.values]
   }
@@ -79,7 +80,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   /** The next ones at the end: to take a few from the beginning of many would move all the others. */
   let late: Late[] = []
   const take = (read: (SnapshotRow | LateRow)[]) => {
-    for (const row of read) if (!isLate(row)) rows.push(hasHistory ? together(query, row) : row)
+    for (const row of read) if (!isLate(row)) rows.push(together(query, row))
     for (const row of read.toReversed()) if (isLate(row)) late.push(row)
     reader.hold(read.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
   }
@@ -107,10 +108,10 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   return rows
 }
 
-/** The fields of a long document. The database would take five times as long to put it together. */
-function together({ collection, fields }: Query, { history, ...row }: SnapshotRow): SnapshotRow {
-  const rest = JSON.parse(row.text) as Document
-  const document = whole(collection, { rest, history: history ? { key: '', text: history } : undefined })
+/** The database would take several times as long to put a long document together. */
+function together({ collection, fields }: Query, { history: text, ...row }: SnapshotRow): SnapshotRow {
+  if (!text) return row
+  const document = whole(collection, { rest: JSON.parse(row.text) as Document, history: { key: '', text } })
   return { ...row, text: JSON.stringify(pick(document, fields)) }
 }
 
