@@ -279,9 +279,9 @@ function pickEachSql(sql: SqlText, fields: Fields): string {
   return `jsonb_strip_nulls(${treeSql(treeOf([['_id', 'to_jsonb(id)'], ...places]))})`
 }
 
-/** These lists of a history, as it is stored. */
+/** These lists of a history as text: to build one large jsonb of them would take five times as long. */
 export const listsSql = (lists: string[]): string =>
-  treeSql(treeOf(lists.map((list) => [list, `history #> ${pathSql(list)}`])))
+  `${treeSql(treeOf(lists.map((list) => [list, `history #> ${pathSql(list)}`])), 'json')}::text`
 
 function treeOf(places: [path: string, sql: string][]): Tree {
   const tree: Tree = {}
@@ -304,8 +304,8 @@ function elementsSql(sql: SqlText, shown: Elements): string {
     WHERE ${'own' in shown ? 'true' : sql.where(shown.which)})`
 }
 
-function treeSql(tree: Tree): string {
+function treeSql(tree: Tree, type = 'jsonb'): string {
   const entries = Object.entries(tree)
-    .map(([key, value]) => `'${key}', ${typeof value === 'string' ? value : treeSql(value)}`)
-  return `jsonb_build_object(${entries.join(', ')})`
+    .map(([key, value]) => `'${key}', ${typeof value === 'string' ? value : treeSql(value, type)}`)
+  return `${type}_build_object(${entries.join(', ')})`
 }

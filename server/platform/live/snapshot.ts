@@ -63,7 +63,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   const { finding, sifting } = parted(collection, selector)
   const lists = grownLists(collection, fields)
   const isLong = 'doc IS NOT NULL AND history IS NOT NULL'
-  const history = lists.length ? `, CASE WHEN ${isLong} THEN ${listsSql(lists)}::text END AS history` : ''
+  const history = lists.length ? `, CASE WHEN ${isLong} THEN ${listsSql(lists)} END AS history` : ''
 
   /** The statement, and its values, for those that `choose` names as SQL. */
   function reading(choose: Written, end: Written = () => ''): [string, unknown[]] {
