@@ -13,8 +13,6 @@ import type { Payer } from '../limits/work'
 
 /** A shorter message hardly gains by it. */
 const worthPacking = 4096
-/** Node.js has so many for it. */
-const threads = 4
 const packers = new FairSemaphore(ofAll.packedMessages)
 /** However much goes to all pages of one person, in the line of the packers stands one message of it. */
 const turns = new KeyedLock()
@@ -55,10 +53,7 @@ export class Sender {
   private async pack(message: string): Promise<(Uint8Array | string)[]> {
     return packers.run(this.payer, async () => {
       if (!this.isThere) return []
-      const begin = performance.now()
-      const packed = await deflate(message)
-      this.payer.pay((performance.now() - begin) / threads)
-      return inPackedPieces(packed)
+      return inPackedPieces(await deflate(message))
     })
   }
 
@@ -97,9 +92,6 @@ export function watchLine(socket: WebSocket, line: Socket, pulse: number): void 
   })
 }
 
-/** Milliseconds that it takes to read a byte. Each message takes as long as a thousand of them. */
-const timeOfByte = 3e-6
-
 /** So many lines are read on, or a visitor's longest messages, in one turn of Node.js's loop, for which all wait. */
 const mostReadAtOnce = 10
 const readers = new Turns()
@@ -115,10 +107,12 @@ function readOn(): void {
   setImmediate(readOn)
 }
 
-/** Where many lines bring something at once, the next message is read when whoever pays for the line has his turn. */
+/**
+ * Back pressure: where many lines bring something at once, the next message is read when whoever pays for the line has
+ * his turn.
+ */
 export function readInTurn(socket: WebSocket, payer: Payer): void {
   const read = ({ length }: Buffer) => {
-    payer.pay((1000 + length) * timeOfByte)
     if (left > 0) left -= (1000 + length) / longestOfVisitor
     else if (!socket.isPaused) {
       socket.pause()

@@ -13,65 +13,38 @@ export const standOf = ({ name, address, isForOthers = false }: Party): string =
 
 /** After so many milliseconds half of it is forgotten. */
 const halfLife = 3 * 60_000
-/** Longer pieces weigh no more for each millisecond: a server that has just begun is slow for whoever comes first. */
-const longestPart = 20
 /** A gym stands behind one address. */
 const peopleAtAddress = 10
-/** What a page takes that opens. With each doubling somebody stands one line further back. */
-const little = 50
+/** Milliseconds, about as many as a page takes that opens. With each doubling somebody stands one line further back. */
+const little = 25
 const furthest = 12
 /** Whoever has waited longest, wherever he stands, has such a part of the time that all others take. */
 const mercy = 1 / 3
 
-interface Burden {
-  amount: number
-  at: number
-}
-
-const leftOf = ({ amount, at }: Burden, now: number) => amount * 2 ** ((at - now) / halfLife)
-
-/**
- * How much each has held up others of late, on whichever thread: the milliseconds of each piece of work, squared. What
- * takes twice as long is met by twice as many, and each of them waits twice as long.
- */
-class Burdens {
-  private readonly known = new Map<string, Burden>()
-  private mostKept = 1000
-
-  add(who: string, more: number, now: number): void {
-    const known = this.known.get(who)
-    if (known) {
-      known.amount = more + leftOf(known, now)
-      known.at = now
-      return
-    }
-    this.known.set(who, { amount: more, at: now })
-    if (this.known.size < this.mostKept) return
-    for (const [each, burden] of this.known) if (leftOf(burden, now) < 1) this.known.delete(each)
-    this.mostKept = Math.max(2 * this.known.size, 1000)
-  }
-
-  linesBack(who: string, now: number): number {
-    const known = this.known.get(who)
-    return known ? Math.min(Math.floor(Math.log2(1 + leftOf(known, now) / little)), furthest) : 0
-  }
-}
-
-const [ofPersons, ofAddresses] = [new Burdens(), new Burdens()]
+/** The milliseconds that each has had of late, of whichever thread. */
+const [ofPersons, ofAddresses] = [new Map<string, number>(), new Map<string, number>()]
 
 /** Somebody has had a thread for so long. */
 export function use({ name, address }: Party, milliseconds: number): void {
-  const now = performance.now()
-  const burden = milliseconds * Math.min(milliseconds, longestPart)
-  ofPersons.add(name, burden, now)
-  ofAddresses.add(address, burden / peopleAtAddress, now)
+  ofPersons.set(name, (ofPersons.get(name) ?? 0) + milliseconds)
+  ofAddresses.set(address, (ofAddresses.get(address) ?? 0) + milliseconds / peopleAtAddress)
 }
 
-/** How many lines somebody stands behind those who have held up nobody. */
-export function standing({ name, address }: Party): number {
-  const now = performance.now()
-  return ofPersons.linesBack(name, now) + ofAddresses.linesBack(address, now)
+export function forgetHalf(): void {
+  for (const used of [ofPersons, ofAddresses]) {
+    for (const [who, time] of used) {
+      if (time < 1) used.delete(who)
+      else used.set(who, time / 2)
+    }
+  }
 }
+setInterval(forgetHalf, halfLife).unref()
+
+const linesBack = (time = 0) => Math.min(Math.floor(Math.log2(1 + time / little)), furthest)
+
+/** How many lines somebody stands behind those who have used little. */
+export const standing = ({ name, address }: Party): number =>
+  linesBack(ofPersons.get(name)) + linesBack(ofAddresses.get(address))
 
 interface Person extends Party {
   key: string
@@ -81,9 +54,9 @@ interface Person extends Party {
 }
 
 /**
- * Those who wait for a thread that serves everybody. Whoever has held up others less goes first, and those who are
- * alike take turns: so nobody waits for long because of those who ask much, from however many accounts and addresses;
- * and where nobody else asks, they have the thread for themselves.
+ * Those who wait for a thread that serves everybody, in a multilevel feedback queue: whoever has used less of late goes
+ * first, and those who are alike take turns (round robin). So nobody waits for long because of those who ask much, from
+ * however many accounts and addresses; and where nobody else asks, they have the thread for themselves.
  */
 export class Turns {
   private readonly lines = Array.from({ length: 2 * furthest + 1 }, () => new Line<Person>())

@@ -7,15 +7,10 @@ import { Turns, use } from './turns'
  * stretch of its own. So it is always known whose work it is that takes long.
  */
 
-/** So much at least is booked at once. */
-const worthBooking = 1
-
 /** Who pays with his turns for the time of a thread: an account, and the address that it is used from. */
 export class Payer {
   account?: string
   isForOthers?: boolean
-  /** Many do not come so far, and what they use is lost: so some begin with more, by chance. */
-  private unbooked = Math.random() * worthBooking
 
   constructor(readonly address: string) {}
 
@@ -30,10 +25,7 @@ export class Payer {
   }
 
   pay(milliseconds: number): void {
-    this.unbooked += milliseconds
-    if (this.unbooked < worthBooking) return
-    use(this, this.unbooked)
-    this.unbooked = 0
+    use(this, milliseconds)
   }
 }
 

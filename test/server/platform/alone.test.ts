@@ -11,8 +11,7 @@ import { Crowd } from '@/server/platform/connection/crowd'
 import { newId } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import { recallStandstills } from '@/server/platform/limits/standstill'
-import { standing } from '@/server/platform/limits/turns'
-import { goOn, Payer } from '@/server/platform/limits/work'
+import { carriedOn, goOn, Payer } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
 import { owed } from '@/server/platform/owed'
 import type { Routes } from '@/server/platform/routes'
@@ -40,6 +39,14 @@ const own = {
     await pause(1)
     await db.leads.count({})
     work(milliseconds)
+  }),
+  /** Has the thread ten times, for a millisecond each. */
+  goOn: method('anyone', [], async () => {
+    for (let turn = 0; turn < 10; turn++) {
+      await carriedOn(() => pause(0))
+      const begin = clock()
+      while (clock() < begin + 1) continue
+    }
   }),
   hold: method('anyone', [], async ({ lock }) => {
     await lock(newId())
@@ -86,17 +93,27 @@ const request = (ip: string, milliseconds: number) => fetch(`${server.address}/a
 })
 
 it.each([
-  ['in a call', '203.0.113.11', (page: Page) => page.call('work', 5000)],
-  ['after what a call has waited for', '203.0.113.12', (page: Page) => page.call('workAfterWaiting', 5000)],
-  ['in a request', '203.0.113.13', (_: Page, ip: string) => request(ip, 5000)],
-])('Whoever has kept others waiting %s stands behind them', async (_, ip, use) => {
-  const [greedy, other] = [pageFrom(ip), pageFrom('203.0.113.2')]
+  ['in a call', '10.1', (page: Page) => page.call('work', 5000)],
+  ['after what a call has waited for', '10.2', (page: Page) => page.call('workAfterWaiting', 5000)],
+  ['in a request', '10.3', (_: Page, ip: string) => request(ip, 5000)],
+])('However many have kept others waiting %s, these are served before them', async (_, network, use) => {
+  const other = pageFrom(`${network}.1.1`)
   await other.call('work', 0)
-  await use(greedy, ip)
-  await other.call('work', 0)
-  const [behind, ahead] = [ip, '203.0.113.2'].map((address) => standing({ name: address, address }))
-  expect(behind).toBeGreaterThan(ahead! + 5)
-  for (const page of [greedy, other]) page.close()
+  const greedy = await Promise.all(Array.from({ length: 20 }, async (_, place) => {
+    const ip = `${network}.0.${place}`
+    const page = pageFrom(ip)
+    await use(page, ip)
+    return page
+  }))
+  let count = 0
+  const all = greedy.flatMap((page) => Array.from({ length: 4 }, async () => {
+    await page.call('goOn')
+    count++
+  }))
+  await other.call('goOn')
+  expect(count).toBeLessThan(10)
+  await Promise.all(all)
+  for (const page of [...greedy, other]) page.close()
 })
 
 it('Whoever has stopped the server is refused just that, and his neighbours are not', async () => {

@@ -1,101 +1,110 @@
-import { expect, it, vi } from 'vitest'
-import { FairSemaphore, type Party, standing, Turns, use } from '@/server/platform/limits/turns'
-import { Payer } from '@/server/platform/limits/work'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { FairSemaphore, forgetHalf, type Party, Turns, use } from '@/server/platform/limits/turns'
 
+/** Milliseconds that the thread has worked. */
 let clock = 0
-vi.spyOn(performance, 'now').mockImplementation(() => clock)
-
-/** Has the thread for so many milliseconds. */
-function work(party: Party, time: number): void {
-  clock += time
-  use(party, time)
-}
-
-type Asked = [name: string, address: string, count: number, time: number]
-
-/** In which order they are served, where each piece of work takes so many milliseconds. */
-function served(asked: Asked[]): string[] {
-  const turns = new Turns()
-  const order: string[] = []
-  for (const [name, address, count, time] of asked) {
-    for (let place = 0; place < count; place++) {
-      turns.join({ name, address }, () => {
-        order.push(name)
-        work({ name, address }, time)
-      })
-    }
-  }
-  for (let next = turns.next(); next; next = turns.next()) next()
-  return order
-}
-
-const people = (count: number, name: string, work: (place: number) => Asked[1 | 2 | 3][]) =>
-  Array.from({ length: count }, (_, place) => [`${name}${place}`, ...work(place)] as Asked)
-
-it.each<[string, Asked[]]>([
-  ['all that somebody else has asked before', [['greedy', 'there', 500, 1]]],
-  ['the slow questions of ten accounts elsewhere', people(10, 'many', () => ['elsewhere', 50, 200])],
-  ['the slow questions of ten neighbours', people(10, 'neighbour', () => ['here', 50, 200])],
-])('Nobody waits for %s', (what, greedy) => {
-  const order = served([...greedy, [what, 'here', 5, 1]])
-  expect(order).toHaveLength(505)
-  expect(order.lastIndexOf(what)).toBeLessThan(20)
+beforeEach(() => void vi.spyOn(performance, 'now').mockImplementation(() => clock))
+afterEach(() => {
+  for (let count = 0; count < 50; count++) forgetHalf()
+  vi.restoreAllMocks()
 })
 
-it('Nobody waits for people at hundreds of addresses who have asked slow questions before', () => {
-  const greedy = people(300, 'far', (place) => [`far away ${place}`, 30, 20])
-  served(greedy)
-  expect(served([...greedy, ['honest', 'home', 5, 1]]).lastIndexOf('honest')).toBeLessThan(20)
+const party = (name: string, address: string): Party => ({ name, address })
+const many = (count: number, addressOf: (place: number) => string) =>
+  Array.from({ length: count }, (_, place) => party(`greedy${place}`, addressOf(place)))
+
+/** Has the thread for so many milliseconds. */
+function work(who: Party, time: number): void {
+  clock += time
+  use(who, time)
+}
+
+const ask = (turns: Turns, who: Party, time: number, done: () => void) => turns.join(who, () => {
+  work(who, time)
+  done()
+})
+
+/** They ask so many questions at a time, without end. */
+function askOn(turns: Turns, greedy: Party[], time: number, atOnce = 1): void {
+  const again = (who: Party) => ask(turns, who, time, () => again(who))
+  for (const who of greedy) for (let count = 0; count < atOnce; count++) again(who)
+}
+
+function goOnFor(turns: Turns, milliseconds: number): void {
+  const end = clock + milliseconds
+  for (let time = clock; time < end; time = clock) turns.next()!()
+}
+
+/** The milliseconds until a page is open, which takes 30 where nobody else asks. */
+function open(turns: Turns, who: Party): number {
+  const begin = clock
+  for (let step = 0; step < 3; step++) {
+    const done: number[] = []
+    for (let count = 0; count < 10; count++) ask(turns, who, 1, () => done.push(count))
+    while (done.length < 10) turns.next()!()
+  }
+  return clock - begin
+}
+
+it.each<[string, Party[]]>([
+  ['one account that asks from 20 addresses', Array.from({ length: 20 }, (_, place) => party('greedy', `at ${place}`))],
+  ['a visitor', [party('elsewhere', 'elsewhere')]],
+  ['40 accounts elsewhere', many(40, () => 'elsewhere')],
+  ['40 accounts at the same address', many(40, () => 'home')],
+  ['250 accounts at as many addresses', many(250, (place) => `at ${place}`)],
+])('A page opens at once beside %s', (_, greedy) => {
+  for (const time of [1, 20, 100]) {
+    const turns = new Turns()
+    askOn(turns, greedy, time, 50)
+    goOnFor(turns, 60_000)
+    expect(open(turns, party(`honest ${time}`, 'home'))).toBeLessThan(60 + time)
+  }
+})
+
+it('A page opens soon beside 40 accounts that have only just come with slow questions', () => {
+  const turns = new Turns()
+  askOn(turns, many(40, () => 'home'), 20, 50)
+  expect(open(turns, party('honest', 'home'))).toBeLessThan(4000)
 })
 
 it('At home nobody waits for those who hold up his phone elsewhere', () => {
-  const greedy = [
-    ...people(50, 'neighbour', () => ['café', 50, 200]),
-    ...people(50, 'far', (place) => [`far away ${place}`, 10, 20]),
-  ]
-  served(greedy)
-  expect(served([...greedy, ['Laura', 'café', 1, 1], ['Laura', 'home', 1, 1]]).indexOf('Laura')).toBeLessThan(20)
+  const turns = new Turns()
+  askOn(turns, many(50, () => 'café'), 200)
+  goOnFor(turns, 60_000)
+  ask(turns, party('Laura', 'café'), 1, () => {})
+  expect(open(turns, party('Laura', 'home'))).toBeLessThan(300)
 })
 
 it.each([1, 2])('Whoever has used much has his turn also among hundreds who ask for little without end, after a quiet \
 hour too, where %i are served at once', (places) => {
   const turns = new Turns(places)
-  turns.join({ name: 'early', address: 'bakery' }, () => {})
+  ask(turns, party('early', 'bakery'), 0, () => {})
   turns.next()!()
   expect(turns.next()).toBeUndefined()
   clock += 3_600_000
-  const ask = (party: Party, time: number) => turns.join(party, () => {
-    work(party, time)
-    ask(party, time)
-  })
-  for (let place = 0; place < 300; place++) ask({ name: `little${place}`, address: `of little ${place}` }, 0.1)
-  const [busy, greediest] = [{ name: 'busy', address: 'gym' }, { name: 'greediest', address: 'cellar' }]
+  askOn(turns, many(300, (place) => `at ${place}`), 0.1)
+  const [busy, greediest] = [party('busy', 'gym'), party('greediest', 'cellar')]
   use(busy, 100)
   use(greediest, 10_000)
-  ask(greediest, 1)
+  askOn(turns, [greediest], 1)
   let isServed = false
-  turns.join(busy, () => (isServed = true))
+  ask(turns, busy, 0, () => (isServed = true))
   for (let turn = 0; turn < 450; turn++) turns.next()!()
   expect(isServed).toBe(true)
-})
-
-it('Those who ask for little are served in the order of asking', () => {
-  const asked = people(500, 'person', (place) => [`home ${place}`, 1, 0.1])
-  expect(served(asked)).toEqual(asked.map(([name]) => name))
 })
 
 it.each([1, 2])('Whoever has used much gets no more than a part of the time, where %i are served at once', (places) => {
   const turns = new Turns(places)
   const used: Record<string, number> = {}
   const served: (() => void)[] = []
-  const ask = (party: Party, time: number) => turns.join(party, () => void served.push(() => {
-    work(party, time)
-    used[party.name] = (used[party.name] ?? 0) + time
-    ask(party, time)
+  const askAgain = (who: Party, time: number) => turns.join(who, () => void served.push(() => {
+    work(who, time)
+    used[who.name] = (used[who.name] ?? 0) + time
+    askAgain(who, time)
   }))
-  use({ name: 'greedy', address: 'cellar' }, 10_000)
-  for (let place = 0; place < 10; place++) ask({ name: 'greedy', address: 'cellar' }, 100)
-  for (let place = 0; place < 10; place++) ask({ name: `honest${place}`, address: `home ${place}` }, 1)
+  use(party('greedy', 'cellar'), 10_000)
+  for (let place = 0; place < 10; place++) askAgain(party('greedy', 'cellar'), 100)
+  for (let place = 0; place < 10; place++) askAgain(party(`honest${place}`, `home ${place}`), 1)
   for (let place = 0; place < places; place++) turns.next()!()
   const begin = clock
   for (let turn = 0; turn < 5000; turn++) {
@@ -105,12 +114,13 @@ it.each([1, 2])('Whoever has used much gets no more than a part of the time, whe
   expect(used.greedy! / (clock - begin)).toBeLessThan(0.4)
 })
 
-it('Of many who ask for very little each, their address is remembered', () => {
-  for (let place = 0; place < 20_000; place++) {
-    clock += 0.5
-    new Payer('2001:db8:0').pay(0.5)
-  }
-  expect(standing(new Payer('2001:db8:0'))).toBeGreaterThan(1)
+it('Those who ask for little are served in the order of asking', () => {
+  const turns = new Turns()
+  const names = Array.from({ length: 500 }, (_, place) => `person${place}`)
+  const order: string[] = []
+  for (const name of names) ask(turns, party(name, `home of ${name}`), 0.1, () => order.push(name))
+  for (let next = turns.next(); next; next = turns.next()) next()
+  expect(order).toEqual(names)
 })
 
 it('What runs beside others begins in turns too', async () => {
