@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { takeFolder } from './platform/dataFolder'
-import { watchThreads } from './platform/limits/standstill'
+import { startWatchdog } from './platform/limits/watchdog'
 import { run } from './platform/run'
 import { blame, readSettings, type Settings } from './platform/settings'
 import { startServer } from './server'
@@ -16,7 +16,7 @@ await run(async () => {
   const release = settings.DATABASE_URL ? undefined : await takeFolder(settings.DATA_DIR).catch(blame('DATA_DIR'))
   const server = await startServer(settings, { page: fileURLToPath(new URL('../page', import.meta.url)) })
   // A start may take minutes where an update changes what is stored.
-  watchThreads(settings.DATA_DIR)
+  startWatchdog(settings.DATA_DIR)
   console.log(`Korvana: ${server.address}`)
   // That address leads to the clients' login, where nobody can sign up.
   console.log(`Los entrenadores entran y se registran en ${server.address}/login`)

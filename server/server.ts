@@ -7,10 +7,10 @@ import { longestMessage } from '@/both/platform/protocol'
 import { indexes, jobs, methods, operations, previews, publications, routes, starts } from './declarations'
 import { addressOf, isOwnPage, proxyNotice } from './platform/address'
 import { Background } from './platform/background'
-import { Connection, type Declarations } from './platform/connection/connection'
-import { Crowd } from './platform/connection/crowd'
+import { ConnectedPages } from './platform/connection/connectedPages'
 import { keepRoomForFiles, watchDoor } from './platform/connection/door'
-import { watchLine } from './platform/connection/wire'
+import { type Declarations, PageConnection } from './platform/connection/pageConnection'
+import { startHeartbeat } from './platform/connection/wire'
 import { Changes } from './platform/database/changes'
 import { openDatabase } from './platform/database/open'
 import { openStore } from './platform/database/store'
@@ -20,9 +20,9 @@ import { openFiles } from './platform/files/files'
 import { openFileFolder } from './platform/files/folder'
 import { type Scheduler, startJobs } from './platform/jobs'
 import { Limits } from './platform/limits/limits'
-import { hasStoodStill, recallStandstills } from './platform/limits/standstill'
-import { storageJobs } from './platform/limits/storage'
-import { goOn, Payer } from './platform/limits/work'
+import { quotaJobs } from './platform/limits/quota'
+import { hasStoodStill, recallStandstills } from './platform/limits/watchdog'
+import { goOn, Requester } from './platform/limits/work'
 import { openMailer } from './platform/mail/mailer'
 import { forgetOldCalls } from './platform/once'
 import { servePage } from './platform/page'
@@ -53,7 +53,7 @@ export interface Options {
   /** It only answers: neither jobs run, nor what areas do at a start. */
   idle?: boolean
   /** The milliseconds between two looks at whether a page is still there. */
-  pulse?: number
+  heartbeat?: number
 }
 
 /** After a restart all pages knock at once, and one that finds the queue full tries again only seconds later. */
@@ -76,9 +76,9 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const secretKey = await openSecretKey(given, async () => !(await db.accounts.count({}))).catch(blame('DATA_DIR'))
   const folderOfFiles = await openFileFolder(given, db).catch(blame('DATA_DIR'))
 
-  // Load balancers keep a line for a minute; one that ended here first would lose a request.
+  // Load balancers keep a connection for a minute; one that ended here first would lose a request.
   const http = createServer({ keepAliveTimeout: 75_000 })
-  // Node takes in all requests of a line at once, also those that do not wait for the answers before them.
+  // Node takes in all requests of a connection at once, also those that do not wait for the answers before them.
   http.maxRequestsPerSocket = 100
   await keepRoomForFiles(http)
   const listening = new Promise<void>((resolve, reject) =>
@@ -110,28 +110,28 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     else if (page) page(request, response)
     else response.writeHead(404).end()
   }
-  const crowd = new Crowd(given.LIMIT_FACTOR)
+  const connectedPages = new ConnectedPages(given.LIMIT_FACTOR)
   const allAreIn = watchDoor(http)
   http.on('request', (request, response) => {
-    // A line that has ended does not tell it any more.
+    // A connection that has ended does not tell it any more.
     const address = addressOf(request, settings.TRUST_PROXY)
     void started.then(allAreIn).then(async () => {
       // What follows the path may be a secret, and the line in which other threads read the name has an end.
       const name = `${request.method}:${request.url?.split('?', 1)[0]}`.slice(0, 200)
       // The page would send what has stopped the server again.
       if (hasStoodStill(limits, address, name)) return void response.writeHead(503).end()
-      await goOn({ name, payer: new Payer(address) })
+      await goOn({ name, requester: new Requester(address) })
       if (!response.destroyed) answer(request, response)
     })
   })
 
-  const connections = new Set<Connection>()
+  const connections = new Set<PageConnection>()
   const noticeProxy = proxyNotice(settings.TRUST_PROXY)
   const sockets = new WebSocketServer({
     server: http,
     path: '/socket',
     maxPayload: longestMessage,
-    // A few packed letters of a page could become millions. What the server sends, `connection/wire.ts` packs.
+    // A few compressed bytes of a page could become millions. What the server sends, `connection/wire.ts` compresses.
     perMessageDeflate: false,
     // Of each page one message is read in a turn of the loop, however many have come.
     allowSynchronousEvents: false,
@@ -139,18 +139,18 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     verifyClient({ req }, admit) {
       const address = addressOf(req, settings.TRUST_PROXY)
       void started.then(allAreIn).then(() => {
-        const hasRoom = crowd.hasRoomFor(address)
+        const hasRoom = connectedPages.hasRoomFor(address)
         admit(hasRoom && isOwnPage(req.headers, settings), hasRoom ? 401 : 429)
       })
     },
   })
   sockets.on('connection', (socket, request) => {
     noticeProxy(request)
-    const payer = crowd.add(socket, addressOf(request, settings.TRUST_PROXY), request.socket)
+    const requester = connectedPages.add(socket, addressOf(request, settings.TRUST_PROXY), request.socket)
     const declarations = options.declarations ?? { methods, publications }
-    const connection = new Connection(socket, payer, crowd, services, declarations)
+    const connection = new PageConnection(socket, requester, connectedPages, services, declarations)
     connections.add(connection)
-    watchLine(socket, request.socket, options.pulse ?? 30_000)
+    startHeartbeat(socket, request.socket, options.heartbeat ?? 30_000)
     socket.on('close', () => connections.delete(connection))
   })
 
@@ -168,7 +168,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
       await services.background.finish()
       http.closeAllConnections()
       limits.close()
-      await changes.others?.close()
+      await changes.otherProcesses?.close()
       await database.close()
     },
   }
@@ -182,5 +182,5 @@ async function startAreas(services: Services): Promise<Scheduler> {
       await start(context)
     })
   }
-  return startJobs(services, { forgetOldCalls, ...storageJobs, ...jobs })
+  return startJobs(services, { forgetOldCalls, ...quotaJobs, ...jobs })
 }

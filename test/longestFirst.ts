@@ -3,7 +3,7 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node'
 /** A part of their paths, the longest first. A clean clone has no times of its own to go by. */
 const long = [
   'editors/', 'update/', 'platform/waiting', 'walk/', 'account/abuse', 'platform/offline', 'payments/paying',
-  'platform/standstill', 'platform/access', 'payments/killed', 'platform/embedded', 'account/access',
+  'platform/watchdog', 'platform/access', 'payments/killed', 'platform/embedded', 'account/access',
   'platform/menus', 'training/doing', 'storm/', 'platform/flood', 'platform/whole', 'platform/alone',
   'platform/layers', 'training/workouts', 'platform/fit', 'agenda/trainer', 'evolution/evolution', 'engines/',
 ]

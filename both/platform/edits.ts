@@ -1,6 +1,6 @@
 import { isRecord } from './selector'
 
-/** How one version of a document becomes the next, so that only what has changed travels. */
+/** Diff and patch: how one version of a document becomes the next, so that only what has changed travels. */
 
 type Place = (string | number)[]
 
@@ -75,7 +75,10 @@ function withEdit(value: unknown, edit: Edit, depth: number, copies: Set<unknown
   return changed
 }
 
-/** `next`, made of the very records and lists of `known` where they are equal: what shows those is not redrawn. */
+/**
+ * Structural sharing: `next`, made of the very records and lists of `known` where they are equal. What shows those is
+ * not redrawn.
+ */
 export function sharing<T>(known: unknown, next: T): T {
   if (known === next) return next
   if (Array.isArray(known) && Array.isArray(next)) {

@@ -1,5 +1,5 @@
 import type { RefusalKind } from '@/both/platform/caller'
-import { CallError } from './connection/connection'
+import { CallError } from './connection/serverConnection'
 
 /** What to tell a person about an error: the server's reason when it gave one. */
 export function reasonOf(error: unknown): string {

@@ -27,7 +27,7 @@ export async function loadTemplate(name: TemplateName): Promise<void> {
   if (!loaded.has(name)) loaded.set(name, markRaw((await loaders.get(name)!()).default))
 }
 
-/** The route that a person is waiting for: `AppComing` tells so, and the menus mark it already. */
+/** The route that a person is waiting for: `AppProgress` tells so, and the menus mark it already. */
 export const awaited = shallowRef<{ name: string }>()
 
 export async function awaitScreen(name: string, files: Promise<unknown>): Promise<void> {

@@ -57,7 +57,7 @@ export function tryPassword(
     limits.check(...failure)
     // However many addresses guess, known devices come before them.
     const deserved = device ? 'first' : limits.isUsed(all) ? 'last' : 'usual'
-    const isRight = await inTurn(address, deserved, (turn) => isPasswordOf(account?.password, password, turn))
+    const isRight = await inTurn(address, deserved, (priority) => isPasswordOf(account?.password, password, priority))
     if (isRight) limits.forget(...own)
     else limits.count(...failure)
     return isRight

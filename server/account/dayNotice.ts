@@ -6,8 +6,8 @@ import type { Client } from '@/collections/clients'
 import { momentIn, zonesOf } from '@/server/agenda/shared/zones'
 import type { Job } from '@/server/platform/jobs'
 import { NtfGeneric } from '@/server/platform/notices'
-import { patiently } from '@/server/platform/patiently'
 import { report } from '@/server/platform/report'
+import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import type { Services } from '@/server/platform/services'
 
 /**
@@ -20,7 +20,7 @@ export const dayNotice: Job = {
   async run(services, due, since = due) {
     const wanting = { 'preferences.notify.calEvent': true, 'subscriptionData.teamProfessional': missing }
     for (const { _id } of await services.db.professionals.find(wanting, ['userId'])) {
-      await patiently(services, () => tellTeam(services, _id, since, due))
+      await retryAfterOutage(services, () => tellTeam(services, _id, since, due))
         .catch((error: unknown) => report(`Aviso diario de ${_id}`, error))
     }
   },

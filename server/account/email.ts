@@ -6,7 +6,7 @@ import { tellOfLeads } from '@/server/clients/shared/leads'
 import { followPayerEmail } from '@/server/payments/shared/payerEmail'
 import { emailAddress, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
-import { Taken } from '@/server/platform/database/store'
+import { Duplicate } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { TransactionContext } from '@/server/platform/transaction'
@@ -69,7 +69,7 @@ export async function moveAccount(
     wasUnconfirmed = !!stored.isUnconfirmed
     change(stored)
   }).catch((error: unknown) => {
-    throw error instanceof Taken ? new Refusal(emailTaken) : error
+    throw error instanceof Duplicate ? new Refusal(emailTaken) : error
   })
   if (!account) return undefined
   const { email, isUnconfirmed } = account

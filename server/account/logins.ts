@@ -6,7 +6,7 @@ import { isPassword, longestPassword, passwordRule } from '@/both/rules'
 import { now } from '@/collections/types'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
-import { type ServerStore, Taken } from '@/server/platform/database/store'
+import { Duplicate, type ServerStore } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits/limits'
 import { query } from '@/server/platform/live/liveQuery'
@@ -67,7 +67,7 @@ export const loginMethods = {
     try {
       connection.signedUp = await db.accounts.insert(account)
     } catch (error) {
-      throw error instanceof Taken ? new Refusal(emailTaken) : error
+      throw error instanceof Duplicate ? new Refusal(emailTaken) : error
     }
   }, { anew: true }),
 

@@ -1,8 +1,8 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { expectNoTransaction } from '@/server/platform/database/openTransaction'
-import { ofAll } from '@/server/platform/limits/atOnce'
-import { Semaphore, type Turn } from '@/server/platform/semaphore'
+import { ofAll } from '@/server/platform/limits/concurrency'
+import { type Priority, Semaphore } from '@/server/platform/semaphore'
 
 const scrypted = promisify<string, Buffer, number, { N: number; r: number; p: number; maxmem: number }, Buffer>(scrypt)
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
@@ -10,23 +10,25 @@ const length = 32
 
 const threads = new Semaphore(ofAll.hashes)
 
-function derive(password: string, salt: Buffer, turn?: Turn): Promise<Buffer> {
+function derive(password: string, salt: Buffer, priority?: Priority): Promise<Buffer> {
   expectNoTransaction('hash')
-  return threads.run(() => scrypted(password.normalize('NFKC'), salt, length, cost), turn)
+  return threads.run(() => scrypted(password.normalize('NFKC'), salt, length, cost), priority)
 }
 
 /** The stored form of a password: its salt and what scrypt makes of both. */
-export async function hashPassword(password: string, turn?: Turn): Promise<string> {
+export async function hashPassword(password: string, priority?: Priority): Promise<string> {
   const salt = randomBytes(16)
-  const key = await derive(password, salt, turn)
+  const key = await derive(password, salt, priority)
   return `${salt.toString('base64')}.${key.toString('base64')}`
 }
 
 const nobody = hashPassword(randomBytes(16).toString('hex'))
 
 /** Takes as long for an account that does not exist, so that nobody learns who has one. */
-export async function isPasswordOf(stored: string | undefined, password: string, turn?: Turn): Promise<boolean> {
+export async function isPasswordOf(
+  stored: string | undefined, password: string, priority?: Priority,
+): Promise<boolean> {
   const [salt = '', key = ''] = (stored ?? (await nobody)).split('.')
-  const given = await derive(password, Buffer.from(salt, 'base64'), turn)
+  const given = await derive(password, Buffer.from(salt, 'base64'), priority)
   return timingSafeEqual(given, Buffer.from(key, 'base64')) && stored !== undefined
 }

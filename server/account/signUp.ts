@@ -4,7 +4,7 @@ import { isBusinessName, shortestBusinessName, subdomainOf } from '@/both/rules'
 import { nothingMissed } from '@/collections/people'
 import { now } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
-import { Taken } from '@/server/platform/database/store'
+import { Duplicate } from '@/server/platform/database/store'
 import { type Context, method } from '@/server/platform/declare'
 import { askToConfirm } from './shared/confirmation'
 import { addTrainer, newcomer } from './shared/newcomers'
@@ -65,7 +65,7 @@ export const signUpMethods = {
         createdAt: now(),
       })
     } catch (error) {
-      throw error instanceof Taken ? unavailable() : error
+      throw error instanceof Duplicate ? unavailable() : error
     }
     if (account.isUnconfirmed) context.afterAnswer(() => askToConfirm(context, account.email))
   }),

@@ -1,4 +1,4 @@
-import type { Turn } from '@/server/platform/semaphore'
+import type { Priority } from '@/server/platform/semaphore'
 
 /**
  * Hashes are slow on purpose, so many at once would make everybody wait. One address has only one among those of all
@@ -6,9 +6,11 @@ import type { Turn } from '@/server/platform/semaphore'
  */
 const served = new Set<string>()
 
-export async function inTurn<R>(address: string, turn: Turn, hash: (turn: Turn) => Promise<R>): Promise<R> {
-  const place = `${turn} ${address}`
+export async function inTurn<R>(
+  address: string, priority: Priority, hash: (priority: Priority) => Promise<R>,
+): Promise<R> {
+  const place = `${priority} ${address}`
   if (served.has(place)) return hash('last')
   served.add(place)
-  return hash(turn).finally(() => served.delete(place))
+  return hash(priority).finally(() => served.delete(place))
 }

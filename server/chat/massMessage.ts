@@ -10,7 +10,7 @@ import { now } from '@/collections/types'
 import { id } from '@/server/platform/arguments'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
-import { expectRoom, fullTeam } from '@/server/platform/limits/usage'
+import { expectQuota, fullTeam } from '@/server/platform/limits/usage'
 import { messagesToMany, owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { typed } from './messages'
@@ -34,7 +34,7 @@ export const massMethods = {
         throw new Refusal('No puedes escribir a alguno de estos clientes. No se ha enviado ningún mensaje.')
       }
 
-      expectRoom(context.limits, fullTeam(caller.teamId))
+      expectQuota(context.limits, fullTeam(caller.teamId))
       const groups = await db.clients.inGroups(ids, atOnce)
       await deliver(context, groups.map((clientIds) => ({ trainerId: trainer._id, text, clientIds })))
     },

@@ -6,7 +6,7 @@ import { clientOf, reachable } from '@/both/rights'
 import type { RecentTask } from '@/collections/calEvents'
 import { now } from '@/collections/types'
 import { id, instant, text } from '@/server/platform/arguments'
-import { pagesOf } from '@/server/platform/database/pages'
+import { batchesOf } from '@/server/platform/database/batches'
 import type { ServerStore } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import type { Job } from '@/server/platform/jobs'
@@ -60,8 +60,8 @@ export const sweepFeed: Job = {
   catchUpHours: 24,
   async run(services, due) {
     const end = new Date(due.getTime() - (feedDays + 1) * 24 * 3_600_000).toISOString()
-    for await (const page of pagesOf<string>(services, 'recentTasks', `doc ->> 'date'`)) {
-      const old = page.filter(({ found }) => found < end).map(({ id }) => id)
+    for await (const batch of batchesOf<string>(services, 'recentTasks', `doc ->> 'date'`)) {
+      const old = batch.filter(({ found }) => found < end).map(({ id }) => id)
       if (old.length) await services.db.recentTasks.removeAll({ _id: oneOf(old) })
     }
   },

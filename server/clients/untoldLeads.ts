@@ -1,5 +1,5 @@
 import type { Job } from '@/server/platform/jobs'
-import { patiently } from '@/server/platform/patiently'
+import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import { transaction } from '@/server/platform/transaction'
 import { tellOfLeads } from './shared/leads'
 
@@ -10,7 +10,7 @@ export const tellOfUntoldLeads: Job = {
   async run(services) {
     const untold = await services.db.leads.find({ isUntold: true }, ['professionalId'])
     for (const ownerId of new Set(untold.map(({ professionalId }) => professionalId))) {
-      await patiently(services, () => transaction(services, (context) => tellOfLeads(context, ownerId)))
+      await retryAfterOutage(services, () => transaction(services, (context) => tellOfLeads(context, ownerId)))
     }
   },
 }

@@ -1,7 +1,7 @@
 import { missing } from '@/both/platform/selector'
 import type { Job } from '@/server/platform/jobs'
-import { patiently } from '@/server/platform/patiently'
 import { report } from '@/server/platform/report'
+import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import { recalculateComplianceClient } from './shared/compliance'
 
 /** Compliance changes with the days too: a client who stops training must not keep his last good figure. */
@@ -10,7 +10,7 @@ export const recountCompliance: Job = {
   catchUpHours: 24,
   async run(services) {
     for (const { _id } of await services.db.clients.find({ 'subscriptionData.archived': missing }, ['userId'])) {
-      await patiently(services, () => recalculateComplianceClient(services, _id))
+      await retryAfterOutage(services, () => recalculateComplianceClient(services, _id))
         .catch((error: unknown) => report(`Cumplimiento de ${_id}`, error))
     }
   },

@@ -1,21 +1,21 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Area } from './area'
-import { hasRoom } from './room'
+import { hasDiskSpace } from './diskSpace'
 
 /**
  * The milliseconds that the database has for an answer. The embedded one does one thing after the other, and whoever
  * restarted a server for being busy would only make it begin anew; should it die, the server ends by itself.
  */
-const patience = { server: 5000, embedded: 60_000 }
+const timeouts = { server: 5000, embedded: 60_000 }
 
 /** For load balancers and monitors. */
 export const health = {
   routes: {
     async 'GET /api/health'({ database, settings }) {
       const answered = database.query('SELECT 1').then(() => true, () => false)
-      const longest = patience[database.shared ? 'server' : 'embedded']
+      const longest = timeouts[database.shared ? 'server' : 'embedded']
       const isWell = await Promise.race([answered, pause(longest, false, { ref: false })])
-      const disk = hasRoom(settings.DATA_DIR)
+      const disk = hasDiskSpace(settings.DATA_DIR)
       return { status: isWell && disk ? 200 : 503, json: { database: isWell, disk } }
     },
   },

@@ -1,6 +1,6 @@
 import { Cron } from 'croner'
-import { patiently } from './patiently'
 import { report } from './report'
+import { retryAfterOutage } from './retryAfterOutage'
 import type { Services } from './services'
 
 /** Work that is done by the clock, by one of the processes. */
@@ -27,7 +27,7 @@ export async function startJobs(services: Services, jobs: Record<string, Job>): 
 
   async function claimAndRun(name: string, job: Job, due: Date): Promise<void> {
     let former: { at: number } | undefined
-    await patiently(services, async () => {
+    await retryAfterOutage(services, async () => {
       if (!isTimely(job, due)) return
       former ??= (await database.query<{ at: number }>(claim, [name, due.toISOString()]))[0]
       if (former) await job.run(services, due, new Date(Math.max(former.at, due.getTime() - patienceOf(job))))

@@ -1,4 +1,4 @@
-/** Lets work that shares a key run one after the other, in the order of asking. */
+/** A mutex for each key: work that shares one runs one after the other, in the order of asking. */
 export class KeyedLock {
   private readonly last = new Map<string, Promise<void>>()
 

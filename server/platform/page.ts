@@ -87,7 +87,7 @@ export function servePage(
 }
 
 /**
- * On a slow line the bars and cards of the main screens stand before their files are there. What their login
+ * On a slow connection the bars and cards of the main screens stand before their files are there. What their login
  * leaves with the browser tells that somebody is signed in.
  */
 const hasOpening = (path: string, cookies = '') =>

@@ -1,11 +1,11 @@
 import type { NoticeRoute } from '@/both/platform/notices'
-import { ofAll } from './limits/atOnce'
+import { ofAll } from './limits/concurrency'
 import { fetchOutside } from './outside'
 import { report } from './report'
 import { Semaphore } from './semaphore'
 import type { Settings } from './settings'
 
-export interface Notice {
+export interface PushNotice {
   heading: string
   text: string
   /** The name of the page's route that opens when the notice is tapped. */
@@ -18,7 +18,7 @@ export interface Notice {
 
 /** Rings phones, named by their push ids. Nobody waits for it. */
 export interface PushSender {
-  send(players: string[], notice: Notice): void
+  send(players: string[], notice: PushNotice): void
 }
 
 const service = 'https://api.onesignal.com/notifications'
@@ -33,7 +33,7 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
   if (!PUSH_APP_ID || !PUSH_KEY) return { send() {} }
   const semaphore = new Semaphore(ofAll.notices)
 
-  async function post(players: string[], { heading, text, route }: Notice, end?: number): Promise<void> {
+  async function post(players: string[], { heading, text, route }: PushNotice, end?: number): Promise<void> {
     // After an outage of the service it may have waited for long.
     const left = end && Math.round((end - Date.now()) / 1000)
     if (left && left < 0) return
@@ -56,9 +56,9 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
 
   return {
     send(players, notice) {
-      const turn = notice.isOneOfMany ? 'last' : 'usual'
+      const priority = notice.isOneOfMany ? 'last' : 'usual'
       const end = notice.hours && Date.now() + notice.hours * 3_600_000
-      semaphore.run(() => post(players, notice, end), turn).catch((error: unknown) => report('Notificación', error))
+      semaphore.run(() => post(players, notice, end), priority).catch((error: unknown) => report('Notificación', error))
     },
   }
 }

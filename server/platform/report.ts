@@ -1,6 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
 import { DatabaseLost } from './database/database'
-import { isDiskFull } from './room'
+import { isDiskFull } from './diskSpace'
 
 /** Tells the operator what has failed. That the database has gone is told once, and not for all that it makes fail. */
 export function report(what: string, error: unknown): void {

@@ -37,7 +37,7 @@ export function serveRoutes(services: Services, routes: Routes) {
     const url = new URL(request.url ?? '', services.settings.ROOT_URL)
     const route = byName.get(`${request.method} ${url.pathname}`)
     if (!route) return { status: 404 }
-    const body = await carriedOn(({ payer }) => bodyOf(request, payer?.address ?? ''))
+    const body = await carriedOn(({ requester }) => bodyOf(request, requester?.address ?? ''))
     if (!body) return { status: 413, headers: { Connection: 'close' } }
     return transaction(services, (context) => route(context, { url, headers: request.headers, body }))
   }

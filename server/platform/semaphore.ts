@@ -1,8 +1,8 @@
 /** Of those who wait, the `first` begin before all others, and the `last` when nobody else waits. */
-export type Turn = 'first' | 'usual' | 'later' | 'last'
+export type Priority = 'first' | 'usual' | 'later' | 'last'
 
 /** A list of thousands takes long to give away its first: so its beginning is left behind, and goes now and then. */
-export class Line<T> {
+export class Queue<T> {
   private waiting: T[] = []
   private gone = 0
 
@@ -28,7 +28,7 @@ export class Line<T> {
 
 /** Lets so many pieces of work run at once. The others begin in the order of asking, as places come free. */
 export class Semaphore {
-  private readonly waiting: Partial<Record<Turn, Line<() => void>>> = {}
+  private readonly waiting: Partial<Record<Priority, Queue<() => void>>> = {}
   private free: number
 
   constructor(private readonly places: number) {
@@ -39,9 +39,9 @@ export class Semaphore {
     return this.free === this.places
   }
 
-  async run<R>(work: () => Promise<R>, turn: Turn = 'usual'): Promise<R> {
+  async run<R>(work: () => Promise<R>, priority: Priority = 'usual'): Promise<R> {
     if (this.free) this.free--
-    else await new Promise<void>((begin) => (this.waiting[turn] ??= new Line()).join(begin))
+    else await new Promise<void>((begin) => (this.waiting[priority] ??= new Queue()).join(begin))
     try {
       return await work()
     } finally {

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import { z } from 'zod'
-import { hasRoom, isDiskFull } from './room'
+import { hasDiskSpace, isDiskFull } from './diskSpace'
 
 const webAddress = z.url({ protocol: /^https?$/, error: 'una dirección http o https' })
 const text = z.string()
@@ -163,7 +163,7 @@ const remedies: Record<string, string> = {
  */
 export const blame = (names: string, folder?: string) => (error: NodeJS.ErrnoException): never => {
   if (error instanceof SettingsError) throw error
-  const isFull = isDiskFull(error) || (folder && !hasRoom(folder))
+  const isFull = isDiskFull(error) || (folder && !hasDiskSpace(folder))
   if (isFull) throw new SettingsError(`${names}: el disco está lleno. Libera espacio y reinicia.`)
   const remedy = remedies[error.code ?? error.message]
   const reason = error.message || error.code

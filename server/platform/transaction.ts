@@ -1,12 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expectNoTransaction, watched } from './database/openTransaction'
-import { isDeadlock, isOutrun, Session } from './database/session'
+import { isConflict, isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
 import type { Usage } from './limits/usage'
 import { atWork, takes } from './limits/work'
 import { sendAwaited, sendOrKeep } from './mail/waiting'
-import { patiently } from './patiently'
 import { report } from './report'
+import { retryAfterOutage } from './retryAfterOutage'
 import type { Services } from './services'
 
 type Step = () => unknown
@@ -14,7 +14,8 @@ type Step = () => unknown
 /** What work has that happens whole or not at all. Its transaction begins with its first write. */
 export interface TransactionContext extends Services {
   /**
-   * Holds the name, in all processes, until the commit. A rule over several documents takes it before it reads them.
+   * Holds the name, in all processes, until the commit. A rule over several documents takes it before it reads them, or
+   * two calls could race.
    */
   lock(name: string): Promise<void>
   /**
@@ -31,8 +32,8 @@ export interface TransactionContext extends Services {
 }
 
 /**
- * Runs the work whole or not at all, and again if it and another have locked each other out. Within work that is under
- * way it is a part of that; after an early commit, a step of its own.
+ * Runs the work whole or not at all, and again after a deadlock or a conflict. Within work that is under way it is a
+ * part of that; after an early commit, a step of its own.
  */
 export function transaction<R>(
   services: Services | TransactionContext, work: (context: TransactionContext) => Promise<R> | R,
@@ -72,11 +73,11 @@ export class UnitOfWork {
 
   constructor(readonly services: Services, private readonly usage?: Usage) {
     const { db, database, changes, mail, push } = services
-    // A call that somebody has outrun runs once more, and then holds what it changes before it looks.
+    // A call that has met a conflict runs once more, and then holds what it changes before it looks.
     const isRepeatable = () => !!usage && !this.asksOutside && !this.isOver && !this.cannotRetry && this.tries === 1
     const session = (this.session = new Session(database, changes, isRepeatable))
     const later = (kind: keyof Awaiting) => (work: Step) => {
-      if (this.isOver) services.background.add(logged(() => patiently(services, work)))
+      if (this.isOver) services.background.add(logged(() => retryAfterOutage(services, work)))
       else this.uncommitted[kind].push(work)
     }
     const own: Omit<TransactionContext, keyof Services> & Pick<Services, 'db' | 'database' | 'mail' | 'push'> = {
@@ -127,7 +128,7 @@ export class UnitOfWork {
       for (const followUp of followUps) await logged(() => this.step(followUp))
       // What is still running of failed work must not begin to write by itself.
       this.isOver = !hasFailed || background.length > 0
-      for (const each of background) this.services.background.add(logged(() => patiently(this.services, each)))
+      for (const each of background) this.services.background.add(logged(() => retryAfterOutage(this.services, each)))
     }
   }
 
@@ -161,7 +162,7 @@ export class UnitOfWork {
       } catch (error) {
         await session.rollback()
         this.uncommitted = nothing()
-        if (this.cannotRetry || tries === mostTries || !(isDeadlock(error) || isOutrun(error))) throw error
+        if (this.cannotRetry || tries === mostTries || !(isDeadlock(error) || isConflict(error))) throw error
         if (isDeadlock(error)) await pause(Math.random() * 20 * tries)
       }
     }

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright-core'
 import type { FromPage } from '@/both/platform/protocol'
-import type { Login } from '@/client/platform/connection/connection'
+import type { Login } from '@/client/platform/connection/serverConnection'
 import { findChromium } from '../programs'
 import { memberPassword } from '../server/support'
 import type { Member } from '../server/team'

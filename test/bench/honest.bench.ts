@@ -3,9 +3,9 @@ import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import WebSocket from 'ws'
-import { packing } from '@/both/platform/pieces'
+import { compression } from '@/both/platform/chunks'
 import { Cache } from '@/client/platform/connection/cache'
-import { type CallError, Connection, type Login } from '@/client/platform/connection/connection'
+import { type CallError, type Login, ServerConnection } from '@/client/platform/connection/serverConnection'
 import { randomId } from '@/client/platform/randomId'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Professional } from '@/collections/professionals'
@@ -162,12 +162,12 @@ function enter(day: Day, server: string, person: string, from: string, { isSigne
   const missing = new Set<object>()
   let servedAt = 0
 
-  const connection = new Connection({
+  const connection = new ServerConnection({
     cache: new Cache(),
     login: () => login,
     loginEnded: () => void day.refused.push('The login has ended'),
     open() {
-      const socket = new WebSocket(`${address.replace('http', 'ws')}/socket`, packing, { headers })
+      const socket = new WebSocket(`${address.replace('http', 'ws')}/socket`, compression, { headers })
       const send = socket.send.bind(socket) as (text: string) => void
       socket.send = (text: string) => {
         // So ends what is sent once more.

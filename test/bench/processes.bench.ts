@@ -5,7 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { watchEffect } from 'vue'
 import WebSocket from 'ws'
 import { Cache } from '@/client/platform/connection/cache'
-import { Connection } from '@/client/platform/connection/connection'
+import { ServerConnection } from '@/client/platform/connection/serverConnection'
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
@@ -53,7 +53,7 @@ function clientPage(socket: string, index: number) {
   const accountId = `account${index}`
   const headers = { 'X-Forwarded-For': `10.0.${index >> 8}.${index % 256}` }
   const open = () => new WebSocket(socket, { headers }).on('error', () => {}) as never
-  const connection = new Connection({ open, cache, login: () => ({ accountId, token }), loginEnded() {} })
+  const connection = new ServerConnection({ open, cache, login: () => ({ accountId, token }), loginEnded() {} })
   const record = () => cache.collection('clients').get(`client${index}`)
   const wanted = { account: [], clientProfileByUserIdBasic: [accountId], singleProfessionalForClient: [] }
   const served = Promise.all(Object.entries(wanted).map(([name, args]) =>

@@ -6,9 +6,9 @@ import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import WebSocket from 'ws'
 import { bodyWeightId, eachGirth } from '@/both/evolution/metrics'
-import { packing } from '@/both/platform/pieces'
+import { compression } from '@/both/platform/chunks'
 import { Cache } from '@/client/platform/connection/cache'
-import { Connection } from '@/client/platform/connection/connection'
+import { ServerConnection } from '@/client/platform/connection/serverConnection'
 import { randomId } from '@/client/platform/randomId'
 import { now } from '@/collections/types'
 import { jobs, type Methods } from '@/server/declarations'
@@ -16,7 +16,7 @@ import { midnight } from '@/server/demo/days'
 import { entryDate } from '@/server/demo/evolution/checks'
 import { loggedCardio, loggedWorkout } from '@/server/demo/planning/results'
 import type { FileKey } from '@/server/platform/files/callers'
-import { storageJobs } from '@/server/platform/limits/storage'
+import { quotaJobs } from '@/server/platform/limits/quota'
 import { forgetOldCalls } from '@/server/platform/once'
 import { readSettings } from '@/server/platform/settings'
 import { type Server, startServer } from '@/server/server'
@@ -158,13 +158,13 @@ const openingFor = (opening: Opening, clientId: string): Opening =>
 
 function enter(address: string, person: string) {
   let bytes = 0
-  const connection = new Connection({
+  const connection = new ServerConnection({
     cache: new Cache(),
     login: () => loginOf(person),
     loginEnded() {
       throw new Error(`${person} is signed out`)
     },
-    open: () => new WebSocket(`${address.replace('http', 'ws')}/socket`, packing)
+    open: () => new WebSocket(`${address.replace('http', 'ws')}/socket`, compression)
       .on('message', (data: ArrayBuffer) => (bytes += data.byteLength)) as never,
   })
   const call = (name: keyof Methods, ...args: unknown[]) => connection.call(name, args, randomId())
@@ -262,7 +262,7 @@ async function measureJobs(studios: Studio[]): Promise<void> {
   for (const { environment } of studios) servers.push(await startServer(readSettings(environment), { idle: true }))
   const [since, due] = [new Date(midnight(0)), new Date(Date.parse(midnight(0)) + 8 * 3_600_000)]
   for (let turn = 0; turn < 3; turn++) {
-    for (const [name, job] of Object.entries({ forgetOldCalls, ...storageJobs, ...jobs })) {
+    for (const [name, job] of Object.entries({ forgetOldCalls, ...quotaJobs, ...jobs })) {
       for (const [index, { services }] of servers.entries()) {
         await note(studios[index]!, `the job ${name}`, workedBy(), () => job.run(services, due, since))
       }

@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
-import type { Login } from '@/client/platform/connection/connection'
+import type { Login } from '@/client/platform/connection/serverConnection'
 import { brought } from '../later'
 import { memberPassword, startTestServer, testPage } from '../server/support'
 import { type TeamFields, testTeam } from '../server/team'

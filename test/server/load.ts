@@ -22,8 +22,8 @@ export async function blocksReadFor(database: Database, act: () => Promise<unkno
   }
   const { query, hold } = database
   const holdCounting = async () => {
-    const line = await hold()
-    return { ...line, query: counting(line) }
+    const connection = await hold()
+    return { ...connection, query: counting(connection) }
   }
   Object.assign(database, { query: counting({ query }), hold: holdCounting })
   await act().finally(() => Object.assign(database, { query, hold }))

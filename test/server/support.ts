@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import WebSocket from 'ws'
 import { isRecord } from '@/both/platform/selector'
 import { Cache } from '@/client/platform/connection/cache'
-import { Connection, type Login } from '@/client/platform/connection/connection'
 import { mutations } from '@/client/platform/connection/mutations'
 import { callAtOnce, takeMutations } from '@/client/platform/connection/optimistic'
+import { type Login, ServerConnection } from '@/client/platform/connection/serverConnection'
 import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
 import type { Methods, Publications } from '@/server/declarations'
@@ -51,7 +51,7 @@ export function testPage(server: Pick<Server, 'address'>, headers: Record<string
   const cache = new Cache()
   let login: Login | undefined
   const sockets: WebSocket[] = []
-  const connection = new Connection({
+  const connection = new ServerConnection({
     open() {
       sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, protocols, { headers }))
       // As in a browser, a connection that fails only closes: a page that outlives its server knocks in vain.

@@ -1,7 +1,7 @@
 import { afterAll, expect } from 'vitest'
 import type { Role } from '@/collections/people'
 import type { ServerCollection } from '@/server/platform/database/schema'
-import type { Notice } from '@/server/platform/push'
+import type { PushNotice } from '@/server/platform/push'
 import { testMember, testPage, testServer, unique } from './support'
 
 export type Member = Awaited<ReturnType<typeof testMember>>
@@ -32,7 +32,7 @@ export async function testTeam(given: TeamFields = {}, start = testServer) {
     await server.close()
   })
 
-  const pushed: [phones: string[], notice: Notice][] = []
+  const pushed: [phones: string[], notice: PushNotice][] = []
   push.send = (...sent) => void pushed.push(sent)
 
   function closedLater<Page extends { close(): void }>(page: Page): Page {

@@ -7,11 +7,11 @@ import { busy } from '../dialogs/busy'
 import { toast } from '../dialogs/toasts'
 import { giveBack, isForGone } from '../drafts/kept'
 import { kindOf, reasonOf } from '../reason'
-import { CallError } from './connection'
 import { online } from './online'
 import { callAtOnce, carryThrough, isUnderWay, newCall } from './optimistic'
 import { countLate, currentOrigin, dropCall, keepCall, type KeptCall, leftCalls, outbox } from './outbox'
 import { cache, connection, currentLogin } from './page'
+import { CallError } from './serverConnection'
 
 export type MethodName = keyof Methods
 export type Input<N extends MethodName> = Methods[N] extends Method<infer I, unknown> ? I : never
@@ -76,8 +76,8 @@ export const ask = async <N extends FleetingName, G extends unknown[]>(name: N, 
   (await callAtOnce(page, name, args)) as Answer<N>
 
 /**
- * The same for what somebody agrees to at this moment. Without a line it is refused, and not done later, when nobody
- * expects it any more, or never, as on a page that is closed meanwhile.
+ * The same for what somebody agrees to at this moment. Without a connection it is refused, and not done later, when
+ * nobody expects it any more, or never, as on a page that is closed meanwhile.
  */
 export async function askNow<N extends FleetingName, G extends unknown[]>(
   name: N, ...args: Exactly<G, Input<N>>

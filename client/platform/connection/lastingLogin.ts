@@ -1,4 +1,4 @@
-import type { Login } from './connection'
+import type { Login } from './serverConnection'
 
 /**
  * Safari deletes what this page has stored once it was not visited for seven days of use, but not the server's cookies.

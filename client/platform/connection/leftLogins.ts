@@ -1,8 +1,8 @@
 import { withStorage } from '../device/storage'
 import { Cache } from './cache'
-import { Connection, type Login } from './connection'
 import { leftCalls, outbox } from './outbox'
 import { openSocket } from './page'
+import { type Login, ServerConnection } from './serverConnection'
 
 /**
  * Who signs out has gone at once, whatever the connection does. The server hears of it on a connection of its own, when
@@ -55,7 +55,7 @@ async function endLogin(given: Left): Promise<void> {
     left = ended
   }
   let login = 'token' in left ? left : undefined
-  const connection = new Connection({
+  const connection = new ServerConnection({
     open: openSocket, cache: new Cache(), login: () => login, loginEnded: () => (login = undefined),
   })
   try {

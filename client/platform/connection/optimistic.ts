@@ -4,8 +4,8 @@ import { marksOf } from '@/both/platform/protocol'
 import type { Store } from '@/both/platform/store'
 import { randomId } from '../randomId'
 import type { Cache } from './cache'
-import { CallError, type Connection, type Login } from './connection'
 import type { KeptCall, Outbox } from './outbox'
+import { CallError, type Login, type ServerConnection } from './serverConnection'
 
 export type AnyMutation = (
   context: MutationContext<Trainer | Trainee>, ...args: readonly unknown[]
@@ -21,7 +21,7 @@ export function takeMutations(found: typeof mutations): void {
 
 interface Page {
   cache: Cache
-  connection: Connection
+  connection: ServerConnection
   login(): Login | undefined
   /** Where calls stay until they are answered; without it they live as long as the page. */
   outbox?: Outbox

@@ -1,9 +1,9 @@
-import { packing } from '@/both/platform/pieces'
+import { compression } from '@/both/platform/chunks'
 import { withStorage } from '../device/storage'
 import { Cache } from './cache'
-import { Connection, type Login } from './connection'
 import { forgetLasting, isLasting, keepLasting } from './lastingLogin'
 import { hasNetwork, online } from './online'
+import { type Login, ServerConnection } from './serverConnection'
 
 /** This page's own cache, connection and login. */
 
@@ -35,9 +35,9 @@ if (login) makeLast(login)
 
 export const cache = new Cache()
 
-export const openSocket = () => new WebSocket(`${location.origin.replace(/^http/, 'ws')}/socket`, packing)
+export const openSocket = () => new WebSocket(`${location.origin.replace(/^http/, 'ws')}/socket`, compression)
 
-export const connection = new Connection({
+export const connection = new ServerConnection({
   open: openSocket,
   cache,
   login: currentLogin,

@@ -1,5 +1,5 @@
-import { endSilence, inTime } from './patience'
 import { withStorage } from './storage'
+import { endSilence, withTimeout } from './timeout'
 
 /**
  * What the page keeps on this device beside the small texts of `state.ts`: calls that wait for their answer, photos
@@ -57,12 +57,12 @@ async function transact(place: Place, mode: IDBTransactionMode, act: (store: IDB
   for (let tries = 1; ; tries++) {
     let transaction: IDBTransaction | undefined
     try {
-      const database = await inTime(open())
+      const database = await withTimeout(open())
       await comeback
       transaction = database.transaction(place, mode, { durability: 'strict' })
       running.add(transaction)
       const requests = act(transaction.objectStore(place))
-      await inTime(endOf(transaction))
+      await withTimeout(endOf(transaction))
       endSilence()
       return requests.map(({ result }) => result)
     } catch (error) {

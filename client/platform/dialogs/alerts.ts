@@ -135,7 +135,7 @@ function show(content: Content): Promise<Answer | undefined> {
       if (answer === 'confirm' && act) {
         alert.isActing = true
         const doing = act()
-        // Once the line is lost nobody knows how long that takes: the page is free, and hears of the answer later.
+        // Without a connection nobody knows how long that takes: the page is free, and hears of the answer later.
         const stop = watch(online, () => close())
         const isDone = await doing
         stop()

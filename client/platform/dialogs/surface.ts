@@ -2,7 +2,7 @@ import type { ShallowRef } from 'vue'
 import { tabStops } from './focus'
 
 /**
- * What dialogs and alerts have in common: a press beside the content takes them away, and the focus stays in it.
+ * What dialogs and alerts have in common: a press beside the content takes them away, and the focus is trapped in it.
  * `beside` is for the element that covers the page, `first` and `last` for a `span` at either end of it.
  */
 export function useSurface(content: Readonly<ShallowRef<HTMLElement | null>>, dismiss: () => void) {

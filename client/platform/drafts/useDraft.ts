@@ -85,7 +85,7 @@ interface OfRecord<Stored> {
   version?(stored: Stored): string
 }
 
-/** The rhythm of writing while somebody types. A page that ends writes at once. */
+/** Writing is throttled while somebody types. A page that ends writes at once. */
 const pause = 300
 
 /**

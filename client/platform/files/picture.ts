@@ -1,4 +1,4 @@
-import { CallError } from '../connection/connection'
+import { CallError } from '../connection/serverConnection'
 
 /** A phone's photo has ten times the pixels that screens show: it is drawn smaller before all else. */
 

@@ -1,7 +1,7 @@
 import { type FileCollectionName, sizeProblem } from '@/collections/files'
 import type { CachedDocuments } from '../connection/cache'
-import { CallError } from '../connection/connection'
 import { cache } from '../connection/page'
+import { CallError } from '../connection/serverConnection'
 import { alertMessage } from '../dialogs/alerts'
 import { reasonOf } from '../reason'
 import { canFetchFiles } from './fileKey'

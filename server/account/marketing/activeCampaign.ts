@@ -19,7 +19,7 @@ export interface Contact {
 
 /** The service takes five requests a second of each account. */
 const gap = 200
-const patience = 15_000
+const timeout = 15_000
 const mostTries = 6
 const longestWait = 300_000
 /** Until the next night, when all accounts begin together, each has to be done. */
@@ -78,7 +78,7 @@ async function post({ address, key }: MarketingAccount, contact: Contact): Promi
       headers: { 'Api-Token': key, 'content-type': 'application/json' },
       body: JSON.stringify({ contact }),
       redirect: 'manual',
-      signal: AbortSignal.timeout(patience),
+      signal: AbortSignal.timeout(timeout),
     })
     await answer.body?.cancel()
     return answer

@@ -1,8 +1,8 @@
 import { Refusal } from '@/both/platform/caller'
 import { present } from '@/both/platform/selector'
 import type { Job } from '@/server/platform/jobs'
-import { patiently } from '@/server/platform/patiently'
 import { report } from '@/server/platform/report'
+import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import type { Services } from '@/server/platform/services'
 import { expectAddress, syncContacts } from './activeCampaign'
 
@@ -32,7 +32,7 @@ export const syncMarketing: Job = {
     const owners = await services.db.professionals.find({ 'personalData.activeCampaign.URL': present }, ['userId'])
     await Promise.all(owners.map(async ({ _id }) => {
       try {
-        const declined = await patiently(services, () => syncClients(services, _id))
+        const declined = await retryAfterOutage(services, () => syncClients(services, _id))
         if (declined.length) console.error(`ActiveCampaign de ${_id}: ${declined.length} contactos rechazados`)
       } catch (error) {
         report(`ActiveCampaign de ${_id}`, error)

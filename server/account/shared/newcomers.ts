@@ -19,7 +19,7 @@ export async function newAccount(page: Joining['connection'], typed: string, pas
   if (!isPassword(password)) throw new Refusal(passwordRule)
   const email = expectEmail(typed)
   // However many sign up, from however many addresses, whoever signs in comes before them.
-  const hashed = await inTurn(page.address, 'later', (turn) => hashPassword(password, turn))
+  const hashed = await inTurn(page.address, 'later', (priority) => hashPassword(password, priority))
   return {
     _id: newId(), email, emailKey: emailKey(email), isUnconfirmed: true,
     password: hashed, roles: [], logins: [], createdAt: now(),

@@ -3,7 +3,7 @@ import { Refusal } from '@/both/platform/caller'
 import { from, missing } from '@/both/platform/selector'
 import type { Order } from '@/collections/orders'
 import { now } from '@/collections/types'
-import { Taken } from '@/server/platform/database/store'
+import { Duplicate } from '@/server/platform/database/store'
 import type { Context } from '@/server/platform/declare'
 import { KeyedLock } from '@/server/platform/keyedLock'
 import { limit } from '@/server/platform/limits/limits'
@@ -116,7 +116,7 @@ async function orderOf(context: Context, buyer: Buyer, wish: Wish): Promise<stri
       _id: setup.id, state: 'open', secretHash, teamId, openFor: admitted.accountId, ...admitted, ...quote,
       account: seller.account, paymentMethod: card.paymentMethod, createdAt: now(),
     }).catch((error: unknown) => {
-      throw error instanceof Taken ? new Refusal(paymentUnderWay) : error
+      throw error instanceof Duplicate ? new Refusal(paymentUnderWay) : error
     })
   }).catch(async (error: unknown) => {
     // The same press may have reached another process first.

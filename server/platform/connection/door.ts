@@ -7,9 +7,9 @@ const patience = 2000
 const minute = 60_000
 
 /**
- * Node lets in one connection in each turn of its loop. Where thousands come back at once, those who are in would fill
- * the turns with work, and the last wait long before the door. So they begin when nobody is coming in any more: the
- * function that this gives waits for that.
+ * Node lets in one connection in each turn of its loop. Where a thundering herd comes back at once, those who are in
+ * would fill the turns with work, and the last wait long before the door. So they begin when nobody is coming in any
+ * more: the function that this gives waits for that.
  */
 export function watchDoor(server: Server): () => Promise<void> {
   let entered = 0

@@ -5,7 +5,7 @@ import { LiveQuery, type Query, query } from '../live/liveQuery'
 import { isAlive } from '../logins'
 import type { Services } from '../services'
 
-interface Audience {
+interface IdentityListener {
   changed(): void
   /** The records are being read again; answers wait for it. */
   settling(work: Promise<void>): void
@@ -36,7 +36,7 @@ export class Identity {
 
   constructor(
     private readonly services: Services,
-    private readonly audience: Audience,
+    private readonly listener: IdentityListener,
   ) {}
 
   async signIn(accountId: string, login: string): Promise<void> {
@@ -50,7 +50,7 @@ export class Identity {
     })
     await followed.then(() => this.followRecord()).catch((error: unknown) => {
       this.forget()
-      this.audience.lost()
+      this.listener.lost()
       throw error
     })
     // The page may have gone in the meantime.
@@ -89,7 +89,7 @@ export class Identity {
   }
 
   private settling(work: Promise<void>): void {
-    this.audience.settling(work.catch(() => this.audience.lost()))
+    this.listener.settling(work.catch(() => this.listener.lost()))
   }
 
   private async follow<T>(followed: Query<T>, keep: (document?: T) => void): Promise<void> {
@@ -115,7 +115,7 @@ export class Identity {
     const caller = this.current()
     if (JSON.stringify(caller) === JSON.stringify(this.caller)) return
     this.caller = caller
-    this.audience.changed()
+    this.listener.changed()
   }
 
   private current(): Caller {

@@ -1,6 +1,6 @@
 /**
- * What pages send. It stays text until its turn, since a few thousand letters can hold a hundred times their weight in
- * objects.
+ * What pages send. It stays text until its turn, since a few thousand characters can hold a hundred times their weight
+ * in objects.
  */
 
 /** Such as `["call",7,"archiveClient",`. Pages write it always the same, so it is known without reading the rest. */

@@ -2,75 +2,75 @@ import type { Socket } from 'node:net'
 import { promisify } from 'node:util'
 import { deflateRaw } from 'node:zlib'
 import type { WebSocket } from 'ws'
-import { inPackedPieces, inPieces, packing, pieceLength } from '@/both/platform/pieces'
+import { chunkLength, compression, inChunks, inCompressedChunks } from '@/both/platform/chunks'
 import { longestOfVisitor } from '@/both/platform/protocol'
 import { KeyedLock } from '../keyedLock'
-import { ofAll } from '../limits/atOnce'
+import { ofAll } from '../limits/concurrency'
 import { FairSemaphore, standOf, Turns } from '../limits/turns'
-import type { Payer } from '../limits/work'
+import type { Requester } from '../limits/work'
 
-/** A slow connection is told from a dead one by what still flows on it. */
+/** Compression, and a heartbeat. A slow connection is told from a dead one by what still flows on it. */
 
 /** A shorter message hardly gains by it. */
-const worthPacking = 4096
-const packers = new FairSemaphore(ofAll.packedMessages)
-/** However much goes to all pages of one person, in the line of the packers stands one message of it. */
+const worthCompressing = 4096
+const compressors = new FairSemaphore(ofAll.compressedMessages)
+/** However much goes to all pages of one person, one message of it waits to be compressed. */
 const turns = new KeyedLock()
 const deflate = promisify(deflateRaw)
 
 /**
- * Sends messages in pieces, with pings between them. A ping waits behind all that was sent before it, so the one of
- * `watchLine` may be minutes away; these are answered as the pieces arrive.
+ * Sends messages in chunks, with pings between them. A ping waits behind all that was sent before it, so the one of
+ * `startHeartbeat` may be minutes away; these are answered as the chunks arrive.
  */
 export class Sender {
   private sincePing = 0
-  /** While a message is being packed, the later ones wait for it. */
-  private packing?: Promise<void>
+  /** While a message is being compressed, the later ones wait for it. */
+  private compressing?: Promise<void>
 
-  constructor(private readonly socket: WebSocket, private readonly payer: Payer) {}
+  constructor(private readonly socket: WebSocket, private readonly requester: Requester) {}
 
   /** `sent` hears when nothing of it is in memory any more. */
   send(message: string, sent: () => void): void {
-    const isPacked = this.socket.protocol === packing && message.length >= worthPacking
-    if (!isPacked && !this.packing) return this.transmit(inPieces(message), sent)
-    const pieces = isPacked ? turns.run([standOf(this.payer)], () => this.pack(message)) : inPieces(message)
-    const packed = Promise.all([pieces, this.packing]).then(([ready]) => {
+    const isCompressed = this.socket.protocol === compression && message.length >= worthCompressing
+    if (!isCompressed && !this.compressing) return this.transmit(inChunks(message), sent)
+    const chunks = isCompressed ? turns.run([standOf(this.requester)], () => this.compress(message)) : inChunks(message)
+    const compressed = Promise.all([chunks, this.compressing]).then(([ready]) => {
       this.transmit(ready, sent)
-      if (this.packing === packed) this.packing = undefined
+      if (this.compressing === compressed) this.compressing = undefined
     })
-    this.packing = packed
+    this.compressing = compressed
   }
 
   /** Settles when everything is on its way. */
   async finish(): Promise<void> {
-    await this.packing
+    await this.compressing
   }
 
   private get isThere(): boolean {
     return this.socket.readyState === this.socket.OPEN
   }
 
-  private async pack(message: string): Promise<(Uint8Array | string)[]> {
-    return packers.run(this.payer, async () => {
+  private async compress(message: string): Promise<(Uint8Array | string)[]> {
+    return compressors.run(this.requester, async () => {
       if (!this.isThere) return []
-      return inPackedPieces(await deflate(message))
+      return inCompressedChunks(await deflate(message))
     })
   }
 
-  private transmit(pieces: (Uint8Array | string)[], sent: () => void): void {
+  private transmit(chunks: (Uint8Array | string)[], sent: () => void): void {
     if (!this.isThere) return sent()
-    for (const [place, piece] of pieces.entries()) {
-      this.socket.send(piece, place === pieces.length - 1 ? sent : undefined)
-      this.sincePing += piece.length
-      if (this.sincePing < pieceLength) continue
+    for (const [place, chunk] of chunks.entries()) {
+      this.socket.send(chunk, place === chunks.length - 1 ? sent : undefined)
+      this.sincePing += chunk.length
+      if (this.sincePing < chunkLength) continue
       this.sincePing = 0
       this.socket.ping()
     }
   }
 }
 
-/** Ends a connection on which nothing has come for a whole `pulse`: a page that has vanished does not answer. */
-export function watchLine(socket: WebSocket, line: Socket, pulse: number): void {
+/** Ends a connection on which nothing has come for a whole `interval`: a page that has vanished does not answer. */
+export function startHeartbeat(socket: WebSocket, tcpSocket: Socket, interval: number): void {
   let isHeard = true
   let arrivingSince: number | undefined
   const beat = setInterval(() => {
@@ -78,21 +78,21 @@ export function watchLine(socket: WebSocket, line: Socket, pulse: number): void 
     if (!isHeard && !socket.isPaused) return socket.terminate()
     isHeard = false
     socket.ping()
-  }, pulse)
+  }, interval)
   const arrived = () => (arrivingSince = undefined)
   socket.on('message', arrived).on('pong', arrived).on('close', () => clearInterval(beat))
 
-  line.prependListener('data', () => {
+  tcpSocket.prependListener('data', () => {
     isHeard = true
     arrivingSince ??= performance.now()
-    if (performance.now() - arrivingSince < pulse / 10) return
+    if (performance.now() - arrivingSince < interval / 10) return
     // A large call is on its way, and the page's own ping waits behind it: an empty message is its sign of life.
     arrivingSince = performance.now()
     socket.send('[]')
   })
 }
 
-/** So many lines are read on, or a visitor's longest messages, in one turn of Node.js's loop, for which all wait. */
+/** So many connections, or a visitor's longest messages, are read in one turn of the event loop, for which all wait. */
 const mostReadAtOnce = 10
 const readers = new Turns()
 let left = mostReadAtOnce
@@ -107,16 +107,13 @@ function readOn(): void {
   setImmediate(readOn)
 }
 
-/**
- * Back pressure: where many lines bring something at once, the next message is read when whoever pays for the line has
- * his turn.
- */
-export function readInTurn(socket: WebSocket, payer: Payer): void {
+/** Back pressure: where many connections bring something at once, each message is read in its sender's turn. */
+export function readInTurn(socket: WebSocket, requester: Requester): void {
   const read = ({ length }: Buffer) => {
     if (left > 0) left -= (1000 + length) / longestOfVisitor
     else if (!socket.isPaused) {
       socket.pause()
-      readers.join(payer, () => socket.resume())
+      readers.join(requester, () => socket.resume())
     }
     if (left > 0 || isReading) return
     isReading = true

@@ -3,7 +3,7 @@ import { Condition, matcher, type Selector, valueAt } from '@/both/platform/sele
 import type { Document } from '@/collections/types'
 import { KeyedLock } from '../keyedLock'
 import { grownIn, Histories, type History, whole } from './history'
-import type { Letters } from './letters'
+import type { Notifier } from './notifier'
 import type { ServerCollection } from './schema'
 
 /** A document that was stored, changed or removed. */
@@ -122,7 +122,7 @@ export class Changes {
   /** Whoever is about to tell of documents takes the turn of their ids, so that versions are told in their order. */
   readonly lock = new KeyedLock()
   /** The other processes on the database, if it may have any. */
-  others?: Pick<Letters, 'tell' | 'close'>
+  otherProcesses?: Pick<Notifier, 'tell' | 'close'>
   readonly histories = new Histories()
   /** Hears of each change that was told, and whether anybody holds its document now. */
   afterTelling?: (change: Change, isHeld: boolean) => void

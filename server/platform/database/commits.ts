@@ -18,7 +18,7 @@ const mostTogether = 50
 /** In characters. All who share a commit wait for each other, so what is long goes alone. */
 const longestShared = 20_000
 /** Milliseconds that others wait with a write for a document that somebody holds. */
-const patience = 20
+const lockTimeout = 20
 
 export function sharedCommits(hold: Hold): Database['write'] {
   const waiting: Write[] = []
@@ -34,7 +34,7 @@ export function sharedCommits(hold: Hold): Database['write'] {
       })
       writes.forEach(({ settle }, place) => settle(written[place]!))
       await Promise.allSettled([isDone])
-      await Promise.race([Promise.allSettled(written), pause(patience)])
+      await Promise.race([Promise.allSettled(written), pause(lockTimeout)])
     }
     isCommitting = false
   }
@@ -61,7 +61,7 @@ async function commitTogether(hold: Hold, together: Planned): Promise<boolean> {
   const { sql, values } = together.statement(true)
   const connection = await hold()
   const results = await Promise.allSettled([
-    connection.query(`BEGIN; SET LOCAL lock_timeout = ${patience}; SET LOCAL enable_seqscan = off`),
+    connection.query(`BEGIN; SET LOCAL lock_timeout = ${lockTimeout}; SET LOCAL enable_seqscan = off`),
     connection.query(sql, values),
     connection.query('COMMIT'),
   ])

@@ -24,11 +24,11 @@ export interface Database {
   /** A transaction that only writes. */
   write(planned: Planned): Promise<void>
   /**
-   * Gives each notice that a process sends on the channel, and an empty one where some may have been missed. The
-   * embedded database has one process only.
+   * PostgreSQL's `LISTEN` and `NOTIFY`: gives each payload that a process sends on the channel, and an empty one where
+   * some may have been missed. The embedded database has one process only.
    */
-  listen(channel: string, heard: (notice: string) => void): Promise<void>
-  tell(channel: string, notices: string[]): Promise<void>
+  listen(channel: string, heard: (payload: string) => void): Promise<void>
+  notify(channel: string, payloads: string[]): Promise<void>
   readonly shared: boolean
   close(): Promise<void>
 }

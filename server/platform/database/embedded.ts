@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { Turns } from '../limits/turns'
-import { atWork, carriedOn, payerOf, type Work } from '../limits/work'
+import { atWork, carriedOn, requesterOf, type Work } from '../limits/work'
 import { blame } from '../settings'
 import type { Database, Row, Where } from './database'
 import { DatabaseThread } from './thread'
@@ -68,7 +68,7 @@ function embeddedDatabase(thread: DatabaseThread): Database {
 
   /** Answers come in the order of asking. */
   const inTurn = <R>(work: Work, ask: () => Promise<R>) => new Promise<R>((resolve) => {
-    turns.join(payerOf(work), () => {
+    turns.join(requesterOf(work), () => {
       underWay++
       resolve(ask().finally(() => {
         underWay--
@@ -90,7 +90,7 @@ function embeddedDatabase(thread: DatabaseThread): Database {
     run,
     shared: false,
     hold: () => carriedOn((work) => new Promise((resolve) => {
-      turns.join(payerOf(work), () => {
+      turns.join(requesterOf(work), () => {
         isHeld = work.isAwaited = true
         resolve({
           query: (sql, values) => carriedOn((asking) => thread.query(asking, sql, values)),
@@ -107,7 +107,7 @@ function embeddedDatabase(thread: DatabaseThread): Database {
       await query(sql, values)
     },
     listen: async () => {},
-    tell: async () => {},
+    notify: async () => {},
     async close() {
       await upkeep.close()
       await inTurn(atWork(), () => thread.end())

@@ -34,7 +34,7 @@ export const grownLists = (collection: ServerCollection, fields?: Fields): strin
 export const grownIn = (collection: ServerCollection, fields?: Fields): string[] =>
   [...new Set(grownLists(collection, fields).map((list) => list.split('.')[0]!))]
 
-/** Documents with fewer letters stay in one piece, but not in tests: whoever looks at what he has not read is found. */
+/** Documents with fewer characters stay whole, but not in tests: whoever looks at what he has not read is found. */
 export const parting = { from: 8000 }
 
 export interface History {

@@ -3,6 +3,6 @@ import { askedTogether } from './together'
 
 /** Opens the database of `url`, or the embedded one in `folder`; without a folder it lives in memory only. */
 export async function openDatabase({ url, folder, dump, processName }: Where): Promise<Database> {
-  if (url) return askedTogether(await (await import('./server')).openServer(url, processName))
+  if (url) return askedTogether(await (await import('./postgres')).openPostgres(url, processName))
   return (await import('./embedded')).openEmbedded({ folder, dump })
 }

@@ -26,14 +26,14 @@ interface Columns {
 }
 
 /** Somebody else was quicker: a document is no longer what the work has read, or an id is taken. */
-export const outrunCode = 'KV001'
+export const conflictCode = 'KV001'
 
 /** PostgreSQL's log shows the message to whoever watches it. */
 export const expectAllSql = `CREATE OR REPLACE FUNCTION korvana_expect_all(written bigint, wanted int) RETURNS void
   LANGUAGE plpgsql AS $$ BEGIN
     IF written <> wanted THEN
       RAISE EXCEPTION 'Korvana: otro cambio ha llegado antes. Es normal: se intenta de nuevo.'
-        USING ERRCODE = '${outrunCode}';
+        USING ERRCODE = '${conflictCode}';
     END IF;
   END $$`
 

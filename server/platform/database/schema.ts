@@ -31,7 +31,7 @@ export type Indexes = { [K in ServerCollection]: Index<ServerDocuments[K]> }
 
 /**
  * Brings what is missing, beside processes that are at work: each table in a transaction of its own, since whoever held
- * several could lock out a writer and be locked out by him.
+ * several could end in a deadlock with a writer.
  */
 export async function prepareSchema(database: Database, indexes: Indexes): Promise<void> {
   for (const [name, index] of Object.entries(indexes)) {

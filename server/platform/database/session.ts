@@ -1,12 +1,12 @@
 import { setImmediate as tick } from 'node:timers/promises'
 import { Refusal } from '@/both/platform/caller'
 import type { Document } from '@/collections/types'
+import { toldIfFull } from '../diskSpace'
 import { KeyedLock } from '../keyedLock'
-import { toldIfFull } from '../room'
 import { Change, type Changes } from './changes'
 import { type Database, DatabaseLost, type HeldConnection, NoConnection, type Row } from './database'
 import type { History } from './history'
-import { type Insertion, lengthOf, outrunCode, Planned, type PlannedWrite } from './planned'
+import { conflictCode, type Insertion, lengthOf, Planned, type PlannedWrite } from './planned'
 import type { ServerCollection } from './schema'
 import { mark } from './size'
 
@@ -112,7 +112,7 @@ export class Session {
       await this.execute('ROLLBACK TO attempt')
       throw error
     })
-    if (!rows.length) throw (this.failure = new Outrun())
+    if (!rows.length) throw (this.failure = new Conflict())
   }
 
   /** Keeps a document that was read, so that it can be changed without being read again. */
@@ -179,11 +179,11 @@ export class Session {
         // The database may have committed before its answer was lost.
         if (error instanceof DatabaseLost && !(error instanceof NoConnection)) {
           this.changes.reload()
-          this.changes.others?.tell(made, false)
+          this.changes.otherProcesses?.tell(made, false)
         }
         throw error
       }
-      this.changes.others?.tell(made)
+      this.changes.otherProcesses?.tell(made)
       const end = await turn
       try {
         for (const [place, change] of made.entries()) {
@@ -295,8 +295,8 @@ export class Session {
   }
 }
 
-class Outrun extends Error {
-  readonly code = outrunCode
+class Conflict extends Error {
+  readonly code = conflictCode
 }
 
 class Undone extends Error {
@@ -310,4 +310,4 @@ export const isDeadlock = hasCode('40P01')
 /** Somebody else has held it for longer than this was to wait. */
 export const isHeld = hasCode('55P03')
 /** Something that the work relied on has changed since. */
-export const isOutrun = hasCode(outrunCode)
+export const isConflict = hasCode(conflictCode)

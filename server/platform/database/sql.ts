@@ -127,7 +127,7 @@ export function isOrdered(collection: ServerCollection, order: string): boolean 
  * A selector's clauses: those by which an index finds the documents, or a column of their names, and those for which
  * each document has to be unpacked. A range is among both.
  */
-export function parted(collection: ServerCollection, selector: object) {
+export function splitClauses(collection: ServerCollection, selector: object) {
   const isFound = ([path, wanted]: Clause): boolean => {
     if (path === 'anyOf') return (wanted as object[]).every((alternative) => clauses(alternative).some(isFound))
     const kind = wanted instanceof Condition ? wanted.kind : 'same'

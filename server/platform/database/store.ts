@@ -11,7 +11,7 @@ import {
   grownIn, hasHistory, type History, type HistoryRow, historySql, type Parted, split, Unread, whole,
 } from './history'
 import { expectNoTransaction } from './openTransaction'
-import { joinOthers } from './others'
+import { followOtherProcesses } from './otherProcesses'
 import {
   type ChangedParts, changedParts, changePartsSql, inGroups, type ManyRow, manySql, partsJson, unchanged, withParts,
 } from './parts'
@@ -19,7 +19,7 @@ import { insertionOf, insertSql, type PlannedWrite } from './planned'
 import { type Indexes, prepareSchema, type ServerCollection } from './schema'
 import { isUniqueViolation, Session } from './session'
 import { boundedText } from './size'
-import { mostFoundAgain, orderSql, parted, pickSql, SqlText, unpacked, unpackedInTime } from './sql'
+import { mostFoundAgain, orderSql, pickSql, splitClauses, SqlText, unpacked, unpackedInTime } from './sql'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
@@ -63,7 +63,7 @@ export interface ServerStored<T extends Document> extends Stored<T> {
 export type ServerStore = { readonly [K in ServerCollection]: ServerStored<ServerDocuments[K]> }
 
 /** Another document already holds a value that only one may hold, or the same id. */
-export class Taken extends Error {}
+export class Duplicate extends Error {}
 
 const lengthOfId = 13
 let chance = Buffer.alloc(0)
@@ -156,7 +156,7 @@ class Collection<T extends Document> implements Stored<T> {
 
   /** Many documents are read in parts, between which everybody else has his turn: each as it is at its own moment. */
   async find(selector: Selector<T>, fields?: Fields): Promise<T[]> {
-    const { finding, sifting } = parted(this.name, selector)
+    const { finding, sifting } = splitClauses(this.name, selector)
     // What has been found may have changed before its turn, all but names, whose column is not there any more.
     const again = [...finding.filter(([path]) => path !== 'name'), ...sifting]
     const found: FoundRow<T>[] = []
@@ -206,13 +206,13 @@ class Collection<T extends Document> implements Stored<T> {
     const stored = ('_id' in document ? document : { _id: newId(), ...document }) as unknown as T
     const text = boundedText(this.name, { rest: stored })
     return this.write(async (session) => {
-      if (session.recall(this.name, stored._id)) throw new Taken()
+      if (session.recall(this.name, stored._id)) throw new Duplicate()
       // A copy is told: the caller may go on working with theirs.
       const change = new Change(this.name, stored._id, 1, JSON.parse(text) as T)
       // That a random id is taken shows soon enough at the commit; a value that only one may hold often is.
       if (session.isRepeatable() && !this.unique.length) await session.plan({ change, text })
       else {
-        if (!(await session.execute(insertSql(this.name), [stored._id, text])).length) throw new Taken()
+        if (!(await session.execute(insertSql(this.name), [stored._id, text])).length) throw new Duplicate()
         session.changed(change)
       }
       return stored
@@ -476,7 +476,7 @@ class Collection<T extends Document> implements Stored<T> {
 }
 
 function taken(error: unknown): never {
-  throw isUniqueViolation(error) ? new Taken() : error
+  throw isUniqueViolation(error) ? new Duplicate() : error
 }
 
 /** The store as one piece of work sees it. Most work needs few collections, so each view is made when asked for. */
@@ -498,6 +498,6 @@ export async function openStore(
   const names = Object.keys(indexes) as ServerCollection[]
   const collections = new Map(names.map((name) =>
     [name, new Collection<Document>(name, indexes[name].unique ?? [], database, changes)]))
-  if (database.shared) await joinOthers(database, changes, processName)
+  if (database.shared) await followOtherProcesses(database, changes, processName)
   return Object.fromEntries(collections) as unknown as ServerStore
 }

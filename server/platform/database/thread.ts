@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads'
-import { newPulse, pulses } from '../limits/standstill'
-import { atWork, during, payerOf, tellWork, type Work } from '../limits/work'
+import { heartbeats, newHeartbeat } from '../limits/watchdog'
+import { atWork, during, requesterOf, tellWork, type Work } from '../limits/work'
 import { said } from '../report'
 import { errorOf, readAnswer } from './answer'
 import type { Row } from './database'
@@ -29,8 +29,8 @@ interface Opening {
 
 /** The embedded database, as seen from the server's thread. It answers one after the other, in the order of asking. */
 export class DatabaseThread {
-  private readonly pulse = newPulse()
-  private readonly worker = new Worker(new URL('./pglite.js', import.meta.url), { workerData: this.pulse.signs })
+  private readonly heartbeat = newHeartbeat()
+  private readonly worker = new Worker(new URL('./pglite.js', import.meta.url), { workerData: this.heartbeat.signs })
   /** Those without an answer: the first is being dealt with. */
   private readonly questions: Question[] = []
   private readonly nameOf = statementNames()
@@ -40,7 +40,7 @@ export class DatabaseThread {
   worked: (time: number) => void = () => {}
 
   constructor() {
-    pulses.add(this.pulse)
+    heartbeats.add(this.heartbeat)
     this.worker.on('message', (reply: Reply) => this.take(reply))
     this.worker.on('error', hasStopped)
     this.worker.on('exit', () => this.isEnding || hasStopped('su hilo ha terminado'))
@@ -63,7 +63,7 @@ export class DatabaseThread {
 
   async stop(): Promise<void> {
     this.isEnding = true
-    pulses.delete(this.pulse)
+    heartbeats.delete(this.heartbeat)
     await this.worker.terminate()
   }
 
@@ -85,7 +85,7 @@ export class DatabaseThread {
   }
 
   private tellWork(): void {
-    if (this.questions[0]) tellWork(this.questions[0].work, this.pulse.work)
+    if (this.questions[0]) tellWork(this.questions[0].work, this.heartbeat.work)
   }
 
   private take({ bytes, failure, took }: Reply): void {
@@ -93,7 +93,7 @@ export class DatabaseThread {
     this.tellWork()
     this.worked(took)
     // Whoever has asked pays for the time of both threads.
-    payerOf(work).pay(took)
+    requesterOf(work).pay(took)
     const { rows, error = failure && errorOf(failure) } = during(work, () => readAnswer(bytes))
     // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
     if (error?.severity === 'PANIC') hasStopped(error)

@@ -1,6 +1,6 @@
 import { setImmediate as tick } from 'node:timers/promises'
 import { standing, standOf } from '../limits/turns'
-import { atWork, carriedOn, goOn, payerOf, type Work } from '../limits/work'
+import { atWork, carriedOn, goOn, requesterOf, type Work } from '../limits/work'
 import type { Database, Row } from './database'
 import { inGroups } from './parts'
 import { isInTime } from './sql'
@@ -8,7 +8,7 @@ import { isInTime } from './sql'
 /**
  * Pages that come back after a restart all ask the same few questions, each with values of its own, and so do people
  * who write to each other. To send, plan and begin a question costs more than to answer it: so those that are asked in
- * the same moment go as one statement.
+ * the same moment are batched into one statement.
  */
 
 interface Question {
@@ -18,14 +18,14 @@ interface Question {
 }
 
 const mostAtOnce = 50
-/** One stands for them all, so each place in the line has its own. */
+/** One stands for them all, so each place in the queue has its own. */
 const asked = new WeakMap<Database, Map<string, Question[]>[]>()
 
 /** Like `database.query`, for a SELECT whose parameters are texts, or are cast from them. */
 export function readTogether<T extends Row>(database: Database, sql: string, values: unknown[]): Promise<T[]> {
-  const lines = asked.get(database) ?? []
-  asked.set(database, lines)
-  const bySql = (lines[standing(payerOf(atWork()))] ??= new Map())
+  const queues = asked.get(database) ?? []
+  asked.set(database, queues)
+  const bySql = (queues[standing(requesterOf(atWork()))] ??= new Map())
   const questions = bySql.get(sql) ?? []
   if (!questions.length) {
     bySql.set(sql, questions)
@@ -58,9 +58,9 @@ interface Found extends Row {
 async function ask(database: Database, sql: string, questions: Question[]): Promise<void> {
   const [first, ...others] = questions
   if (!first) return
-  const payer = payerOf(first.work)
-  const isForOthers = others.some(({ work }) => standOf(payerOf(work)) !== standOf(payer))
-  await goOn(isForOthers ? { ...first.work, payer: payer.forOthers() } : first.work)
+  const requester = requesterOf(first.work)
+  const isForOthers = others.some(({ work }) => standOf(requesterOf(work)) !== standOf(requester))
+  await goOn(isForOthers ? { ...first.work, requester: requester.forOthers() } : first.work)
   if (!others.length) return first.answer(database.query(sql, first.values))
   const given = JSON.stringify(questions.map(({ values }) => values))
   const found = await database.query<Found>(together(sql), [given]).catch(() => undefined)

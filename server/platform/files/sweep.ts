@@ -1,6 +1,6 @@
 import { readdir, rm, stat } from 'node:fs/promises'
 import { type FileCollectionName, fileCollectionNames } from '@/collections/files'
-import { pagesOf } from '../database/pages'
+import { batchesOf } from '../database/batches'
 import { inGroups } from '../database/parts'
 import type { ServerCollection } from '../database/schema'
 import type { Job } from '../jobs'
@@ -24,8 +24,8 @@ export const sweepFiles: Job = {
     unnamed.delete(services.settings.LOGO_DEFAULT_ID)
     for (const collection of Object.keys(services.db) as ServerCollection[]) {
       if (!unnamed.size) break
-      for await (const page of pagesOf<string>(services, collection, `(doc - '_id')::text`)) {
-        for (const { found } of page) for (const word of found.match(words) ?? []) unnamed.delete(word)
+      for await (const batch of batchesOf<string>(services, collection, `(doc - '_id')::text`)) {
+        for (const { found } of batch) for (const word of found.match(words) ?? []) unnamed.delete(word)
       }
     }
     for (const name of fileCollectionNames) {
@@ -45,8 +45,8 @@ const words = /[\w-]{16,}/g
 async function filesBefore(services: Services, end: string): Promise<Map<string, FileCollectionName>> {
   const files = new Map<string, FileCollectionName>()
   for (const name of fileCollectionNames) {
-    for await (const page of pagesOf<string | null>(services, name, `doc #>> '{meta,createdAt}'`)) {
-      for (const { id, found } of page) if (found && found < end) files.set(id, name)
+    for await (const batch of batchesOf<string | null>(services, name, `doc #>> '{meta,createdAt}'`)) {
+      for (const { id, found } of batch) if (found && found < end) files.set(id, name)
     }
   }
   return files

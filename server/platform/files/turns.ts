@@ -1,23 +1,23 @@
 import { ERRORS, type Locker } from '@tus/server'
 import { KeyedLock } from '../keyedLock'
-import { ofAll } from '../limits/atOnce'
+import { ofAll } from '../limits/concurrency'
 import { FairSemaphore } from '../limits/turns'
-import { atWork, goOn, payerOf } from '../limits/work'
+import { atWork, goOn, requesterOf } from '../limits/work'
 
 const looks = new FairSemaphore(ofAll.pictures)
 
 /** Nobody's picture waits behind all of somebody else, whom his address tells where no owner is given. */
 export function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R> {
   const work = atWork()
-  return looks.run({ name: owner, address: payerOf(work).address }, async () => {
+  return looks.run({ name: owner, address: requesterOf(work).address }, async () => {
     await goOn(work)
     return look()
   })
 }
 
 /**
- * The requests for one upload take turns. A page whose line has broken comes with a new request, while the old one may
- * still wait for bytes: so whoever holds the turn hears that somebody waits, and ends soon.
+ * The requests for one upload take turns. A page whose connection has broken comes with a new request, while the old
+ * one may still wait for bytes: so whoever holds the turn hears that somebody waits, and ends soon.
  */
 export function uploadTurns(): Locker {
   const turns = new KeyedLock()

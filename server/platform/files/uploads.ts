@@ -5,7 +5,7 @@ import { before, present } from '@/both/platform/selector'
 import { type FileCollectionName, fileCollectionNames, type StoredFile } from '@/collections/files'
 import { now } from '@/collections/types'
 import type { Upload } from '../database/documents'
-import { newId, type ServerStored, Taken } from '../database/store'
+import { Duplicate, newId, type ServerStored } from '../database/store'
 import type { Context } from '../declare'
 import type { Job } from '../jobs'
 import { limit } from '../limits/limits'
@@ -32,13 +32,13 @@ const uploadedBytes = limit('uploaded bytes', { most: 3e9, per: 'day', reason })
 const keptFree = 1024 ** 3
 const noRoom = 'Ahora mismo no se pueden subir archivos. Vuelve a intentarlo más tarde.'
 
-async function hasRoom({ files }: Pick<Services, 'files'>, size: number): Promise<boolean> {
+async function hasSpaceFor({ files }: Pick<Services, 'files'>, size: number): Promise<boolean> {
   const { bavail, bsize } = await statfs(files.directory)
   return bavail * bsize - size > keptFree
 }
 
-async function expectRoom(services: Pick<Services, 'files'>, size: number): Promise<void> {
-  if (await hasRoom(services, size)) return
+async function expectSpace(services: Pick<Services, 'files'>, size: number): Promise<void> {
+  if (await hasSpaceFor(services, size)) return
   console.error(`Archivos: queda menos de 1 GB libre en ${services.files.directory}`)
   throw new Refusal(noRoom)
 }
@@ -57,7 +57,7 @@ export async function expectFile<K extends FileCollectionName>(
   for (const name of fileCollectionNames) {
     if (await services.db[name].count({ _id: id })) throw alreadySent()
   }
-  await expectRoom(services, file.size)
+  await expectSpace(services, file.size)
   const { address } = services.connection
   const person = 'accountId' in caller ? caller.accountId : address
   // All of a gym send their pictures from one address. Neither more accounts nor more addresses make more room.
@@ -87,7 +87,7 @@ export function receiveUploads(services: Services, callers: FileCallers): Server
       const { offset, size } = await files.getUpload(id)
       if (offset === size) await finish(services, upload)
       // Much may have been announced when there was room. The page keeps the file, and tries again.
-      else if (request.method === 'PATCH' && !await carriedOn(() => hasRoom(services, upload.file.size - offset))) {
+      else if (request.method === 'PATCH' && !await carriedOn(() => hasSpaceFor(services, upload.file.size - offset))) {
         throw new Refused(507, noRoom)
       }
     },
@@ -129,7 +129,7 @@ async function take<K extends FileCollectionName>(services: Services, upload: Up
   try {
     await services.db[collection].insert({ ...file, _id, type, isClean: true })
   } catch (error) {
-    if (!(error instanceof Taken)) throw error
+    if (!(error instanceof Duplicate)) throw error
     const records: Pick<ServerStored<StoredFile>, 'update'> = services.db[collection]
     await records.update(_id, (stored) => void Object.assign(stored, { type, isClean: true, standIn: undefined }))
   }

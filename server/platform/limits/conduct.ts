@@ -1,6 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
 import { limit, type Limits } from './limits'
-import { hasStoodStill } from './standstill'
+import { hasStoodStill } from './watchdog'
 
 /** What somebody has sent before decides what is taken from him now, before anything is made of it. */
 

@@ -5,14 +5,14 @@ import { report } from '../report'
 import { hashToken } from '../tokens'
 
 /**
- * How often somebody may do something. An area declares a limit beside its method, and counts in a line:
+ * Rate limits: how often somebody may do something. An area declares one beside its method, and counts in a line:
  * `limits.count(newLeads(connection.address))`. A limit stands where no honest use meets it.
  */
 
 const periods = { minute: 60_000, hour: 3_600_000, day: 86_400_000 }
 
 interface Rule {
-  /** So many pass at once; what has been used comes back evenly over the period. */
+  /** So many pass at once; what has been used comes back evenly over the period, as in a token bucket. */
   most: number
   per: keyof typeof periods
   /** What happened, as a sentence. When to try again is added. */
@@ -40,7 +40,7 @@ export class TooOften extends Refusal {
 type Booking = [key: string, milliseconds: number]
 
 const channel = 'korvana_limits'
-const bookingsInNotice = 100
+const bookingsInPayload = 100
 
 /** The counts live in memory: a call that fails has counted all the same, and a restart forgets them. */
 export class Limits {
@@ -90,17 +90,17 @@ export class Limits {
 
   /** The processes on one database tell each other what they have counted, ten times a second. */
   async share(database: Database, processName: string): Promise<void> {
-    await database.listen(channel, (notice) => {
-      if (!notice) return
-      const [origin, bookings] = JSON.parse(notice) as [string, Booking[]]
+    await database.listen(channel, (payload) => {
+      if (!payload) return
+      const [origin, bookings] = JSON.parse(payload) as [string, Booking[]]
       if (origin !== processName) for (const booking of bookings) this.apply(booking)
     })
     this.isShared = true
     const tell = () => {
       if (!this.untold.size) return
-      const notices = inGroups([...this.untold], bookingsInNotice).map((some) => JSON.stringify([processName, some]))
+      const payloads = inGroups([...this.untold], bookingsInPayload).map((some) => JSON.stringify([processName, some]))
       this.untold.clear()
-      database.tell(channel, notices).catch((error: unknown) => report('Límites', error))
+      database.notify(channel, payloads).catch((error: unknown) => report('Límites', error))
     }
     this.timers.push(setInterval(tell, 100).unref())
   }

@@ -1,4 +1,4 @@
-import { Line } from '../semaphore'
+import { Queue } from '../semaphore'
 
 /** Who is served: an account, or a visitor by his address. */
 export interface Party {
@@ -8,14 +8,16 @@ export interface Party {
   isForOthers?: boolean
 }
 
-/** Where he stands in line. At home he does not wait for those who hold up his phone elsewhere. */
+/** Where he queues. At home he does not wait for those who hold up his phone elsewhere. */
 export const standOf = ({ name, address, isForOthers = false }: Party): string => `${name} ${address} ${isForOthers}`
 
 /** After so many milliseconds half of it is forgotten. */
 const halfLife = 3 * 60_000
 /** A gym stands behind one address. */
 const peopleAtAddress = 10
-/** Milliseconds, about as many as a page takes that opens. With each doubling somebody stands one line further back. */
+/**
+ * Milliseconds, about as many as a page takes that opens. With each doubling somebody stands one queue further back.
+ */
 const little = 25
 const furthest = 12
 /** Whoever has waited longest, wherever he stands, has such a part of the time that all others take. */
@@ -40,15 +42,15 @@ export function forgetHalf(): void {
 }
 setInterval(forgetHalf, halfLife).unref()
 
-const linesBack = (time = 0) => Math.min(Math.floor(Math.log2(1 + time / little)), furthest)
+const queuesBack = (time = 0) => Math.min(Math.floor(Math.log2(1 + time / little)), furthest)
 
-/** How many lines somebody stands behind those who have used little. */
+/** How many queues somebody stands behind those who have used little. */
 export const standing = ({ name, address }: Party): number =>
-  linesBack(ofPersons.get(name)) + linesBack(ofAddresses.get(address))
+  queuesBack(ofPersons.get(name)) + queuesBack(ofAddresses.get(address))
 
 interface Person extends Party {
   key: string
-  waiting: Line<() => void>
+  waiting: Queue<() => void>
   /** Whoever has the smallest has waited longest. */
   number: number
 }
@@ -59,7 +61,7 @@ interface Person extends Party {
  * however many accounts and addresses; and where nobody else asks, they have the thread for themselves.
  */
 export class Turns {
-  private readonly lines = Array.from({ length: 2 * furthest + 1 }, () => new Line<Person>())
+  private readonly queues = Array.from({ length: 2 * furthest + 1 }, () => new Queue<Person>())
   private readonly persons = new Map<string, Person>()
   private stood = 0
   /** Whoever has waited longest has his turn since then, and after so many others it is over. */
@@ -77,7 +79,7 @@ export class Turns {
     if (known) return known.waiting.join(begin)
     // Whoever pays may have signed in before his turn comes.
     const { name, address } = party
-    const person = { key, name, address, waiting: new Line<() => void>(), number: 0 }
+    const person = { key, name, address, waiting: new Queue<() => void>(), number: 0 }
     person.waiting.join(begin)
     this.persons.set(key, person)
     this.stand(person)
@@ -95,7 +97,7 @@ export class Turns {
     if (this.served) this.stand(this.served)
     const isMerciful = !this.merciful && now >= this.mercifulAt
     if (isMerciful) this.merciful = { since: now, left: this.places }
-    const person = (isMerciful ? this.longestWaiting : this.lines.find(({ first }) => first))!.next()!
+    const person = (isMerciful ? this.longestWaiting : this.queues.find(({ first }) => first))!.next()!
     const begin = person.waiting.next()
     this.served = person.waiting.first && person
     if (!this.served) this.persons.delete(person.key)
@@ -104,12 +106,12 @@ export class Turns {
 
   private stand(person: Person): void {
     person.number = this.stood++
-    this.lines[standing(person)]!.join(person)
+    this.queues[standing(person)]!.join(person)
   }
 
-  private get longestWaiting(): Line<Person> {
-    const numberOf = ({ first }: Line<Person>) => first?.number ?? Infinity
-    return this.lines.reduce((longest, line) => (numberOf(line) < numberOf(longest) ? line : longest))
+  private get longestWaiting(): Queue<Person> {
+    const numberOf = ({ first }: Queue<Person>) => first?.number ?? Infinity
+    return this.queues.reduce((longest, queue) => (numberOf(queue) < numberOf(longest) ? queue : longest))
   }
 }
 

@@ -25,7 +25,7 @@ const mailsOfTeam = limit('mails of a team', {
 const questions = limit('questions to a service', {
   most: 120, per: 'minute', reason: 'Has hecho demasiadas consultas seguidas.',
 })
-/** What `storage.ts` finds. Where something was removed, it looks again after so long. */
+/** What `quota.ts` finds. Where something was removed, it looks again after so long. */
 export const fullTeam = limit('teams that are full', {
   most: 1, per: 'day',
   reason: 'Tu equipo ha llenado su espacio en Korvana. Elimina fotos o documentos y espera cinco minutos, '
@@ -33,7 +33,7 @@ export const fullTeam = limit('teams that are full', {
 })
 const lookAgain = 5 * 60_000
 /** Whatever stores more is refused to a full team, and nothing else. */
-export function expectRoom(limits: Limits, full: ReturnType<typeof fullTeam>, hasGrown = () => true): void {
+export function expectQuota(limits: Limits, full: ReturnType<typeof fullTeam>, hasGrown = () => true): void {
   if (limits.isUsed(full) && hasGrown()) throw new TooOften(full.rule.reason, lookAgain)
 }
 /** Of a burst only the first ring a phone. */
@@ -65,7 +65,7 @@ export function usageOf(limits: Limits, caller: Caller, address: string): () => 
         const written = [writtenByPerson(person, session.written), writtenByTeam(team, session.written)]
         if (hasWritten) limits.add(...written)
         else {
-          expectRoom(limits, fullTeam(team), () => session.hasGrown)
+          expectQuota(limits, fullTeam(team), () => session.hasGrown)
           limits.count(writingCalls(person), ...written)
         }
         hasWritten = true

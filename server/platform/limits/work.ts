@@ -1,4 +1,4 @@
-import { Line } from '../semaphore'
+import { Queue } from '../semaphore'
 import { Turns, use } from './turns'
 
 /**
@@ -7,8 +7,8 @@ import { Turns, use } from './turns'
  * stretch of its own. So it is always known whose work it is that takes long.
  */
 
-/** Who pays with his turns for the time of a thread: an account, and the address that it is used from. */
-export class Payer {
+/** For whom a thread works: an account, and the address that it is used from. He pays for that with his turns. */
+export class Requester {
   account?: string
   isForOthers?: boolean
 
@@ -20,8 +20,8 @@ export class Payer {
   }
 
   /** The same, who stands by himself for what others wait for too. */
-  forOthers(): Payer {
-    return Object.assign(new Payer(this.address), { account: this.account, isForOthers: true })
+  forOthers(): Requester {
+    return Object.assign(new Requester(this.address), { account: this.account, isForOthers: true })
   }
 
   pay(milliseconds: number): void {
@@ -32,7 +32,7 @@ export class Payer {
 export interface Work {
   /** The method, the publication or the address that was asked for. */
   name: string
-  payer?: Payer
+  requester?: Requester
   /** Nobody else can ask the database until it is done. */
   isAwaited?: boolean
 }
@@ -50,7 +50,7 @@ let isListening = false
 /** Those whose answers are there, and who go on after the present work. */
 const turns = new Turns()
 /** They go on before all others, who wait for them. */
-const awaited = new Line<() => void>()
+const awaited = new Queue<() => void>()
 
 /** What the thread does now, in a line that another thread can read; empty while it is for nobody. */
 export const presentWork = new Uint8Array(new SharedArrayBuffer(512))
@@ -67,13 +67,13 @@ export const goOn = (work: Work): Promise<void> => new Promise((go) => whenFree(
 function whenFree(work: Work, go: () => void): void {
   if (!(isListening && present !== work) && takes(work)) go()
   else if (work.isAwaited) awaited.join(() => whenFree(work, go))
-  else turns.join(payerOf(work), () => whenFree(work, go))
+  else turns.join(requesterOf(work), () => whenFree(work, go))
 }
 
 /** Korvana itself waits for its turn, and pays, like anybody else. */
-const itself = new Payer('')
+const itself = new Requester('')
 /** In whose turn it is done. */
-export const payerOf = ({ payer }: Work): Payer => payer ?? itself
+export const requesterOf = ({ requester }: Work): Requester => requester ?? itself
 
 /** As `goOn`, where the thread is free, as it is for whoever has waited for something that is not ours. */
 export function takes(work: Work): boolean {
@@ -102,14 +102,14 @@ function begin(work: Work): void {
   tellWork(work, presentWork)
 }
 
-export function tellWork({ name, payer }: Work, line: Uint8Array): void {
-  encoder.encodeInto(payer ? `${name} ${payer.address} ${payer.account ?? ''}\n` : '\n', line)
+export function tellWork({ name, requester }: Work, line: Uint8Array): void {
+  encoder.encodeInto(requester ? `${name} ${requester.address} ${requester.account ?? ''}\n` : '\n', line)
 }
 
 /** Gives the milliseconds that it has taken. */
 function end(): number {
   const time = performance.now() - since
-  if (present) payerOf(present).pay(time)
+  if (present) requesterOf(present).pay(time)
   present = undefined
   presentWork[0] = lineEnd
   return time

@@ -7,7 +7,7 @@ import type { Change, Changes, Elements, Fields, Watcher, Watchers } from '../da
 import { type Database, DatabaseLost } from '../database/database'
 import type { ServerDocuments } from '../database/documents'
 import type { ServerCollection } from '../database/schema'
-import { ofAll } from '../limits/atOnce'
+import { ofAll } from '../limits/concurrency'
 import { goOn, type Work } from '../limits/work'
 import { Semaphore } from '../semaphore'
 import { snapshotOf, type SnapshotRow } from './snapshot'
@@ -46,7 +46,7 @@ export function query<
   return { collection, selector, fields, ...cut }
 }
 
-export interface Audience {
+export interface QueryListener {
   /** `text` is the document as JSON. */
   send(text: string): void
   /** Takes the edits, as JSON, of a document that was sent before. Without it, the document is sent again. */
@@ -90,7 +90,7 @@ export class LiveQuery implements Watcher {
     private readonly query: Query,
     private readonly database: Database,
     changes: Changes,
-    private readonly audience: Audience,
+    private readonly listener: QueryListener,
   ) {
     this.watchers = changes.watchers(query.collection)
     this.order = readOrder(query.order ?? '_id')
@@ -151,7 +151,7 @@ export class LiveQuery implements Watcher {
   private async renew(): Promise<void> {
     // One reading at a time: the one under way may have begun too early.
     this.reading = this.reading.then(() => this.readAgain())
-    this.audience.settling(this.reading)
+    this.listener.settling(this.reading)
     await this.reading.catch(() => {})
   }
 
@@ -164,15 +164,15 @@ export class LiveQuery implements Watcher {
     if (!edits && change.text(fields) === undefined) return void this.renew()
     this.hold(now)
     if (edits === '[]') return
-    if (edits && this.audience.edit) this.audience.edit(change.id, edits)
-    else this.audience.send(change.text(fields)!)
+    if (edits && this.listener.edit) this.listener.edit(change.id, edits)
+    else this.listener.send(change.text(fields)!)
   }
 
   private leave(id: string): void {
     const full = this.held.size === this.query.limit
     this.held.delete(id)
     this.watchers.release(this, id)
-    this.audience.drop(id)
+    this.listener.drop(id)
     if (full) void this.renew()
   }
 
@@ -193,7 +193,7 @@ export class LiveQuery implements Watcher {
     if (!held && last) {
       this.held.delete(last.id)
       this.watchers.release(this, last.id)
-      this.audience.drop(last.id)
+      this.listener.drop(last.id)
     }
   }
 
@@ -227,7 +227,7 @@ export class LiveQuery implements Watcher {
     this.watchers.reading.add(this)
     return snapshotOf(this.query, this.database, {
       isOver: () => this.closed,
-      hold: (bytes) => this.audience.hold?.(bytes),
+      hold: (bytes) => this.listener.hold?.(bytes),
     })
   }
 
@@ -245,12 +245,12 @@ export class LiveQuery implements Watcher {
       if (present.has(id)) continue
       this.held.delete(id)
       this.watchers.release(this, id)
-      this.audience.drop(id)
+      this.listener.drop(id)
     }
     for (const row of rows) {
       if (this.held.get(row.id)?.version === row.version) continue
       this.hold(row)
-      this.audience.send(row.text)
+      this.listener.send(row.text)
     }
     this.catchUp()
   }

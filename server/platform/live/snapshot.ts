@@ -6,7 +6,7 @@ import type { Database, Row } from '../database/database'
 import { grownLists, whole } from '../database/history'
 import type { ServerCollection } from '../database/schema'
 import {
-  fieldSql, isOrdered, listsSql, mostFoundAgain, orderSql, parted, pickSql, SqlText, unpackedInTime,
+  fieldSql, isOrdered, listsSql, mostFoundAgain, orderSql, pickSql, splitClauses, SqlText, unpackedInTime,
 } from '../database/sql'
 import { readTogether } from '../database/together'
 import type { Query } from './liveQuery'
@@ -60,7 +60,7 @@ interface Reader {
 export async function snapshotOf(query: Query, database: Database, reader: Reader): Promise<SnapshotRow[]> {
   const { collection, selector, fields, order = '_id', limit = mostFollowed[collection] ?? mostUsually } = query
   const isCut = query.limit !== undefined
-  const { finding, sifting } = parted(collection, selector)
+  const { finding, sifting } = splitClauses(collection, selector)
   const lists = grownLists(collection, fields)
   const isLong = 'doc IS NOT NULL AND history IS NOT NULL'
   const history = lists.length ? `, CASE WHEN ${isLong} THEN ${listsSql(lists)} END AS history` : ''

@@ -8,7 +8,7 @@ import { goOn, type Work } from '../limits/work'
 import type { Refused } from '../once'
 import { report } from '../report'
 import type { Services } from '../services'
-import { type Audience, LiveQuery, type Query } from './liveQuery'
+import { LiveQuery, type Query, type QueryListener } from './liveQuery'
 
 interface Subscriber {
   /** Sends one message, given as JSON. */
@@ -31,9 +31,11 @@ interface Subscriber {
 
 /** What it takes to know which version of a document the page has, in bytes. */
 const weightOfDocument = 125
-/** Letters of documents that are made objects of while nobody else has his turn. */
+/** Characters of documents that are made objects of while nobody else has his turn. */
 const mostReadAtOnce = 1024 * 1024
-/** Letters of documents that a list begins with: more than a studio's after ten years. What is beyond comes singly. */
+/**
+ * Characters of documents that a list begins with: more than a studio's after ten years. What is beyond comes singly.
+ */
 const mostInMessage = 16 * 1024 * 1024
 const retryAfter = 3000
 const longestRetry = 300_000
@@ -71,7 +73,7 @@ export class Subscription {
       this.next = undefined
       return this.open()
     }
-    // Whoever may not read it any more hears nothing from here on, and waits in no line.
+    // Whoever may not read it any more hears nothing from here on, and waits in no queue.
     if (!this.subscriber.isAdmitted()) this.end()
     const inTurn = () => (this.subscriber.isAdmitted() ? this.subscriber.inTurn(read) : read())
     // One that has not begun yet sees all that has changed until then.
@@ -200,7 +202,7 @@ export class Subscription {
     }
   }
 
-  private liveQuery(query: Query, audience: Omit<Audience, 'settling'>): LiveQuery {
+  private liveQuery(query: Query, listener: Omit<QueryListener, 'settling'>): LiveQuery {
     const { database, changes } = this.services
     const anew = () => {
       this.opened = undefined
@@ -208,7 +210,7 @@ export class Subscription {
     }
     const settling = (work: Promise<void>) => this.subscriber.settling(work.catch(anew).finally(() => this.letGo()))
     const hold = (bytes: number) => this.hold(bytes)
-    return new LiveQuery(query, database, changes, { settling, hold, ...audience })
+    return new LiveQuery(query, database, changes, { settling, hold, ...listener })
   }
 }
 

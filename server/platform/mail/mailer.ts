@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import nodemailer from 'nodemailer'
 import addressparser from 'nodemailer/lib/addressparser'
 import type { Instant } from '@/collections/types'
-import { ofPerson } from '../limits/atOnce'
+import { ofPerson } from '../limits/concurrency'
 import { atWork } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 import type { Services } from '../services'
@@ -31,7 +31,7 @@ export interface Mailer {
   isServerThere: () => Promise<boolean>
 }
 
-type Letter = Omit<Mail, 'sender' | 'isFixed'> & { from: string | { name: string; address: string } }
+type OutgoingMail = Omit<Mail, 'sender' | 'isFixed'> & { from: string | { name: string; address: string } }
 
 export function openMailer(settings: Settings, services: Pick<Services, 'db' | 'limits'>): Mailer {
   const [own] = addressparser(settings.MAIL_FROM, { flatten: true })
@@ -51,18 +51,18 @@ export function openMailer(settings: Settings, services: Pick<Services, 'db' | '
 }
 
 interface Delivery {
-  deliver(letter: Letter): Promise<unknown>
+  deliver(letter: OutgoingMail): Promise<unknown>
   isThere(): Promise<boolean>
 }
 
 function byServer({ MAIL_URL }: Settings): Delivery {
   // Somebody waits for most mails, and would for minutes if the mail server were silent.
-  const patience = 15_000
-  const waits = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
+  const timeout = 15_000
+  const waits = { connectionTimeout: timeout, greetingTimeout: timeout, socketTimeout: timeout }
   const transport = nodemailer.createTransport({ url: MAIL_URL, ...waits })
-  const lines = new KeyedSemaphore(ofPerson.mails)
+  const connections = new KeyedSemaphore(ofPerson.mails)
   return {
-    deliver: (letter) => lines.run(String(atWork().payer?.name), () => transport.sendMail(letter)),
+    deliver: (letter) => connections.run(String(atWork().requester?.name), () => transport.sendMail(letter)),
     isThere: () => transport.verify().catch(() => false),
   }
 }

@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import type { Login } from '@/client/platform/connection/connection'
+import type { Login } from '@/client/platform/connection/serverConnection'
 import { flawsOfLayout } from '../walk/flaws'
 import { addressOf, closeLines, loginOf, travel, valueOf, type Visit, visits } from '../walk/visits'
 import { goTo, openWalker, type Walker } from '../walk/walker'

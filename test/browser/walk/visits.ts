@@ -1,4 +1,4 @@
-import type { Login } from '@/client/platform/connection/connection'
+import type { Login } from '@/client/platform/connection/serverConnection'
 import { paths, type RouteGroup, type RouteName, routeTable } from '@/imports/startup/client/routes'
 import { type TestPage, testPage } from '../../server/support'
 import { demo, password } from '../support'

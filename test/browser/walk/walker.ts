@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { App } from 'vue'
-import type { Login } from '@/client/platform/connection/connection'
-import { unpacker } from '@/client/platform/connection/unpacker'
+import { decompressor } from '@/client/platform/connection/decompressor'
+import type { Login } from '@/client/platform/connection/serverConnection'
 import { openPage } from '../support'
 import { studio } from './visits'
 
@@ -72,7 +72,7 @@ function followQuestions(page: Page): Map<unknown, string> {
       if (kind === 'open' || kind === 'call') open.set(id, name)
       if (kind === 'close') open.delete(id)
     })
-    const receive = unpacker((message) => {
+    const receive = decompressor((message) => {
       for (const [kind, id] of JSON.parse(message) as Message[]) {
         if (['ready', 'answer', 'refused'].includes(kind)) open.delete(id)
       }

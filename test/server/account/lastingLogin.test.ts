@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import type { Login } from '@/client/platform/connection/connection'
+import type { Login } from '@/client/platform/connection/serverConnection'
 import { memberPassword } from '../support'
 import { testTeam } from '../team'
 

@@ -18,12 +18,12 @@ afterEach(() => void vi.restoreAllMocks())
 function before(statement: string, happen: () => Promise<unknown>): void {
   const { hold } = database
   vi.spyOn(database, 'hold').mockImplementation(async () => {
-    const line = await hold()
+    const connection = await hold()
     return {
-      ...line,
+      ...connection,
       async query(sql, values) {
         if (sql.startsWith(statement)) await happen()
-        return line.query(sql, values)
+        return connection.query(sql, values)
       },
     }
   })

@@ -5,13 +5,13 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, describe, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
-import type { CallError } from '@/client/platform/connection/connection'
+import type { CallError } from '@/client/platform/connection/serverConnection'
 import { methods, publications } from '@/server/declarations'
-import { Crowd } from '@/server/platform/connection/crowd'
+import { ConnectedPages } from '@/server/platform/connection/connectedPages'
 import { newId } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
-import { recallStandstills } from '@/server/platform/limits/standstill'
-import { carriedOn, goOn, Payer } from '@/server/platform/limits/work'
+import { recallStandstills } from '@/server/platform/limits/watchdog'
+import { carriedOn, goOn, Requester } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
 import { owed } from '@/server/platform/owed'
 import type { Routes } from '@/server/platform/routes'
@@ -232,10 +232,10 @@ it('Where memory is full, those who are in stay, and others come in when somebod
 })
 
 it('Where memory is full, somebody with many accounts makes room, and not the people of a gym', async () => {
-  const added = vi.spyOn(Crowd.prototype, 'add')
+  const added = vi.spyOn(ConnectedPages.prototype, 'add')
   const enter = async (ip: string, subscriptions: number) => {
     const page = await follower(ip, subscriptions)
-    ;(added.mock.results.at(-1)!.value as Payer).account = newId()
+    ;(added.mock.results.at(-1)!.value as Requester).account = newId()
     await once(page, 'message')
     return page
   }
@@ -257,7 +257,7 @@ it('Of a crowd that comes within the same moment only so many are let in as can 
   for (const page of pages) page.terminate()
 })
 
-const counted = vi.spyOn(Crowd.prototype, 'hold')
+const counted = vi.spyOn(ConnectedPages.prototype, 'hold')
 const held = () => counted.mock.calls.reduce((sum, [, load, bytes]) => sum + (load === 'followed' ? bytes : 0), 0)
 
 it.each([
@@ -314,11 +314,11 @@ it('What is read for a page that has gone meanwhile is counted no longer', async
 describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
   const { database } = server.services
   /** What comes next is for this person. */
-  async function workFor(ip: string, account?: string): Promise<Payer> {
-    const payer = new Payer(ip)
-    payer.account = account
-    await goOn({ name: 'page', payer })
-    return payer
+  async function workFor(ip: string, account?: string): Promise<Requester> {
+    const requester = new Requester(ip)
+    requester.account = account
+    await goOn({ name: 'page', requester })
+    return requester
   }
 
   it('is kept for ever by no statement of a page, and by those of jobs for as long as they take', async () => {

@@ -6,7 +6,7 @@ import { afterAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { openEmbedded } from '@/server/platform/database/embedded'
 import { DatabaseThread } from '@/server/platform/database/thread'
 import { readTogether } from '@/server/platform/database/together'
-import { goOn, Payer } from '@/server/platform/limits/work'
+import { goOn, Requester } from '@/server/platform/limits/work'
 import { brought } from '../../later'
 import { megabytesIn, noise } from '../load'
 
@@ -33,9 +33,9 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
 
   it('lets others be heard during a statement, for whose time whoever has asked pays', async () => {
     const database = await open('busy')
-    const payer = new Payer('203.0.113.1')
-    const paid = vi.spyOn(payer, 'pay')
-    await goOn({ name: 'work', payer })
+    const requester = new Requester('203.0.113.1')
+    const paid = vi.spyOn(requester, 'pay')
+    await goOn({ name: 'work', requester })
     const state = { isAnswered: false, turns: 0 }
     void database.query('SELECT count(*) FROM generate_series(1, 200000)').then(() => (state.isAnswered = true))
     for (; !state.isAnswered; state.turns++) await tick()
@@ -47,13 +47,13 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
     const database = await open('shared')
     const same = () => readTogether(database, 'SELECT $1 AS same', ['same'])
     let answered = 0
-    await goOn({ name: 'work', payer: new Payer('203.0.113.2') })
+    await goOn({ name: 'work', requester: new Requester('203.0.113.2') })
     const many = Array.from({ length: 200 }, async () => {
       await database.query('SELECT count(*) FROM generate_series(1, 5000)')
       answered++
     })
     many.push(same().then(() => {}))
-    await goOn({ name: 'work', payer: new Payer('203.0.113.3') })
+    await goOn({ name: 'work', requester: new Requester('203.0.113.3') })
     expect(await same()).toMatchObject([{ same: 'same' }])
     expect(answered).toBeLessThan(20)
     await Promise.all(many)

@@ -5,11 +5,11 @@ import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
-import { Crowd } from '@/server/platform/connection/crowd'
+import { ConnectedPages } from '@/server/platform/connection/connectedPages'
 import { Sender } from '@/server/platform/connection/wire'
 import { newId } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
-import type { Payer } from '@/server/platform/limits/work'
+import type { Requester } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
 import { memberPassword, startTestServer, testMember, testPage } from '../support'
 
@@ -106,15 +106,15 @@ it('ends the line of a visitor who reads nothing', async () => {
 
 it('leaves an address room for a gym, where no visitors and no single account take it from the others', async () => {
   const strict = await startTestServer({}, { LIMIT_FACTOR: '1', TRUST_PROXY: '1' })
-  const added = vi.spyOn(Crowd.prototype, 'add')
+  const added = vi.spyOn(ConnectedPages.prototype, 'add')
   const sockets: WebSocket[] = []
   const connect = async (address = '203.0.113.7') =>
     void sockets.push(await connected(strict, { 'X-Forwarded-For': address }))
   const signIn = (accountOf: (place: number) => string) =>
-    added.mock.results.forEach(({ value }, place) => ((value as Payer).account = accountOf(place)))
+    added.mock.results.forEach(({ value }, place) => ((value as Requester).account = accountOf(place)))
   const ended = () => sockets.flatMap(({ readyState }, place) => (readyState === WebSocket.OPEN ? [] : [place]))
   for (let count = 0; count < 1000; count += 50) await Promise.all(Array.from({ length: 50 }, () => connect()))
-  ;(added.mock.results[0]!.value as Payer).account = 'honest'
+  ;(added.mock.results[0]!.value as Requester).account = 'honest'
   await connect()
   await expect.poll(ended).toEqual([1])
   signIn((place) => `account${place}`)
@@ -184,7 +184,7 @@ it('reads one message of each page in turn, however many come at once', async ()
   socket.terminate()
 })
 
-it('packs what goes to others before most of what goes to somebody with many pages', async () => {
+it('compresses what goes to others before most of what goes to somebody with many pages', async () => {
   const proxied = await startTestServer({ declarations }, { TRUST_PROXY: '1' })
   const letter = { name: randomBytes(750_000).toString('base64'), surname: '', email: '', createdAt: '' }
   const { _id } = await proxied.services.db.leads.insert({ ...letter, professionalId: '' })

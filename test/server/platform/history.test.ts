@@ -2,8 +2,8 @@ import { randomBytes } from 'node:crypto'
 import pg from 'pg'
 import { afterAll, expect, it, vi } from 'vitest'
 import type { Client } from '@/collections/clients'
+import { batchesOf } from '@/server/platform/database/batches'
 import { pick } from '@/server/platform/database/changes'
-import { pagesOf } from '@/server/platform/database/pages'
 import { transaction } from '@/server/platform/transaction'
 import { update } from '@/server/platform/updates'
 import { updates } from '@/server/updates'
@@ -37,8 +37,8 @@ const partsOf = async (id: string) =>
 
 /** As the job reads it that removes the files which no record names. */
 async function atNight(id: string): Promise<unknown> {
-  for await (const page of pagesOf<string>(server.services, 'clients', 'doc::text')) {
-    const found = page.find((one) => one.id === id)
+  for await (const batch of batchesOf<string>(server.services, 'clients', 'doc::text')) {
+    const found = batch.find((one) => one.id === id)
     if (found) return JSON.parse(found.found)
   }
 }

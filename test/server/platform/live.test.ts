@@ -258,9 +258,9 @@ describe('publications', () => {
   it('keep no call waiting while all lists are read again and their turn has yet to come', async () => {
     const { db, database, changes } = server.services
     const { _id } = await db.clients.insert(client(unique('team')))
-    const audience = { send() {}, drop() {}, settling() {} }
+    const listener = { send() {}, drop() {}, settling() {} }
     const list = query('clients', { _id })
-    const earlier = Array.from({ length: 50 }, () => new LiveQuery(list, database, changes, audience))
+    const earlier = Array.from({ length: 50 }, () => new LiveQuery(list, database, changes, listener))
     await Promise.all(earlier.map((live) => live.open()))
     const last = testPage(server)
     await new Promise<void>((ready) => void last.connection.open('names', [unique('team')], ready))

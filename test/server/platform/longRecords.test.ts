@@ -1,7 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { z } from 'zod'
 import { Refusal } from '@/both/platform/caller'
-import { pagesOf } from '@/server/platform/database/pages'
+import { batchesOf } from '@/server/platform/database/batches'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { dice } from '../storm/dice'
@@ -105,8 +105,8 @@ it.each([1, 2, 3])('Whoever reads a long record finds what any work has made of 
     for (const { services } of servers) expect(await services.db.clients.get(id), message).toEqual(expected)
     expect(await db.clients.find({ _id: id }), message).toEqual([expected])
     let atNight: object | undefined
-    for await (const page of pagesOf<object>(servers[0]!.services, 'clients', 'doc')) {
-      atNight ??= page.find((one) => one.id === id)?.found
+    for await (const batch of batchesOf<object>(servers[0]!.services, 'clients', 'doc')) {
+      atNight ??= batch.find((one) => one.id === id)?.found
     }
     expect(atNight, message).toEqual(expected)
     for (const page of pages) {

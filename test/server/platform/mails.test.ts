@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { type AddressInfo, createServer, type Server, type Socket } from 'node:net'
 import { afterAll, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
-import { goOn, Payer } from '@/server/platform/limits/work'
+import { goOn, Requester } from '@/server/platform/limits/work'
 import { transaction } from '@/server/platform/transaction'
 import { testServer } from '../support'
 import { refused, testTeam } from '../team'
@@ -93,7 +93,7 @@ it('Whoever has mails sent to many at once leaves the mail server time for other
   const other = await newClient('Eva')
   letters.length = 0
   slowness = 20
-  await goOn({ name: 'page', payer: new Payer('203.0.113.1') })
+  await goOn({ name: 'page', requester: new Requester('203.0.113.1') })
   await Promise.all(Array.from({ length: 100 }, (_, number) => send(client.email, `Clase ${number}`)))
   await expect.poll(() => letters.length).toBeGreaterThan(0)
   await expect(other.call('sendResetPwdEmail', other.email)).resolves.toBeUndefined()

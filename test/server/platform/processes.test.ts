@@ -3,8 +3,8 @@ import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { Change } from '@/server/platform/database/changes'
 import { DatabaseLost } from '@/server/platform/database/database'
-import { Letters } from '@/server/platform/database/letters'
-import { openServer } from '@/server/platform/database/server'
+import { Notifier } from '@/server/platform/database/notifier'
+import { openPostgres } from '@/server/platform/database/postgres'
 import { limit } from '@/server/platform/limits/limits'
 import { LiveQuery, query } from '@/server/platform/live/liveQuery'
 import { transaction } from '@/server/platform/transaction'
@@ -74,7 +74,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     const name = unique('ascii')
     await servers[0]!.services.database.run(`CREATE DATABASE ${name} TEMPLATE template0 ENCODING SQL_ASCII`)
     const address = process.env.TEST_DATABASE_URL!.replace(/test_\w+/, name)
-    await expect(openServer(address, name)).rejects.toThrow('DATABASE_URL: la base de datos tiene que estar en UTF-8')
+    await expect(openPostgres(address, name)).rejects.toThrow('DATABASE_URL: la base de datos tiene que estar en UTF-8')
   })
 
   it('do not wait for ever for one that stands still in a transaction', async () => {
@@ -127,8 +127,8 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await pause(200)
     const heard: string[] = []
     const hear = (text: string) => void heard.push(text)
-    const audience = { send: hear, drop: hear, settling() {} }
-    const live = new LiveQuery(query('leads', { _id }, ['name']), database, changes, audience)
+    const listener = { send: hear, drop: hear, settling() {} }
+    const live = new LiveQuery(query('leads', { _id }, ['name']), database, changes, listener)
     await live.open()
     await leads.update(_id, (stored) => void (stored.name = 'Eva'))
     await expect.poll(() => heard).toEqual([JSON.stringify({ _id, name: 'Eva' })])
@@ -140,10 +140,10 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     const there = servers[1]!.services
     const lead = { _id: unique('lead'), name: 'Ana', email: '', surname: '', professionalId: '', createdAt: '' }
     const heard: string[] = []
-    const audience = { send: (text: string) => void heard.push(text), drop() {}, settling() {} }
-    const live = new LiveQuery(query('leads', { _id: lead._id }, ['name']), there.database, there.changes, audience)
+    const listener = { send: (text: string) => void heard.push(text), drop() {}, settling() {} }
+    const live = new LiveQuery(query('leads', { _id: lead._id }, ['name']), there.database, there.changes, listener)
     await live.open()
-    changes.others!.tell([new Change('leads', lead._id, 1, lead)], false)
+    changes.otherProcesses!.tell([new Change('leads', lead._id, 1, lead)], false)
     await pause(200)
     await db.leads.insert(lead)
     await db.leads.update(lead._id, (stored) => void (stored.name = 'Eva'))
@@ -164,8 +164,8 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await former.connect()
     await expect.poll(() => servers[1]!.services.changes.histories.mayBegin).toBe(false)
     const silenced = [
-      vi.spyOn(Letters.prototype, 'tell').mockImplementation(() => {}),
-      vi.spyOn(Letters.prototype, 'close').mockResolvedValue(),
+      vi.spyOn(Notifier.prototype, 'tell').mockImplementation(() => {}),
+      vi.spyOn(Notifier.prototype, 'close').mockResolvedValue(),
     ]
     await dying.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
     await dying.close()

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { z } from 'zod'
 import { methods, publications } from '@/server/declarations'
 import { method } from '@/server/platform/declare'
-import { watchThreads } from '@/server/platform/limits/standstill'
+import { startWatchdog } from '@/server/platform/limits/watchdog'
 import { readSettings } from '@/server/platform/settings'
 import { startServer } from '@/server/server'
 
@@ -28,5 +28,5 @@ const settings = readSettings(process.env)
 const { address, services } = await startServer(settings, {
   idle: true, declarations: { methods: { ...methods, ...own }, publications },
 })
-watchThreads(settings.DATA_DIR, { forPeople: 2, forOwnWork: 600 })
+startWatchdog(settings.DATA_DIR, { forPeople: 2, forOwnWork: 600 })
 console.log(`Listening at ${address} now`)

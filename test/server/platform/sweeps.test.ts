@@ -1,7 +1,7 @@
 import { existsSync, utimesSync, writeFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { jobs } from '@/server/declarations'
-import { pagesOf } from '@/server/platform/database/pages'
+import { batchesOf } from '@/server/platform/database/batches'
 import type { ServerCollection } from '@/server/platform/database/schema'
 import { newId } from '@/server/platform/database/store'
 import { pathOf } from '@/server/platform/files/folder'
@@ -56,9 +56,9 @@ it('Documents that take long are read one by one, however many there are', async
   const ids = await Promise.all(Array.from({ length: 4 }, () => insert('leads', {})))
   const slow = '(SELECT count(*)::int FROM generate_series(1, 300000) WHERE doc IS NOT NULL)'
   const pages: string[][] = []
-  for await (const page of pagesOf<number>(services, 'leads', slow)) {
-    expect(page.every(({ found }) => found === 300_000)).toBe(true)
-    pages.push(page.map(({ id }) => id))
+  for await (const batch of batchesOf<number>(services, 'leads', slow)) {
+    expect(batch.every(({ found }) => found === 300_000)).toBe(true)
+    pages.push(batch.map(({ id }) => id))
   }
   expect(pages.flat()).toEqual(ids.toSorted())
   expect(pages.length).toBeGreaterThan(1)

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { z } from 'zod'
-import { packing, pieceLength } from '@/both/platform/pieces'
+import { chunkLength, compression } from '@/both/platform/chunks'
 import type { Client } from '@/collections/clients'
 import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -113,11 +113,11 @@ describe.runIf(process.env.TEST_DATABASE_URL)('through another process', () => {
   })
 })
 
-it('Long messages come packed to pages that unpack, in order, and the server takes none', async () => {
+it('Long messages come compressed to pages that take them so, in order, and the server takes none', async () => {
   const { _id } = await largeClient(server, 10)
   const notes = noise(1000).repeat(300)
   await server.services.db.clients.update(_id, (client) => void Object.assign(client, { evolution: { notes } }))
-  const page = testPage(server, {}, packing)
+  const page = testPage(server, {}, compression)
   onTestFinished(page.close)
   let bytes = 0
   page.sockets()[0]!.on('message', (data: Buffer | ArrayBuffer) => (bytes += Buffer.from(data as Buffer).length))
@@ -132,7 +132,7 @@ it('Long messages come packed to pages that unpack, in order, and the server tak
 
 describe('a slow line', () => {
   let impatient: TestServer
-  beforeAll(async () => void (impatient = await startTestServer({ declarations, pulse: 1500 })))
+  beforeAll(async () => void (impatient = await startTestServer({ declarations, heartbeat: 1500 })))
   afterAll(() => impatient.close())
 
   async function slow() {
@@ -146,7 +146,7 @@ describe('a slow line', () => {
     const page = await watch(await slow(), client._id, 'whole')
     expect(page.shown()).toEqual(client)
     expect(page.sockets()).toHaveLength(1)
-    expect(Math.max(...page.received.map(({ length }) => length))).toBeLessThanOrEqual(pieceLength + 1)
+    expect(Math.max(...page.received.map(({ length }) => length))).toBeLessThanOrEqual(chunkLength + 1)
   })
 
   it('carries a large call, and the page hears signs of life meanwhile', async () => {

@@ -10,7 +10,7 @@ import type { SubscriptionPlan } from '@/collections/payments'
 import { hashPassword } from '@/server/account/passwords'
 import { Change } from '@/server/platform/database/changes'
 import { Planned, type PlannedWrite, rowsOf } from '@/server/platform/database/planned'
-import { Taken } from '@/server/platform/database/store'
+import { Duplicate } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { transaction } from '@/server/platform/transaction'
@@ -79,10 +79,10 @@ function planned(sql: string, row: object): Planned {
 function afterNextCommit(act: () => Promise<void>): void {
   const { hold } = database
   vi.spyOn(database, 'hold').mockImplementationOnce(async () => {
-    const line = await hold()
+    const connection = await hold()
     return {
-      ...line,
-      query: (sql, values) => line.query<never>(sql, values).finally(() => sql === 'COMMIT' && act()),
+      ...connection,
+      query: (sql, values) => connection.query<never>(sql, values).finally(() => sql === 'COMMIT' && act()),
     }
   })
 }
@@ -147,7 +147,7 @@ describe('a method', () => {
     const id = await counter()
     const account = (emailKey: string) => ({ email: '', emailKey, password: '', roles: [], logins: [], createdAt: '' })
     const [first, second] = await Promise.all(['a', 'b'].map((key) => db.accounts.insert(account(unique(key)))))
-    const isTaken = (error: unknown) => error instanceof Taken
+    const isTaken = (error: unknown) => error instanceof Duplicate
     expect(await call(async (context) => {
       const { accounts } = context.db
       await countUp(context, id)

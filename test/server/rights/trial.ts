@@ -1,5 +1,5 @@
 import type { z } from 'zod'
-import { CallError } from '@/client/platform/connection/connection'
+import { CallError } from '@/client/platform/connection/serverConnection'
 import type { CollectionName } from '@/collections/documents'
 import type { ServerCollection } from '@/server/platform/database/schema'
 import type { Server } from '@/server/server'

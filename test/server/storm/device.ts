@@ -1,9 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import WebSocket from 'ws'
 import { Cache } from '@/client/platform/connection/cache'
-import { CallError, Connection, type Login } from '@/client/platform/connection/connection'
 import { carryThrough, newCall } from '@/client/platform/connection/optimistic'
 import type { KeptCall } from '@/client/platform/connection/outbox'
+import { CallError, type Login, ServerConnection } from '@/client/platform/connection/serverConnection'
 import type { Methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
 import { startLine } from '../../line'
@@ -23,7 +23,7 @@ export async function startDevice(
     let isOpen = true
     const sockets: WebSocket[] = []
     const cache = new Cache()
-    const connection = new Connection({
+    const connection = new ServerConnection({
       open() {
         sockets.push(new WebSocket(`ws://127.0.0.1:${line.port}/socket`))
         return sockets.at(-1)!.on('error', () => {}) as never

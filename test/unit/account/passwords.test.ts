@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { hashPassword, isPasswordOf } from '@/server/account/passwords'
-import type { Turn } from '@/server/platform/semaphore'
+import type { Priority } from '@/server/platform/semaphore'
 
 const hashes = vi.hoisted(() => ({ running: 0, most: 0 }))
 vi.mock('node:crypto', async (original) => ({
@@ -21,8 +21,8 @@ it('runs two hashes at once, however many are asked for', async () => {
 
 it('lets those who have been wrong wait behind everybody else', async () => {
   const order: string[] = []
-  const typed = async (name: string, turn: Turn) => {
-    await isPasswordOf(undefined, name, turn)
+  const typed = async (name: string, priority: Priority) => {
+    await isPasswordOf(undefined, name, priority)
     order.push(name)
   }
   await Promise.all([

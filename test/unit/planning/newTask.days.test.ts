@@ -4,7 +4,7 @@ import { startOf } from '@/both/agenda/times'
 import { oneCallEach } from '@/client/korvanaViews/common/tasks/oneCallEach'
 import { furtherDates, weeklyFrom } from '@/client/korvanaViews/common/tasks/repetition'
 import { newSession, outlineOf, type SessionDraft } from '@/client/korvanaViews/common/tasks/session'
-import { CallError } from '@/client/platform/connection/connection'
+import { CallError } from '@/client/platform/connection/serverConnection'
 
 it('repeats on the weekday of the local day, at the same hour across summer time', () => {
   const repetition = { ...weeklyFrom('2027-03-05'), forWeeks: 3, eachWeeks: 2 }

@@ -1,8 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { inPieces } from '@/both/platform/pieces'
+import { inChunks } from '@/both/platform/chunks'
 import { Cache } from '@/client/platform/connection/cache'
-import { type CallError, Connection } from '@/client/platform/connection/connection'
 import { newCall } from '@/client/platform/connection/optimistic'
+import { type CallError, ServerConnection } from '@/client/platform/connection/serverConnection'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -17,9 +17,9 @@ function silentLine() {
   return { heard, sent, close, open: vi.fn<() => typeof socket>(() => socket) }
 }
 
-type Options = ConstructorParameters<typeof Connection>[0]
+type Options = ConstructorParameters<typeof ServerConnection>[0]
 const connect = (options: Pick<Options, 'open'> & Partial<Options>) =>
-  new Connection({ cache: new Cache(), login: () => undefined, loginEnded() {}, ...options })
+  new ServerConnection({ cache: new Cache(), login: () => undefined, loginEnded() {}, ...options })
 
 it('a connection that is never made is given up for another', () => {
   vi.useFakeTimers()
@@ -89,7 +89,7 @@ it('a connection is kept while pieces flow, and their result shows at once', () 
   connection.open('exercises', [], () => {})
   heard.open!({ data: '' })
   const documents = Array.from({ length: 3000 }, (_, index) => ({ _id: `${index}`, name: 'x'.repeat(200) }))
-  for (const data of inPieces(JSON.stringify([['ready', 1, [['exercises', documents]]]]))) {
+  for (const data of inChunks(JSON.stringify([['ready', 1, [['exercises', documents]]]]))) {
     expect(cache.collection('exercises').find()).toEqual([])
     vi.advanceTimersByTime(3000)
     heard.message!({ data })
@@ -99,7 +99,7 @@ it('a connection is kept while pieces flow, and their result shows at once', () 
   connection.stop()
 })
 
-it('a line on which something came that cannot be unpacked is ended: what follows it would be lost', async () => {
+it('a line on which something came that cannot be decompressed is ended: what follows it would be lost', async () => {
   const { heard, close, open } = silentLine()
   const connection = connect({ open })
   heard.open!({ data: '' })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { chunkJoiner, chunkLength, inChunks } from '@/both/platform/chunks'
 import { type Edit, edited, editsBetween, sharing } from '@/both/platform/edits'
-import { inPieces, joiner, pieceLength } from '@/both/platform/pieces'
 import { isRecord } from '@/both/platform/selector'
 
 const travelled = <T>(value: T) => JSON.parse(JSON.stringify(value)) as T
@@ -40,9 +40,9 @@ it.each<[string, number[], Edit[]]>([
   expect(after).toContain(before[2])
 })
 
-it.each([0, 1, pieceLength - 3])('pieces make up their message, whatever they cut through (%i)', (shift) => {
-  const message = `["${'x'.repeat(shift)}${'💪'.repeat(pieceLength)}"]`
-  const join = joiner()
-  const arrived = [...inPieces(message), '[]'].map((piece) => join(Buffer.from(piece).toString()))
+it.each([0, 1, chunkLength - 3])('chunks make up their message, whatever they cut through (%i)', (shift) => {
+  const message = `["${'x'.repeat(shift)}${'💪'.repeat(chunkLength)}"]`
+  const join = chunkJoiner()
+  const arrived = [...inChunks(message), '[]'].map((piece) => join(Buffer.from(piece).toString()))
   expect(arrived.filter(Boolean)).toEqual([message, '[]'])
 })

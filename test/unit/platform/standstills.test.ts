@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Database } from '@/server/platform/database/database'
 import { Limits } from '@/server/platform/limits/limits'
-import { hasStoodStill, recallStandstills } from '@/server/platform/limits/standstill'
+import { hasStoodStill, recallStandstills } from '@/server/platform/limits/watchdog'
 
 const later = (hours: number) => vi.setSystemTime(Date.now() + hours * 3_600_000)
 
@@ -22,7 +22,7 @@ it('Whoever has stopped a server is refused by all for a day, however often they
   const listeners: ((notice: string) => void)[] = []
   const database = {
     listen: async (_, heard) => void listeners.push(heard),
-    tell: async (_, notices) => notices.forEach((notice) => listeners.forEach((hear) => hear(notice))),
+    notify: async (_, notices) => notices.forEach((notice) => listeners.forEach((hear) => hear(notice))),
   } satisfies Partial<Database> as unknown as Database
   async function start(): Promise<void> {
     const limits = new Limits(1)

@@ -3,7 +3,7 @@ import { setImmediate as tick } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import type { WebSocket } from 'ws'
 import { readInTurn } from '@/server/platform/connection/wire'
-import { Payer } from '@/server/platform/limits/work'
+import { Requester } from '@/server/platform/limits/work'
 
 class Line extends EventEmitter {
   isPaused = false
@@ -12,7 +12,7 @@ class Line extends EventEmitter {
 
   constructor(address: string) {
     super()
-    readInTurn(this as unknown as WebSocket, new Payer(address))
+    readInTurn(this as unknown as WebSocket, new Requester(address))
   }
 }
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { carriedOn, goOn, Payer } from '@/server/platform/limits/work'
+import { carriedOn, goOn, Requester } from '@/server/platform/limits/work'
 
-class Watched extends Payer {
+class Watched extends Requester {
   paid = 0
   override pay(milliseconds: number): void {
     this.paid += milliseconds
@@ -15,9 +15,9 @@ afterAll(() => void vi.restoreAllMocks())
 it('Time is paid by those whose work takes it, also where the answers for several come at once', async () => {
   let answer = () => {}
   const answered = new Promise<void>((resolve) => (answer = resolve))
-  const payers = await Promise.all([200, 0, 100].map(async (milliseconds, place) => {
-    const payer = new Watched(`203.0.113.${place}`)
-    await goOn({ name: 'work', payer })
+  const requesters = await Promise.all([200, 0, 100].map(async (milliseconds, place) => {
+    const requester = new Watched(`203.0.113.${place}`)
+    await goOn({ name: 'work', requester })
     if (place === 2) setTimeout(answer)
     await carriedOn(() => answered)
     // Between these steps the others would come.
@@ -25,8 +25,8 @@ it('Time is paid by those whose work takes it, also where the answers for severa
       await Promise.resolve()
       time += milliseconds / 10
     }
-    return payer
+    return requester
   }))
   await new Promise(setImmediate)
-  expect(payers.map(({ paid }) => paid)).toEqual([200, 0, 100])
+  expect(requesters.map(({ paid }) => paid)).toEqual([200, 0, 100])
 })

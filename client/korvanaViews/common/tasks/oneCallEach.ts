@@ -1,4 +1,4 @@
-import { CallError } from '@/client/platform/connection/connection'
+import { CallError } from '@/client/platform/connection/serverConnection'
 import { busy } from '@/client/platform/dialogs/busy'
 import { reasonOf } from '@/client/platform/reason'
 

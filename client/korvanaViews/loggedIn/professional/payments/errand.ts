@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowReactive, watch } from 'vue'
-import { CallError } from '@/client/platform/connection/connection'
+import { CallError } from '@/client/platform/connection/serverConnection'
 import { reasonOf } from '@/client/platform/reason'
 import { account, isSetUp } from './account'
 

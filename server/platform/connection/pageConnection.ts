@@ -9,23 +9,23 @@ import { now } from '@/collections/types'
 import { upToFirstIssue } from '../arguments'
 import { DatabaseLost } from '../database/database'
 import type { Account } from '../database/documents'
-import { newId, Taken } from '../database/store'
+import { Duplicate, newId } from '../database/store'
 import { admits, type Method, type Publication } from '../declare'
-import { ofPage } from '../limits/atOnce'
+import { ofPage } from '../limits/concurrency'
 import { Conduct } from '../limits/conduct'
 import { TooOften } from '../limits/limits'
 import { usageOf } from '../limits/usage'
-import { during, goOn, type Payer, type Work } from '../limits/work'
+import { during, goOn, type Requester, type Work } from '../limits/work'
 import { Subscription } from '../live/subscription'
 import { once, type Outcome, type Refused } from '../once'
 import { report } from '../report'
 import { KeyedSemaphore } from '../semaphore'
 import type { Services } from '../services'
 import type { TransactionContext } from '../transaction'
-import type { Crowd } from './crowd'
+import { CallOrder } from './callOrder'
+import type { ConnectedPages } from './connectedPages'
 import { Identity } from './identity'
 import { contentOf, headingOf } from './message'
-import { Places } from './places'
 import { readInTurn, Sender } from './wire'
 
 export interface Declarations {
@@ -44,13 +44,13 @@ const weightOfSubscription = 9000
 /** What it takes to let a message wait, in bytes, however short it is. */
 const weightOfMessage = 1000
 const mostWaitingBytes = { visitor: 16 * longestOfVisitor, signedIn: 2 * longestMessage }
-/** Letters of a message that takes others along. */
+/** Characters of a message that takes others along. */
 const longestOfMany = 256 * 1024
 /** Visitors see a trainer's brand and offers. */
 const mostUnsentBytes = { visitor: 4 * 1024 * 1024, signedIn: 64 * 1024 * 1024 }
 
-/** One page: its calls in the order sent, its subscriptions, and who is signed in there. */
-export class Connection {
+/** The connection of one page: its calls in the order sent, its subscriptions, and who is signed in there. */
+export class PageConnection {
   readonly address: string
   readonly identity: Identity
   /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
@@ -59,7 +59,7 @@ export class Connection {
   private readonly sender: Sender
   private outgoing: string[] = []
   private turn: Promise<void> = Promise.resolve()
-  private readonly places = new Places()
+  private readonly callOrder = new CallOrder()
   private readonly unordered = new KeyedSemaphore(ofPage.unorderedCalls)
   /** What its next call uses. */
   private usage: ReturnType<typeof usageOf>
@@ -73,14 +73,14 @@ export class Connection {
 
   constructor(
     private readonly socket: WebSocket,
-    private readonly payer: Payer,
-    private readonly crowd: Crowd,
+    private readonly requester: Requester,
+    private readonly connectedPages: ConnectedPages,
     private readonly services: Services,
     private readonly declarations: Declarations,
   ) {
-    const { address } = payer
+    const { address } = requester
     this.address = address
-    this.sender = new Sender(socket, payer)
+    this.sender = new Sender(socket, requester)
     this.conduct = new Conduct(services.limits, address)
     this.usage = usageOf(services.limits, visitor, address)
     this.identity = new Identity(services, {
@@ -88,7 +88,7 @@ export class Connection {
         const { caller } = this.identity
         const account = 'accountId' in caller ? caller.accountId : undefined
         this.usage = usageOf(services.limits, caller, address)
-        payer.account = account
+        requester.account = account
         this.conduct.signedIn(account)
         this.refreshSubscriptions()
       },
@@ -96,7 +96,7 @@ export class Connection {
       // The page comes back by itself, and signs in anew.
       lost: () => socket.terminate(),
     })
-    readInTurn(socket, payer)
+    readInTurn(socket, requester)
     socket.on('message', (data: Buffer) => this.admit(data))
     socket.on('error', () => socket.terminate())
     socket.on('close', () => this.end())
@@ -150,15 +150,15 @@ export class Connection {
 
   private hold(bytes: number): void {
     this.waitingBytes += bytes
-    this.crowd.hold(this.socket, 'sent', bytes)
+    this.connectedPages.hold(this.socket, 'sent', bytes)
   }
 
   private follow(bytes: number): void {
-    this.crowd.hold(this.socket, 'followed', bytes)
+    this.connectedPages.hold(this.socket, 'followed', bytes)
   }
 
   private giveUp(id: number): void {
-    this.places.giveUp(id)
+    this.callOrder.giveUp(id)
     this.subscriptions.get(id)?.close()
     this.subscriptions.delete(id)
   }
@@ -177,7 +177,7 @@ export class Connection {
   }
 
   private async answer(id: number, name: string, method: Method | undefined, text: string): Promise<void> {
-    await goOn({ name, payer: this.payer })
+    await goOn({ name, requester: this.requester })
     // Calls that have not begun end with their socket.
     if (!this.isThere) return
     const refused = this.refusal(name, text.length)
@@ -206,7 +206,7 @@ export class Connection {
     }
     const take = () => once(this.services, { key, isRepeated, usage, run, refusalOf: refusal })
     const keepsPlace = key && !method?.unordered && !method?.fleeting
-    const outcome = await (keepsPlace ? this.places.run(id, take) : take())
+    const outcome = await (keepsPlace ? this.callOrder.run(id, take) : take())
     // What the method changed has reached this page's subscriptions before the answer.
     while (this.unsettled.size) await Promise.all(this.unsettled)
     this.post(messageOf(id, outcome))
@@ -236,7 +236,7 @@ export class Connection {
 
   private open(id: number, name: string, text: string): Promise<void> | void {
     const publication = own(this.declarations.publications, name)
-    const work = { name, payer: this.payer }
+    const work = { name, requester: this.requester }
     const bytes = text.length
     const refusal = () => this.refusal(name, bytes)
     // Whoever is still signing in is judged in his turn.
@@ -248,7 +248,7 @@ export class Connection {
     const subscription = new Subscription(id, publication, checked, this.services, {
       post: (message) => this.post(message),
       settling: (work) => this.settling(work),
-      inTurn: (read) => this.crowd.readInTurn(this.payer, read),
+      inTurn: (read) => this.connectedPages.readInTurn(this.requester, read),
       hold: (held) => this.follow(held),
       weight: weightOfSubscription + bytes,
       work,
@@ -313,7 +313,7 @@ function refusalOf(error: unknown, name: string): Refused {
   if (error instanceof TooOften) return { refused: error.reason, isPassing: true, wait: error.wait }
   if (error instanceof Refusal) return { refused: error.reason, kind: error.kind }
   if (error instanceof z.ZodError) return invalid
-  if (error instanceof Taken) return { refused: 'Ya existe.' }
+  if (error instanceof Duplicate) return { refused: 'Ya existe.' }
   report(name, error)
   const isFault = !(error instanceof DatabaseLost)
   return { refused: 'Algo ha ido mal. Inténtalo de nuevo.', isPassing: true, isFault }

@@ -4,7 +4,7 @@ import { report } from '../report'
 import { Change, type Changes } from './changes'
 import type { Database, Row } from './database'
 import { hasHistory, type History, type HistoryRow, historySql } from './history'
-import { channel, type Letter, Letters, type Notice } from './letters'
+import { type ChangeNotice, channel, Notifier, type Payload } from './notifier'
 import type { ServerCollection } from './schema'
 import { SqlText, togetherSql } from './sql'
 import { watchForVanished } from './vanished'
@@ -29,21 +29,21 @@ interface FoundRow extends Row, HistoryRow {
 
 const keyOf = (collection: string, id: string) => `${collection} ${id}`
 
-const isToBeRead = ({ length }: Notice) => length === 2
+const isToBeRead = ({ length }: ChangeNotice) => length === 2
 
 /**
  * Changes made through other processes arrive as notices, and go the same way as our own. All that arrive while some
  * are being told are told together next, so that the delay does not grow with their number.
  */
-export async function joinOthers(database: Database, changes: Changes, processName: string): Promise<void> {
-  const waiting = new Map<string, Notice>()
+export async function followOtherProcesses(database: Database, changes: Changes, processName: string): Promise<void> {
+  const waiting = new Map<string, ChangeNotice>()
   const recent = new Recent()
   changes.afterTelling = (change, isHeld) => recent.keep(change, isHeld)
   let isTelling = false
 
-  async function tell(notices: Notice[]): Promise<void> {
+  async function tell(notices: ChangeNotice[]): Promise<void> {
     // A call whose commit has failed is sent again, and its documents come under the ids that were looked for in vain.
-    const mayBeBack = ([collection, id, version]: Notice) => !!version && recent.isGone(keyOf(collection, id))
+    const mayBeBack = ([collection, id, version]: ChangeNotice) => !!version && recent.isGone(keyOf(collection, id))
     const unread = notices.filter((notice) => isToBeRead(notice) || mayBeBack(notice))
     const found = unread.length ? await read(unread) : []
     const told = notices.filter((notice) => !unread.includes(notice)).map(([collection, id, version, document]): Told =>
@@ -56,7 +56,7 @@ export async function joinOthers(database: Database, changes: Changes, processNa
     }
   }
 
-  async function read(notices: Notice[]): Promise<Told[]> {
+  async function read(notices: ChangeNotice[]): Promise<Told[]> {
     const sql = new SqlText()
     // Only where the one before is known can be told what has changed in a history.
     const known = new Map(notices.map(([name, id]) => [id, recent.historyOf(keyOf(name, id))]))
@@ -94,7 +94,7 @@ export async function joinOthers(database: Database, changes: Changes, processNa
     isTelling = false
   }
 
-  function hear(notice: Notice): void {
+  function hear(notice: ChangeNotice): void {
     const [collection, id, version] = notice
     if (version === null) changes.histories.forget(id)
     if (!changes.watched(collection)) {
@@ -114,19 +114,19 @@ export async function joinOthers(database: Database, changes: Changes, processNa
     // One of the version before has come, or come back, beside records that were parted meanwhile.
     if (!areAllNew) database.query(togetherSql('clients')).catch((error: unknown) => report('Otros procesos', error))
   })
-  const letters = new Letters(database, processName)
-  changes.others = {
-    tell: (...committed) => letters.tell(...committed),
+  const notifier = new Notifier(database, processName)
+  changes.otherProcesses = {
+    tell: (...committed) => notifier.tell(...committed),
     async close() {
       processes.close()
-      await letters.close()
+      await notifier.close()
     },
   }
   const ownBeginning = JSON.stringify([processName]).slice(0, -1)
-  await database.listen(channel, (letter) => {
-    if (!letter) return changes.reload()
-    if (letter.startsWith(ownBeginning)) return
-    const [origin, ...notices] = JSON.parse(letter) as Letter
+  await database.listen(channel, (payload) => {
+    if (!payload) return changes.reload()
+    if (payload.startsWith(ownBeginning)) return
+    const [origin, ...notices] = JSON.parse(payload) as Payload
     if (!notices.length) processes.ended(origin)
     notices.forEach(hear)
   })

@@ -18,7 +18,7 @@ interface Found<T> extends Row {
  * the SQL expression makes of `doc`. It fails when the server closes: half of a collection must not pass for all of it.
  * `grown` names the records of which that needs the history (`history.ts`): to add it takes ten times as long.
  */
-export async function* pagesOf<T>(
+export async function* batchesOf<T>(
   { database, closing }: Pick<Services, 'database' | 'closing'>, collection: ServerCollection, expression: string,
   grown = grownIn(collection),
 ): AsyncGenerator<{ id: string; found: T }[]> {
@@ -33,8 +33,8 @@ export async function* pagesOf<T>(
     closing.throwIfAborted()
     const rows = await database.query<Found<T>>(sql, [after])
     if (!rows.length) return
-    const page = rows.filter(({ isBegun }) => isBegun)
-    after = page.at(-1)?.id ?? after
-    yield page
+    const batch = rows.filter(({ isBegun }) => isBegun)
+    after = batch.at(-1)?.id ?? after
+    yield batch
   }
 }

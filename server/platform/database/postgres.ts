@@ -1,36 +1,36 @@
 import pg from 'pg'
-import { ofPerson } from '../limits/atOnce'
+import { ofPerson } from '../limits/concurrency'
 import { standOf } from '../limits/turns'
-import { carriedOn, type Payer } from '../limits/work'
+import { carriedOn, type Requester } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 import { blame } from '../settings'
 import { sharedCommits } from './commits'
 import { type Database, type HeldConnection, NoConnection, type Row } from './database'
-import { commonLine, GatheringSocket } from './line'
 import { watchServer } from './outage'
+import { GatheringSocket, sharedConnection } from './sharedConnection'
 import { statementNames } from './statements'
 
 const { Pool, Client } = pg
 
-/** Milliseconds, for what pages ask: there are few lines, and many wait for them. Jobs have as long as they need. */
+/** Milliseconds, for what pages ask: connections are few, and many wait for them. Jobs have as long as they need. */
 const longestStatement = 30_000
 /** Then a process that stands still, or went without a word, loses what it holds. A sound one gives it up sooner. */
 const longestSilence = 25_000
-const mostLines = 10
+const mostConnections = 10
 
 /** As the embedded database does, where the server knows it. */
 const quickCompression = `SELECT set_config(name, 'lz4', false) FROM pg_settings
   WHERE name = 'default_toast_compression' AND 'lz4' = ANY(enumvals)`
 
-/** Lets a person use a few lines of a pool at once, and all at one address half of them: others come in between. */
+/** Lets a person use a few connections of a pool, and all at one address half of them: others come in between. */
 function inShares(most: number) {
-  const [persons, addresses] = [new KeyedSemaphore(most), new KeyedSemaphore(mostLines / 2)]
-  return <R>(payer: Payer, work: () => Promise<R>): Promise<R> =>
-    persons.run(standOf(payer), () => addresses.run(payer.address, work))
+  const [persons, addresses] = [new KeyedSemaphore(most), new KeyedSemaphore(mostConnections / 2)]
+  return <R>(requester: Requester, work: () => Promise<R>): Promise<R> =>
+    persons.run(standOf(requester), () => addresses.run(requester.address, work))
 }
 
 /** A PostgreSQL server of its own. */
-export async function openServer(connectionString: string, processName: string): Promise<Database> {
+export async function openPostgres(connectionString: string, processName: string): Promise<Database> {
   // A server that has gone without a word is noticed.
   const options = {
     connectionString,
@@ -44,10 +44,10 @@ export async function openServer(connectionString: string, processName: string):
     pipeline: true,
     stream: () => new GatheringSocket(),
   }
-  const pool = new Pool({ ...options, max: mostLines, statement_timeout: longestStatement })
+  const pool = new Pool({ ...options, max: mostConnections, statement_timeout: longestStatement })
   // Transactions that wait for each other must not use up the connections of those who read.
   const timeouts = { statement_timeout: longestStatement, idle_in_transaction_session_timeout: longestSilence }
-  const writers = new Pool({ ...options, max: mostLines, ...timeouts })
+  const writers = new Pool({ ...options, max: mostConnections, ...timeouts })
   const server = watchServer(options)
   const { failed } = server
   for (const each of [pool, writers]) {
@@ -61,11 +61,11 @@ export async function openServer(connectionString: string, processName: string):
   // Searches need this, and only a database in UTF-8 has it.
   await pool.query(`SELECT normalize('')`).catch(blame('DATABASE_URL'))
   let closed = false
-  /** Every notice wakes each connection that listens, so all channels share one. */
-  const channels = new Map<string, (notice: string) => void>()
+  /** Every `NOTIFY` wakes each connection that listens, so all channels share one. */
+  const channels = new Map<string, (payload: string) => void>()
   let listener: Promise<pg.Client> | undefined
 
-  async function listen(channel: string, heard: (notice: string) => void): Promise<void> {
+  async function listen(channel: string, heard: (payload: string) => void): Promise<void> {
     const client = await (listener ??= openListener())
     await client.query(`LISTEN ${channel}`)
     channels.set(channel, heard)
@@ -95,9 +95,9 @@ export async function openServer(connectionString: string, processName: string):
   }
 
   const nameOf = statementNames()
-  const queryOn = (line: pg.Pool | pg.PoolClient) => async <T extends Row>(sql: string, values: unknown[] = []) =>
-    (await line.query<T>({ name: nameOf(sql), text: sql, values }).catch(failed)).rows
-  const onCommonLine = commonLine(pool)
+  const queryOn = (client: pg.Pool | pg.PoolClient) => async <T extends Row>(sql: string, values: unknown[] = []) =>
+    (await client.query<T>({ name: nameOf(sql), text: sql, values }).catch(failed)).rows
+  const onSharedConnection = sharedConnection(pool)
 
   async function connect(): Promise<HeldConnection> {
     const client = await writers.connect().catch((error: Error) => {
@@ -119,10 +119,10 @@ export async function openServer(connectionString: string, processName: string):
     }
   }
 
-  const [reading, writing] = [inShares(ofPerson.linesForReading), inShares(ofPerson.linesForWriting)]
+  const [reading, writing] = [inShares(ofPerson.connectionsForReading), inShares(ofPerson.connectionsForWriting)]
   /** Its place is free again when it is released. */
-  const connectFor = (payer: Payer) => new Promise<HeldConnection>((resolve, reject) => {
-    writing(payer, async () => {
+  const connectFor = (requester: Requester) => new Promise<HeldConnection>((resolve, reject) => {
+    writing(requester, async () => {
       const { query, release } = await connect()
       await new Promise<void>((end) => resolve({ query, release: (isBroken) => end(release(isBroken)) }))
     }).catch(reject)
@@ -137,21 +137,22 @@ export async function openServer(connectionString: string, processName: string):
 
   return {
     shared: true,
-    query: <T extends Row>(sql: string, values?: unknown[]) => carriedOn(({ payer }) => {
+    query: <T extends Row>(sql: string, values?: unknown[]) => carriedOn(({ requester }) => {
       // What is prepared is quick.
-      if (nameOf(sql)) return onCommonLine((line) => queryOn(line)<T>(sql, values)).catch(failed)
-      return payer ? reading(payer, () => queryOn(pool)<T>(sql, values)) : askAlone<T>(sql, values)
+      if (nameOf(sql)) return onSharedConnection((client) => queryOn(client)<T>(sql, values)).catch(failed)
+      return requester ? reading(requester, () => queryOn(pool)<T>(sql, values)) : askAlone<T>(sql, values)
     }),
     run: async (script) => void (await askAlone(script)),
     async hold() {
-      const { query, release } = await carriedOn(({ payer }) => (payer ? connectFor(payer) : connectForLong()))
+      const { query, release } = await carriedOn(({ requester }) =>
+        (requester ? connectFor(requester) : connectForLong()))
       return { query: (sql, values) => carriedOn(() => query(sql, values)), release }
     },
     write: (planned) => carriedOn(() => write(planned)),
     listen,
-    tell: async (channel, notices) => {
-      const sql = 'SELECT pg_notify($1, notice) FROM jsonb_array_elements_text($2::jsonb) AS notice'
-      await pool.query(sql, [channel, JSON.stringify(notices)]).catch(failed)
+    notify: async (channel, payloads) => {
+      const sql = 'SELECT pg_notify($1, payload) FROM jsonb_array_elements_text($2::jsonb) AS payload'
+      await pool.query(sql, [channel, JSON.stringify(payloads)]).catch(failed)
     },
     close: async () => {
       closed = true

@@ -8,7 +8,7 @@ const mostKept = 1000
  * reached: what is refused for that keeps its place, and all that follow are refused for the same reason, until it has
  * come again, or the page has given it up.
  */
-export class Places {
+export class CallOrder {
   private readonly kept = new Map<number, string>()
 
   async run(id: number, change: () => Promise<Outcome>): Promise<Outcome> {

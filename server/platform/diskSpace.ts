@@ -10,7 +10,7 @@ export const isDiskFull = ({ code, errno }: NodeJS.ErrnoException) =>
 /** In bytes: the embedded database writes its log in pieces of 16 MB. */
 const leastRoom = 32 * 1024 * 1024
 
-export function hasRoom(folder: string): boolean {
+export function hasDiskSpace(folder: string): boolean {
   const { bavail, bsize } = statfsSync(folder)
   return bavail * bsize >= leastRoom
 }

@@ -3,7 +3,9 @@ import { DatabaseLost } from './database/database'
 import type { Services } from './services'
 
 /** A retry for what nobody waits for: when the database has gone meanwhile, it begins anew once that is back. */
-export async function patiently<R>({ closing }: Pick<Services, 'closing'>, work: () => Promise<R> | R): Promise<R> {
+export async function retryAfterOutage<R>(
+  { closing }: Pick<Services, 'closing'>, work: () => Promise<R> | R,
+): Promise<R> {
   for (;; await pause(1000)) {
     try {
       return await work()

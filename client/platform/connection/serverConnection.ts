@@ -3,7 +3,7 @@ import {
   type FromPage, type FromServer, keptDays, longestMessage, outcomeUnknown, type Sets, tooLong,
 } from '@/both/platform/protocol'
 import type { Cache } from './cache'
-import { unpacker } from './unpacker'
+import { decompressor } from './decompressor'
 
 /** A call that failed. People read the reason. */
 export class CallError extends Error {
@@ -101,9 +101,9 @@ const longestTrying = { kept: 120_000, fleeting: 7000 }
 const longestWait = 10_000
 const longestPause = 30_000
 const quiet = 20_000
-const patience = 8_000
+const answerTimeout = 8_000
 /** With a connection that has probably died, and before a silent one is asked while a call waits for its answer. */
-const impatience = 2_000
+const shortTimeout = 2_000
 /**
  * What has just been sent holds up the question whether the server is there: on a bad connection, by so many bytes a
  * ms.
@@ -113,13 +113,16 @@ const slowest = 10
 /** A character takes three bytes at most. */
 const isTooLong = (message: string) => 3 * message.length > longestMessage && new Blob([message]).size > longestMessage
 
-/** The connection to the server. It comes back by itself, signed in and with every subscription renewed. */
-export class Connection {
+/**
+ * The page's connection to the server, with a heartbeat. It comes back by itself, with exponential backoff, signed in
+ * and with every subscription renewed.
+ */
+export class ServerConnection {
   private socket?: Socket
   private online = false
   private failures = 0
   private retry?: ReturnType<typeof setTimeout>
-  private pulse?: ReturnType<typeof setTimeout>
+  private heartbeat?: ReturnType<typeof setTimeout>
   private stopped = false
   private lastSign = 0
   /** Sent since then. */
@@ -185,8 +188,8 @@ export class Connection {
   reconnect(): void {
     this.failures = 0
     // No connection is silent for so long unless the timers stood still, as they do on a phone in a pocket.
-    const hasSlept = Date.now() - this.lastSign > quiet + patience
-    if (this.online) this.check(hasSlept ? impatience : patience)
+    const hasSlept = Date.now() - this.lastSign > quiet + answerTimeout
+    if (this.online) this.check(hasSlept ? shortTimeout : answerTimeout)
     else this.connect()
   }
 
@@ -209,7 +212,7 @@ export class Connection {
     this.connect()
   }
 
-  /** Settles with the next sign of life: a line may have been dead for a while before anybody notices. */
+  /** Settles with the next sign of life: a connection may have been dead for a while before anybody notices. */
   sign(): Promise<void> {
     return new Promise((resolve) => this.signWaiters.push(resolve))
   }
@@ -217,7 +220,7 @@ export class Connection {
   stop(): void {
     this.stopped = true
     clearTimeout(this.retry)
-    clearTimeout(this.pulse)
+    clearTimeout(this.heartbeat)
     this.socket?.close()
   }
 
@@ -231,11 +234,11 @@ export class Connection {
     socket.addEventListener('open', current(() => this.begin()))
     socket.addEventListener('close', current(() => this.lost()))
     socket.binaryType = 'arraybuffer'
-    const take = unpacker((message) => {
+    const take = decompressor((message) => {
       if (this.socket === socket) this.receive(JSON.parse(message) as FromServer[])
     }, current(() => this.drop()))
     socket.addEventListener('message', ({ data }) => {
-      // A piece brings no messages yet, but is a sign of life.
+      // A chunk brings no messages yet, but is a sign of life.
       if (this.socket === socket) this.receive([])
       take(data)
     })
@@ -264,7 +267,7 @@ export class Connection {
 
   private lost(): void {
     this.socket = this.signingIn = this.retried = undefined
-    clearTimeout(this.pulse)
+    clearTimeout(this.heartbeat)
     if (this.online) this.options.statusChanged?.(false)
     this.online = false
     for (const [id, call] of this.calls) {
@@ -333,9 +336,10 @@ export class Connection {
 
   /** After a silence the server is asked whether it is still there: soon, while a call waits for its answer. */
   private rest(): void {
-    clearTimeout(this.pulse)
+    clearTimeout(this.heartbeat)
     const isAwaited = [...this.calls.values()].some(({ sent }) => sent)
-    this.pulse = setTimeout(() => this.check(isAwaited ? 2 * impatience : patience), isAwaited ? impatience : quiet)
+    const within = isAwaited ? 2 * shortTimeout : answerTimeout
+    this.heartbeat = setTimeout(() => this.check(within), isAwaited ? shortTimeout : quiet)
   }
 
   private check(within: number): void {
@@ -345,9 +349,9 @@ export class Connection {
   }
 
   /** A connection without a sign of life is given up and made anew: browsers would wait for minutes. */
-  private expectSign(within = patience): void {
-    clearTimeout(this.pulse)
-    this.pulse = setTimeout(() => this.drop(), within)
+  private expectSign(within = answerTimeout): void {
+    clearTimeout(this.heartbeat)
+    this.heartbeat = setTimeout(() => this.drop(), within)
   }
 
   /** A sign-in that ends with its connection comes by here too: there is nothing more to lose then. */

@@ -1,9 +1,9 @@
 import type { Socket } from 'node:net'
 import { getHeapStatistics } from 'node:v8'
 import type { WebSocket } from 'ws'
-import { ofPerson } from '../limits/atOnce'
+import { ofPerson } from '../limits/concurrency'
 import { standOf } from '../limits/turns'
-import { Payer } from '../limits/work'
+import { Requester } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 
 /** A gym, a school or a mobile carrier's town stands behind one address. */
@@ -28,18 +28,18 @@ const full = 0.85
 /** Of what is full. Who has so much of it makes room for others: several times what the busiest trainer has. */
 const large = 0.025
 
-/** What a page has in memory, and who pays for it. */
+/** What a page has in memory, and for whom. */
 interface Held extends Record<Load, number> {
-  payer: Payer
+  requester: Requester
 }
 
 /** The pages that are connected to this process. */
-export class Crowd {
+export class ConnectedPages {
   private readonly pages = new Set<WebSocket>()
   /** Those of each address, in the order in which they came. */
   private readonly neighbours = new Map<string, Set<WebSocket>>()
   private readonly held = new WeakMap<WebSocket, Held>()
-  /** By who pays for it. */
+  /** By who asks. */
   private readonly reading = new KeyedSemaphore(ofPerson.listsRead)
   private readonly total = { sent: 0, followed: 0 }
 
@@ -54,9 +54,9 @@ export class Crowd {
     return hasPlace && (this.total.followed < bytes || this.makeRoom(this.pages, ({ followed }) => followed, bytes))
   }
 
-  add(page: WebSocket, address: string, line: Socket): Payer {
-    const payer = new Payer(address)
-    this.held.set(page, { payer, sent: 0, followed: 0 })
+  add(page: WebSocket, address: string, tcpSocket: Socket): Requester {
+    const requester = new Requester(address)
+    this.held.set(page, { requester, sent: 0, followed: 0 })
     this.pages.add(page)
     const neighbours = this.neighbours.get(address) ?? new Set()
     this.neighbours.set(address, neighbours.add(page))
@@ -84,16 +84,16 @@ export class Crowd {
     }
     const read = ({ length }: Buffer) => forget(length + longestHeading)
     page.on('message', read).on('ping', read).on('pong', read).on('close', () => forget(arrived))
-    line.prependListener('data', ({ length }: Buffer) => {
+    tcpSocket.prependListener('data', ({ length }: Buffer) => {
       arrived += length
       this.hold(page, 'sent', length)
     })
-    return payer
+    return requester
   }
 
-  /** Lets the lists of whoever pays for them be read in turns, on however many pages they are. */
-  readInTurn(payer: Payer, read: () => Promise<void>): Promise<void> {
-    return this.reading.run(standOf(payer), read)
+  /** Lets the lists of one person be read in turns, on however many pages they are. */
+  readInTurn(requester: Requester, read: () => Promise<void>): Promise<void> {
+    return this.reading.run(standOf(requester), read)
   }
 
   /** Counts what a page has in memory, and takes it back. Where all is too much, the heaviest is ended. */
@@ -102,7 +102,7 @@ export class Crowd {
     this.total[load] += bytes
     if (bytes <= 0 || this.total[load] <= mostBytes[load]) return
     const { total, heaviest } = this.greediest(this.pages, (held) => held[load])
-    // What lines that have ended leave behind goes by itself.
+    // What connections that have ended leave behind goes by itself.
     if (total > mostBytes[load]) heaviest?.terminate()
   }
 
@@ -123,8 +123,8 @@ export class Crowd {
       if (page.readyState !== page.OPEN) continue
       const held = this.held.get(page)!
       const weight = weigh(held)
-      const share = shares.get(held.payer.name) ?? { sum: 0, largest: 0, page }
-      shares.set(held.payer.name, share)
+      const share = shares.get(held.requester.name) ?? { sum: 0, largest: 0, page }
+      shares.set(held.requester.name, share)
       total += weight
       share.sum += weight
       if (weight > share.largest) Object.assign(share, { largest: weight, page })

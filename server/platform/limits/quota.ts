@@ -1,12 +1,12 @@
 import { fileCollectionNames } from '@/collections/files'
-import { pagesOf } from '../database/pages'
+import { batchesOf } from '../database/batches'
 import type { ServerCollection } from '../database/schema'
 import { textSql } from '../database/sql'
 import type { Job } from '../jobs'
 import type { Services } from '../services'
 import { fullTeam } from './usage'
 
-/** What a team may store in all, its files included: several times what the most diligent studio has after years. */
+/** The quota of a team, its files included: several times what the most diligent studio has after years. */
 const gigabyte = 1024 ** 3
 const [roomOfTeam, roomOfClient] = [10 * gigabyte, 2 * gigabyte]
 
@@ -38,8 +38,8 @@ async function measure(services: Services, isDue: (team: string) => boolean): Pr
   const take = (team: string, size: number) => room.set(team, (room.get(team) ?? 0) - size)
 
   const trainersTeam = `coalesce(${textSql('subscriptionData.teamProfessional')}, id)`
-  for await (const page of pagesOf<string>(services, 'professionals', trainersTeam)) {
-    for (const { id, found: team } of page.filter(({ found }) => isDue(found))) {
+  for await (const batch of batchesOf<string>(services, 'professionals', trainersTeam)) {
+    for (const { id, found: team } of batch.filter(({ found }) => isDue(found))) {
       teams.set(id, team)
       room.set(team, roomOfTeam)
     }
@@ -48,16 +48,16 @@ async function measure(services: Services, isDue: (team: string) => boolean): Pr
   // Whom nobody has accepted takes no room from those who are there.
   const clientsTeam = `CASE WHEN ${textSql('subscriptionData.isUninvited')} IS NULL
     THEN ${textSql('subscriptionData.professionalId')} END`
-  for await (const page of pagesOf<string>(services, 'clients', clientsTeam, [])) {
-    for (const { id, found: team } of page.filter(({ found }) => room.has(found))) {
+  for await (const batch of batchesOf<string>(services, 'clients', clientsTeam, [])) {
+    for (const { id, found: team } of batch.filter(({ found }) => room.has(found))) {
       teams.set(id, team)
       take(team, -roomOfClient)
     }
   }
   for (const [collection, ...owners] of places) {
     const sizes = `jsonb_build_array(coalesce(${owners.map(textSql).join()}), ${sizeIn(collection)})`
-    for await (const page of pagesOf<[owner: string, size: number]>(services, collection, sizes)) {
-      for (const { found: [owner, size] } of page) {
+    for await (const batch of batchesOf<[owner: string, size: number]>(services, collection, sizes)) {
+      for (const { found: [owner, size] } of batch) {
         const team = teams.get(owner)
         if (team) take(team, size)
       }
@@ -69,7 +69,7 @@ async function measure(services: Services, isDue: (team: string) => boolean): Pr
   }
 }
 
-export const storageJobs = {
+export const quotaJobs = {
   measureTeams: { at: '20 4 * * *', catchUpHours: 24, run: (services) => measure(services, () => true) },
   /** Those that were full may have made room. */
   measureFullTeams: {

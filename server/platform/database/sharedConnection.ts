@@ -11,29 +11,29 @@ export class GatheringSocket extends Socket {
 }
 
 /** Gives all who ask in the same moment one connection. Nobody may ask there what takes long. */
-export function commonLine(pool: pg.Pool) {
+export function sharedConnection(pool: pg.Pool) {
   let moment: { client: Promise<pg.PoolClient>; users: number } | undefined
 
   return async <R>(ask: (client: pg.PoolClient) => Promise<R>): Promise<R> => {
-    const line = (moment ??= begin())
-    line.users++
+    const shared = (moment ??= begin())
+    shared.users++
     try {
-      return await ask(await line.client)
+      return await ask(await shared.client)
     } finally {
-      leave(line)
+      leave(shared)
     }
   }
 
   function begin() {
-    const line = { client: pool.connect(), users: 1 }
+    const shared = { client: pool.connect(), users: 1 }
     setImmediate(() => {
       moment = undefined
-      leave(line)
+      leave(shared)
     })
-    return line
+    return shared
   }
 
-  function leave(line: NonNullable<typeof moment>): void {
-    if (!--line.users) line.client.then((client) => client.release(), () => {})
+  function leave(shared: NonNullable<typeof moment>): void {
+    if (!--shared.users) shared.client.then((client) => client.release(), () => {})
   }
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ServerCollection } from '@/server/platform/database/schema'
-import { storageJobs } from '@/server/platform/limits/storage'
+import { quotaJobs } from '@/server/platform/limits/quota'
 import { testServer } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 
@@ -14,7 +14,7 @@ const plan = () => collaborator.call('addEventToClient', {
   clientId: client.id, type: 'bodyStats', title: 'Métricas', date: longAgo,
 })
 
-const measure = (job: keyof typeof storageJobs = 'measureTeams') => storageJobs[job].run(server.services)
+const measure = (job: keyof typeof quotaJobs = 'measureTeams') => quotaJobs[job].run(server.services)
 
 it('A team stores no more than has room, its files included, while others go on', async () => {
   await gigabytes('Images', 6, { team: owner.id })
@@ -67,7 +67,7 @@ it('Of a person with thousands of tasks no more are added up at once than of oth
       count++
       return database.query(...asked)
     }
-    await storageJobs.measureTeams.run({ ...server.services, database: { ...database, query } })
+    await quotaJobs.measureTeams.run({ ...server.services, database: { ...database, query } })
     return count
   }
   const before = await statements()

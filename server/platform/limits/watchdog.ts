@@ -6,8 +6,8 @@ import { presentWork, stretches } from './work'
 
 /**
  * Where the thread that serves everybody stands still, nobody is heard any more, not even the signal to end, and where
- * that of the embedded database does, hardly anybody. Another thread notices that, tells whose work it was, and ends
- * the process, so that whoever has started it starts it anew.
+ * that of the embedded database does, hardly anybody. A watchdog, in another thread, notices that, tells whose work it
+ * was, and ends the process, so that whoever has started it starts it anew.
  */
 
 /** Seconds of processor time: a machine that sleeps, or has no time for us, is not one that stands still. */
@@ -44,7 +44,7 @@ export async function recallStandstills(folder: string, limits: Limits): Promise
 }
 
 /** What other threads see of one. */
-interface Pulse {
+interface Heartbeat {
   /**
    * A count that goes on with each piece of work, and while there is none; and the number that the system has for the
    * thread, if any.
@@ -53,31 +53,31 @@ interface Pulse {
   work: Uint8Array
 }
 
-export const newPulse = (): Pulse => ({
+export const newHeartbeat = (): Heartbeat => ({
   signs: new Int32Array(new SharedArrayBuffer(stretches.byteLength)),
   work: new Uint8Array(new SharedArrayBuffer(presentWork.length)),
 })
 
-const own: Pulse = { signs: stretches, work: presentWork }
+const own: Heartbeat = { signs: stretches, work: presentWork }
 /** Of the threads that everybody needs: this one, and that of the embedded database. */
-export const pulses = new Set([own])
+export const heartbeats = new Set([own])
 
-export function watchThreads(folder: string, patience = usualPatience): void {
+export function startWatchdog(folder: string, patience = usualPatience): void {
   own.signs[1] = process.pid
   setInterval(() => Atomics.add(own.signs, 0, 1), 500).unref()
-  const workerData: Watched = { pulses: [...pulses], patience, file: fileIn(folder) }
+  const workerData: Watched = { heartbeats: [...heartbeats], patience, file: fileIn(folder) }
   const code = `(${watch.toString()})(require('node:worker_threads').workerData)`
   new Worker(code, { eval: true, workerData, resourceLimits: { maxOldGenerationSizeMb: 16 } }).unref()
 }
 
 interface Watched {
-  pulses: Pulse[]
+  heartbeats: Heartbeat[]
   patience: typeof usualPatience
   file: string
 }
 
 /** Goes to the other thread as text, and so uses nothing of this file. */
-function watch({ pulses, patience, file }: Watched): void {
+function watch({ heartbeats, patience, file }: Watched): void {
   const { appendFileSync, readFileSync, writeSync } = process.getBuiltinModule('node:fs')
 
   /** The seconds that a thread has worked; where no system tells that, those of the whole process. */
@@ -90,7 +90,7 @@ function watch({ pulses, patience, file }: Watched): void {
     }
   }
 
-  function watchOne({ signs, work: line }: Pulse): void {
+  function watchOne({ signs, work: line }: Heartbeat): void {
     let [seen, since] = [-1, 0]
     setInterval(() => {
       // First the line: what comes next is counted before it is named.
@@ -107,5 +107,5 @@ function watch({ pulses, patience, file }: Watched): void {
     }, 1000)
   }
 
-  pulses.forEach(watchOne)
+  heartbeats.forEach(watchOne)
 }
