@@ -74,7 +74,7 @@ export function testPage(server: Pick<Server, 'address'>, headers: Record<string
         const close = connection.open(name, args, () => resolve(close))
       }),
     signIn: async (email: string, password: string) => (login = await call('login', email, password)),
-    /** The lines that this page has had, the current one last. */
+    /** The sockets that this page has had, the current one last. */
     sockets: () => sockets,
     close: () => connection.stop(),
   }

@@ -104,10 +104,7 @@ const quiet = 20_000
 const answerTimeout = 8_000
 /** With a connection that has probably died, and before a silent one is asked while a call waits for its answer. */
 const shortTimeout = 2_000
-/**
- * What has just been sent holds up the question whether the server is there: on a bad connection, by so many bytes a
- * ms.
- */
+/** Bytes a ms on a bad connection: what has just been sent holds up the question whether the server is there. */
 const slowest = 10
 
 /** A character takes three bytes at most. */

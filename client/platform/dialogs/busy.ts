@@ -7,8 +7,8 @@ const pending = ref(0)
 export const isBusy = computed(() => pending.value > 0)
 
 /**
- * Blocks the page until the call is answered: `await busy(call('saveWorkout', workout))`. Offline nobody knows
- * how long that is, so the page is free, and stays so.
+ * Blocks the page until the call is answered: `await busy(call('archiveClient', id))`. Offline nobody knows how long
+ * that is, so the page is free, and stays so.
  */
 export async function busy<Answer>(call: Promise<Answer>): Promise<Answer> {
   if (!online.value) return call

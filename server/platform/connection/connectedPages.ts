@@ -39,7 +39,7 @@ export class ConnectedPages {
   /** Those of each address, in the order in which they came. */
   private readonly neighbours = new Map<string, Set<WebSocket>>()
   private readonly held = new WeakMap<WebSocket, Held>()
-  /** By who asks. */
+  /** The lists that are being read for each person. */
   private readonly reading = new KeyedSemaphore(ofPerson.listsRead)
   private readonly total = { sent: 0, followed: 0 }
 

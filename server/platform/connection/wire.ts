@@ -14,7 +14,7 @@ import type { Requester } from '../limits/work'
 /** A shorter message hardly gains by it. */
 const worthCompressing = 4096
 const compressors = new FairSemaphore(ofAll.compressedMessages)
-/** However much goes to all pages of one person, one message of it waits to be compressed. */
+/** However much goes to all pages of one person, it is compressed one message after the other. */
 const turns = new KeyedLock()
 const deflate = promisify(deflateRaw)
 

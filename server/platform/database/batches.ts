@@ -9,12 +9,12 @@ const most = 1000
 interface Found<T> extends Row {
   id: string
   found: T
-  /** Whether there was time left for it in its part. */
+  /** Whether there was time left for it in its batch. */
   isBegun: boolean
 }
 
 /**
- * Goes through a whole collection for a job of the night, in parts that hold up nobody. Gives for each document what
+ * Goes through a whole collection for a job of the night, in batches that hold up nobody. Gives for each document what
  * the SQL expression makes of `doc`. It fails when the server closes: half of a collection must not pass for all of it.
  * `grown` names the records of which that needs the history (`history.ts`): to add it takes ten times as long.
  */
@@ -28,7 +28,7 @@ export async function* batchesOf<T>(
   const sql = `SELECT id, "isBegun", CASE WHEN "isBegun" THEN ${found} END AS found FROM (
     SELECT id, ${columns}, ${isInTime} AS "isBegun" FROM (
       SELECT id, ${columns} FROM "${collection}" WHERE id > $1 ORDER BY id LIMIT ${most}
-    ) AS next OFFSET 0) AS page`
+    ) AS next OFFSET 0) AS batch`
   for (let after = ''; ;) {
     closing.throwIfAborted()
     const rows = await database.query<Found<T>>(sql, [after])

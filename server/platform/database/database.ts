@@ -29,6 +29,7 @@ export interface Database {
    */
   listen(channel: string, heard: (payload: string) => void): Promise<void>
   notify(channel: string, payloads: string[]): Promise<void>
+  /** Other processes may work on it too. */
   readonly shared: boolean
   close(): Promise<void>
 }

@@ -18,7 +18,7 @@ interface Question {
 }
 
 const mostAtOnce = 50
-/** One stands for them all, so each place in the queue has its own. */
+/** One stands for them all, so each queue of `turns.ts` has questions of its own. */
 const asked = new WeakMap<Database, Map<string, Question[]>[]>()
 
 /** Like `database.query`, for a SELECT whose parameters are texts, or are cast from them. */

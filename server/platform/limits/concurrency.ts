@@ -1,7 +1,7 @@
 /**
  * Limits of concurrency: so many pieces of work run at once; the others wait for a place. That is for what has several
  * places, and for memory. The server's thread and the embedded database have one: there all take turns, without a
- * number (`turns.ts`). What must not happen twice at once takes a `KeyedLock`, which stands beside it.
+ * number (`turns.ts`). What must not happen twice at once takes a `KeyedLock`.
  */
 
 export const ofPerson = {

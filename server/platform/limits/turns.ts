@@ -77,7 +77,7 @@ export class Turns {
     const key = standOf(party)
     const known = this.persons.get(key)
     if (known) return known.waiting.join(begin)
-    // Whoever pays may have signed in before his turn comes.
+    // A copy: a visitor may have signed in before his turn comes, and has another name then.
     const { name, address } = party
     const person = { key, name, address, waiting: new Queue<() => void>(), number: 0 }
     person.waiting.join(begin)

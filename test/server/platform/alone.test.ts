@@ -324,9 +324,9 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
   it('is kept for ever by no statement of a page, and by those of jobs for as long as they take', async () => {
     const longest = async () => {
       const held = await database.hold()
-      const lines = await Promise.all([database, held].map((line) => line.query('SHOW statement_timeout')))
+      const answers = await Promise.all([database, held].map((asked) => asked.query('SHOW statement_timeout')))
       held.release()
-      return lines.map(([row]) => row?.statement_timeout)
+      return answers.map(([row]) => row?.statement_timeout)
     }
     expect(await longest()).toEqual(['0', '0'])
     await workFor('203.0.113.1')

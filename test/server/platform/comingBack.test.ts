@@ -37,7 +37,7 @@ it('A call whose answer was lost is not sent again once its login has ended', as
   await expect(asked).rejects.toMatchObject({ reason: outcomeUnknown })
 })
 
-it('Who is signed in keeps his line when his lists cannot be read again, and hears what he has missed', async () => {
+it('Who is signed in stays connected when his lists cannot be read again, and hears what he has missed', async () => {
   const server = await startTestServer()
   const laura = await testMember(server, 'professional', 'Laura')
   onTestFinished(() => Promise.resolve(laura.close()).then(server.close))

@@ -58,9 +58,9 @@ it('takes long messages only of those who are signed in, and none beyond all mea
 it('a page keeps its calls until it is signed in, at first and after a lost connection', async () => {
   const page = testPage(server)
   const [, first] = await Promise.all([page.signIn(member.email, memberPassword), send(page, 100_000)])
-  const line = page.sockets().at(-1)!
-  line.terminate()
-  await once(line, 'close')
+  const socket = page.sockets().at(-1)!
+  socket.terminate()
+  await once(socket, 'close')
   expect([first, await send(page, 100_000)]).toEqual([100_000, 100_000])
   page.close()
 })
@@ -93,7 +93,7 @@ it('makes objects of a call when its turn has come, and none of one that would b
   expect([await slow, await many, longOnes()]).toEqual([undefined, 300_000, 1])
 })
 
-it('ends the line of a visitor who reads nothing', async () => {
+it('ends the connection of a visitor who reads nothing', async () => {
   const record = { name: '', email: 'x'.repeat(1_000_000), surname: '', professionalId: '', createdAt: '' }
   const { _id } = await server.services.db.leads.insert(record)
   const ended = vi.spyOn(WebSocket.prototype, 'terminate')
@@ -218,7 +218,7 @@ it('does not begin the calls of a socket that has gone', async () => {
   expect(taken).toEqual([1])
 })
 
-it('ends lines whose messages never end before they fill the memory, and of the address that sends most', async () => {
+it('ends pages whose messages never end before they fill the memory, and of the address that sends most', async () => {
   const proxied = await startTestServer({}, { TRUST_PROXY: '1' })
   const from = (address: string) => connected(proxied, { 'X-Forwarded-For': address })
   const honest = await from('203.0.113.8')

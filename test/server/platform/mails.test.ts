@@ -9,16 +9,16 @@ import { refused, testTeam } from '../team'
 
 /** A mail server that is away at first. It takes every letter but those to whoever it does not know. */
 const letters: string[] = []
-const lines = new Set<Socket>()
+const sockets = new Set<Socket>()
 /** Mail servers turn away whoever comes with more. */
-const mostLines = 50
+const mostSockets = 50
 let slowness = 0
-const mailServer = createServer((line) => {
+const mailServer = createServer((socket) => {
   let letter: string | undefined
-  lines.add(line.once('close', () => lines.delete(line)))
-  if (lines.size > mostLines) return void line.end('421 Too many connections\r\n')
-  line.write('220 mail.example\r\n')
-  line.on('data', (data) => {
+  sockets.add(socket.once('close', () => sockets.delete(socket)))
+  if (sockets.size > mostSockets) return void socket.end('421 Too many connections\r\n')
+  socket.write('220 mail.example\r\n')
+  socket.on('data', (data) => {
     const said = data.toString()
     if (letter !== undefined) {
       letter += said
@@ -29,7 +29,7 @@ const mailServer = createServer((line) => {
     if (said.startsWith('DATA')) letter = ''
     const isUnknown = said.startsWith('RCPT') && said.includes('nadie')
     const answer = isUnknown ? '550 No such user' : letter === '' ? '354 Go on' : '250 Fine'
-    setTimeout(() => line.write(`${answer}\r\n`), slowness)
+    setTimeout(() => socket.write(`${answer}\r\n`), slowness)
   })
 })
 const open = async (server: Server, port = 0) => {

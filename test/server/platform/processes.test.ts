@@ -188,13 +188,13 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     const health = async () => (await fetch(`${servers[0]!.address}/api/health`)).status
 
     expect(await health()).toBe(200)
-    // A line that breaks while somebody holds it says so to its holder. Unheard, that would end the process.
+    // A connection that breaks while somebody holds it says so to its holder. Unheard, that would end the process.
     const connecting = vi.spyOn(pg.Pool.prototype, 'connect')
     const reading = servers[0]!.services.database.query('SELECT pg_sleep(60) LIMIT 1')
     const broken = reading.then(() => {}, (error: unknown) => error)
-    const line = await (connecting.mock.results.at(-1)!.value as unknown as Promise<pg.PoolClient>)
+    const client = await (connecting.mock.results.at(-1)!.value as unknown as Promise<pg.PoolClient>)
     connecting.mockRestore()
-    line.emit('error', new Error('Connection terminated'))
+    client.emit('error', new Error('Connection terminated'))
     const outage = await stopDatabase()
     expect(await broken).toBeInstanceOf(DatabaseLost)
     page.sockets().at(-1)!.terminate()

@@ -141,7 +141,7 @@ describe('a slow line', () => {
     return line
   }
 
-  it('brings a large result in pieces, and is kept while they flow', async () => {
+  it('brings a large result in chunks, and is kept while they flow', async () => {
     const client = await largeClient(impatient, 700_000)
     const page = await watch(await slow(), client._id, 'whole')
     expect(page.shown()).toEqual(client)

@@ -410,7 +410,7 @@ describe('a call whose answer was lost', () => {
     ['between two commits', (context) => context.commit().then(cut).then(() => pause(900))],
   ])('%s is sent again, takes effect once, and gets the first answer', async (_, lose) => {
     const id = await counter()
-    const lines = page.sockets().length
+    const sockets = page.sockets().length
     let runs = 0
     const answer = await call(async (context) => {
       const run = ++runs
@@ -418,7 +418,7 @@ describe('a call whose answer was lost', () => {
       if (run === 1) await lose(context)
       return run
     })
-    expect([answer, await countOf(id), page.sockets().length]).toEqual([1, 1, lines + 1])
+    expect([answer, await countOf(id), page.sockets().length]).toEqual([1, 1, sockets + 1])
   })
 
   it('is known to another process, and nothing is kept of one that reads or runs anew', async () => {
@@ -471,7 +471,7 @@ describe('a call whose answer was lost', () => {
     socket.close()
   })
 
-  it('is given up when it breaks every line', async () => {
+  it('is given up when it breaks every connection', async () => {
     const own = testPage(server)
     let hurry: NodeJS.Timeout | undefined
     const breaking = call(() => {

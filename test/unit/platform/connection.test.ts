@@ -7,7 +7,7 @@ import { type CallError, ServerConnection } from '@/client/platform/connection/s
 afterEach(() => void vi.useRealTimers())
 
 /** One on which only the test speaks. */
-function silentLine() {
+function silentSocket() {
   type Hear = (event: { data: string | ArrayBuffer }) => void
   const heard: Record<string, Hear> = {}
   const addEventListener = (type: string, hear: Hear) => void (heard[type] = hear)
@@ -39,14 +39,14 @@ it('a connection that is never made is given up for another', () => {
   expect(opened).toBe(last)
 })
 
-it('a line that dies during the sign-in is followed by one that lasts', () => {
+it('a connection that dies during the sign-in is followed by one that lasts', () => {
   vi.useFakeTimers()
-  const { heard, sent, open } = silentLine()
+  const { heard, sent, open } = silentSocket()
   const login = () => ({ accountId: 'laura', token: '' })
   const connection = connect({ open, login })
   const closeUntilNext = () => {
     heard.close!({ data: '' })
-    for (const lines = open.mock.calls.length; open.mock.calls.length === lines;) vi.advanceTimersByTime(100)
+    for (const before = open.mock.calls.length; open.mock.calls.length === before;) vi.advanceTimersByTime(100)
   }
   // After so long without a server the pauses do not grow any more.
   for (let failures = 0; failures < 6; failures++) closeUntilNext()
@@ -68,9 +68,9 @@ it('presses of the same millisecond keep their order on the device', () => {
   expect(presses.toReversed().toSorted((one, other) => one.at - other.at)).toEqual(presses)
 })
 
-it('a phone that wakes from a long sleep soon has another line if the old one is dead', () => {
+it('a phone that wakes from a long sleep soon has another connection if the old one is dead', () => {
   vi.useFakeTimers()
-  const { heard, open } = silentLine()
+  const { heard, open } = silentSocket()
   const connection = connect({ open })
   heard.open!({ data: '' })
   // No timer runs meanwhile.
@@ -81,9 +81,9 @@ it('a phone that wakes from a long sleep soon has another line if the old one is
   connection.stop()
 })
 
-it('a connection is kept while pieces flow, and their result shows at once', () => {
+it('a connection is kept while chunks flow, and their result shows at once', () => {
   vi.useFakeTimers()
-  const { heard, open } = silentLine()
+  const { heard, open } = silentSocket()
   const cache = new Cache()
   const connection = connect({ open, cache })
   connection.open('exercises', [], () => {})
@@ -99,8 +99,8 @@ it('a connection is kept while pieces flow, and their result shows at once', () 
   connection.stop()
 })
 
-it('a line on which something came that cannot be decompressed is ended: what follows it would be lost', async () => {
-  const { heard, close, open } = silentLine()
+it('a connection that brings what cannot be decompressed is ended: what follows it would be lost', async () => {
+  const { heard, close, open } = silentSocket()
   const connection = connect({ open })
   heard.open!({ data: '' })
   heard.message!({ data: new Uint8Array([255, 255, 255]).buffer })
@@ -111,7 +111,7 @@ it('a line on which something came that cannot be decompressed is ended: what fo
 
 it('a dead connection is given up within seconds while a call waits, but not while a large one is on its way', () => {
   vi.useFakeTimers()
-  const { heard, open } = silentLine()
+  const { heard, open } = silentSocket()
   const connection = connect({ open })
   heard.open!({ data: '' })
   vi.advanceTimersByTime(10_000)
@@ -126,7 +126,7 @@ it('a dead connection is given up within seconds while a call waits, but not whi
 })
 
 it.each([[29, 'is asked about'], [30, 'is given up']])('a call that was sent %i days ago %s', async (days, fate) => {
-  const { heard, sent, open } = silentLine()
+  const { heard, sent, open } = silentSocket()
   const login = () => ({ accountId: 'laura', token: '' })
   const connection = connect({ open, login })
   const kept = { accountId: 'laura', sentAt: Date.now() - days * 24 * 3_600_000, isLeft: true, sent() {} }
@@ -143,7 +143,7 @@ it.each([[29, 'is asked about'], [30, 'is given up']])('a call that was sent %i 
 
 it('a payment whose answer was lost more than a day ago is told as one of which nobody knows', async () => {
   vi.useFakeTimers()
-  const { heard, sent, open } = silentLine()
+  const { heard, sent, open } = silentSocket()
   const connection = connect({ open })
   heard.open!({ data: '' })
   const outcome = connection.call('createSubscriptionIntent', [], 'seedofacall').catch(({ kind }: CallError) => kind)
@@ -159,7 +159,7 @@ it('a payment whose answer was lost more than a day ago is told as one of which 
 
 it('a call that is refused only in passing goes out again as the same, until that is too often', async () => {
   vi.useFakeTimers()
-  const { heard, sent, open } = silentLine()
+  const { heard, sent, open } = silentSocket()
   const connection = connect({ open })
   heard.open!({ data: '' })
   const call = connection.call('addMessage', [], 'seedofacall')
@@ -184,7 +184,7 @@ it.each([
   ['tried later for an earlier page', true, 2],
 ])('what a limit refuses for an hour is %s', async (_, isLeft, times) => {
   vi.useFakeTimers()
-  const { heard, sent, open } = silentLine()
+  const { heard, sent, open } = silentSocket()
   const login = () => ({ accountId: 'laura', token: '' })
   const connection = connect({ open, login })
   heard.open!({ data: '' })

@@ -43,6 +43,6 @@ it.each<[string, number[], Edit[]]>([
 it.each([0, 1, chunkLength - 3])('chunks make up their message, whatever they cut through (%i)', (shift) => {
   const message = `["${'x'.repeat(shift)}${'💪'.repeat(chunkLength)}"]`
   const join = chunkJoiner()
-  const arrived = [...inChunks(message), '[]'].map((piece) => join(Buffer.from(piece).toString()))
+  const arrived = [...inChunks(message), '[]'].map((chunk) => join(Buffer.from(chunk).toString()))
   expect(arrived.filter(Boolean)).toEqual([message, '[]'])
 })

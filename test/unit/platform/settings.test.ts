@@ -61,10 +61,10 @@ it('A PostgreSQL that asks for a password which the address lacks is told so', a
     size.writeInt32BE(step, 4)
     return Buffer.concat([kind, size, Buffer.from(text)])
   }
-  const strict = createServer((line) => {
-    line.once('data', () => {
-      line.write(ask(10, 'SCRAM-SHA-256\0\0'))
-      line.once('data', () => line.end(ask(11, 'r=1,s=1,i=4096')))
+  const strict = createServer((socket) => {
+    socket.once('data', () => {
+      socket.write(ask(10, 'SCRAM-SHA-256\0\0'))
+      socket.once('data', () => socket.end(ask(11, 'r=1,s=1,i=4096')))
     })
   }).listen(0, '127.0.0.1')
   await once(strict, 'listening')

@@ -8,8 +8,8 @@ vi.hoisted(() => vi.stubGlobal('navigator', {}))
 /** What the page has open at its server, each with the word that it is ready. */
 const opened = vi.hoisted(() => new Map<string, () => void>())
 const refuse = vi.hoisted(() => new Map<string, (reason: string) => void>())
-/** The line may be dead for a while before the page notices. */
-const line = vi.hoisted(() => ({ isDead: false }))
+/** The connection may be dead for a while before the page notices. */
+const network = vi.hoisted(() => ({ isDead: false }))
 
 vi.mock('@/client/platform/device/database', () => ({ kept: async () => new Map(), keep: async () => true }))
 vi.mock('@/client/platform/connection/page', () => ({
@@ -20,7 +20,7 @@ vi.mock('@/client/platform/connection/page', () => ({
       return () => opened.delete(id)
     },
     async sign() {
-      while (line.isDead) await new Promise((resolve) => setTimeout(resolve, 100))
+      while (network.isDead) await new Promise((resolve) => setTimeout(resolve, 100))
     },
   },
 }))
@@ -28,7 +28,7 @@ vi.mock('@/client/platform/connection/page', () => ({
 beforeEach(() => {
   vi.useFakeTimers()
   online.value = true
-  line.isDead = false
+  network.isDead = false
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -67,14 +67,14 @@ test('a subscription whose arguments change keeps its documents until the next a
 test('without a connection the next screen still finds what the last one has shown, if not as present', async () => {
   const list = subscribe('clientProfileByID', ['ana'])
   opened.get('ana')!()
-  line.isDead = true
+  network.isDead = true
   list.stop()
   expect(await later()).toEqual(['ana'])
   online.value = false
   const again = subscribe('clientProfileByID', ['ana'])
   expect([again.ready.value, again.isCurrent.value]).toEqual([true, false])
   again.stop()
-  line.isDead = false
+  network.isDead = false
   expect(await later()).toEqual([])
 })
 

@@ -5,7 +5,7 @@ import type { WebSocket } from 'ws'
 import { readInTurn } from '@/server/platform/connection/wire'
 import { Requester } from '@/server/platform/limits/work'
 
-class Line extends EventEmitter {
+class Connection extends EventEmitter {
   isPaused = false
   pause = () => void (this.isPaused = true)
   resume = () => void (this.isPaused = false)
@@ -16,10 +16,10 @@ class Line extends EventEmitter {
   }
 }
 
-it('However many lines bring much without pause, few are read at once, and first those that bring little', async () => {
-  const greedy = Array.from({ length: 100 }, () => new Line('203.0.113.1'))
-  const honest = new Line('203.0.113.2')
-  const arrive = (lines: Line[], bytes: number) => lines.forEach((line) => line.emit('message', { length: bytes }))
+it('However many connections bring much without pause, few are read at once, and who brings little first', async () => {
+  const greedy = Array.from({ length: 100 }, () => new Connection('203.0.113.1'))
+  const honest = new Connection('203.0.113.2')
+  const arrive = (on: Connection[], bytes: number) => on.forEach((each) => each.emit('message', { length: bytes }))
   const waiting = () => greedy.filter(({ isPaused }) => isPaused).length
   arrive(greedy, 8_000_000)
   while (waiting()) await tick()
