@@ -1,7 +1,7 @@
 import type { LibraryItem } from '@/collections/library'
 import { expectPictures, type LibraryUse } from './namedFiles'
 import { ownRecord } from './ownRecord'
-import { fullName } from './people'
+import { storedName } from './people'
 import { Refusal, type Trainer } from './platform/caller'
 import type { MutationContext } from './platform/mutation'
 import { not, type Selector } from './platform/selector'
@@ -40,7 +40,7 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
   const makeOwn = async (context: MutationContext) => ({
     _id: context.newId(),
     owner: context.caller.trainerId,
-    ownerName: fullName(await ownRecord(context)),
+    ownerName: storedName(await ownRecord(context)),
     team: context.caller.teamId,
     public: false,
     removed: false,

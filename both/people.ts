@@ -10,9 +10,9 @@ const ownName = (person: Person | undefined): string =>
 
 /**
  * A trainer has no name of his own before the first-run wizard, and goes by that of his business. This is the name as
- * it is stored; people read `shownName`.
+ * it is stored; people read `fullName`.
  */
-export const fullName = (person: Person | undefined): string =>
+export const storedName = (person: Person | undefined): string =>
   ownName(person) || (person?.personalData.business ?? '')
 
 /** Of all the languages of Spain, and of Portugal. */
@@ -34,7 +34,7 @@ export const properName = (name: string): string =>
   })
 
 /** A business keeps its capitals. */
-export const shownName = (person: Person | undefined): string => properName(ownName(person)) || fullName(person)
+export const fullName = (person: Person | undefined): string => properName(ownName(person)) || storedName(person)
 
 /** The id of the owner in whose team a trainer works; an owner's is their own. */
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>

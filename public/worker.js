@@ -16,7 +16,7 @@ const ownPages = new RegExp(`^/(${[
 const page = '/dashboard-cliente'
 
 const week = 7 * 86_400_000
-/** A dead line must not keep anybody waiting. */
+/** A dead connection must not keep anybody waiting. */
 const patience = 4000
 const mostPictures = 300
 
@@ -93,8 +93,8 @@ async function fetchNewer() {
 }
 
 /**
- * Kept once they have been seen: files never change under their id. A large one also serves lists, and without a line a
- * small one is better than none.
+ * Kept once they have been seen: files never change under their id. A large one also serves lists, and offline a small
+ * one is better than none.
  */
 async function picture(request) {
   const large = request.url.replace(/\?small$/, '')
@@ -111,7 +111,7 @@ async function picture(request) {
   return answer
 }
 
-/** One after the other, since whoever is using the page needs the line more. The oldest make room. */
+/** One after the other, since whoever is using the page needs the connection more. The oldest make room. */
 async function fetchPictures(addresses) {
   await renewing
   for (const address of addresses) await picture(new Request(address))

@@ -1,7 +1,7 @@
 import type { VoiceNote } from '@/collections/chat'
 import type { Instant } from '@/collections/types'
 import { expectVoiceNote } from '../namedFiles'
-import { shownName } from '../people'
+import { fullName } from '../people'
 import type { Trainee, Trainer } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { upsert } from '../platform/store'
@@ -32,7 +32,7 @@ async function addMessage(
   await db.messages.insert({ ...sentAt(lastMessageDate), _id: messageId })
 
   if (isOneOfMany) return
-  const name = shownName(sender)
+  const name = fullName(sender)
   const [icon, text] = isText ? ['💬', content] : ['🎤', 'Mensaje de voz']
   server.NtfGeneric(receiver.userId, sender._id, `${icon}${name}`, text, 'Chat')
 }

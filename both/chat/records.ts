@@ -2,7 +2,7 @@ import type { Message, VoiceNote } from '@/collections/chat'
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
 import type { Instant } from '@/collections/types'
-import { fullName } from '../people'
+import { storedName } from '../people'
 import { Refusal } from '../platform/caller'
 import type { New } from '../platform/store'
 
@@ -47,11 +47,11 @@ export function markChat(person: Person): void {
 export function clientChat(client: Client, trainer: Professional, sender: Person) {
   const pair = { clientId: client._id, professionalId: trainer._id }
   const partners = {
-    clientName: fullName(client),
+    clientName: storedName(client),
     clientImage: client.imgId,
     clientArchived: client.subscriptionData.archived,
     clientRead: sender === client,
-    professionalName: fullName(trainer),
+    professionalName: storedName(trainer),
     professionalImage: trainer.personalData.images?.profileId,
     professionalRead: sender === trainer,
     ...pair,
@@ -62,10 +62,10 @@ export function clientChat(client: Client, trainer: Professional, sender: Person
 export function teamChat(collaborator: Professional, manager: Professional, sender: Person) {
   const pair = { collaboratorId: collaborator._id, managerId: manager._id }
   const partners = {
-    collaboratorName: fullName(collaborator),
+    collaboratorName: storedName(collaborator),
     collaboratorImage: collaborator.personalData.images?.profileId,
     collaboratorRead: sender === collaborator,
-    managerName: fullName(manager),
+    managerName: storedName(manager),
     managerImage: manager.personalData.images?.profileId,
     managerRead: sender === manager,
     ...pair,

@@ -1,6 +1,6 @@
 import type { ClientSubscription, SessionVoucher, VoucherRedemption } from '@/collections/clients'
 import type { Instant } from '@/collections/types'
-import { fullName } from '../people'
+import { storedName } from '../people'
 import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { ownChanges } from '../platform/versions'
@@ -72,7 +72,7 @@ async function named({ db, caller, newId }: MutationContext, session: SessionFor
   const isOwn = trainer?._id === caller.trainerId
   const isOfTeam = caller.role === 'professional' && trainer?.subscriptionData.teamProfessional === caller.teamId
   if (!trainer || !(isOwn || isOfTeam)) throw new Refusal('Este entrenador no es de tu equipo.')
-  return { ...session, id: newId(), profName: fullName(trainer) }
+  return { ...session, id: newId(), profName: storedName(trainer) }
 }
 
 export const voucherMutations = {

@@ -1,4 +1,4 @@
-import { fullName } from '@/both/people'
+import { storedName } from '@/both/people'
 import { oneOf } from '@/both/platform/selector'
 import type { LibraryItem } from '@/collections/library'
 import type { Document } from '@/collections/types'
@@ -29,7 +29,7 @@ const signEach = owed('signatures in libraries', async ({ db }, { library, ids, 
   // Held from here: of two changes of a name, the later one lasts.
   const owner = await db.professionals.update(heir, () => {})
   if (!owner) return
-  const signature = { owner: heir, ownerName: fullName(owner) }
+  const signature = { owner: heir, ownerName: storedName(owner) }
   await db[library].updateAll({ _id: oneOf(ids), owner: author }, (item) => void Object.assign(item, signature))
 })
 

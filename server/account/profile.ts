@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { expectPictures } from '@/both/namedFiles'
-import { fullName } from '@/both/people'
+import { storedName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import { before, missing } from '@/both/platform/selector'
 import { ownChanges } from '@/both/platform/versions'
@@ -52,7 +52,7 @@ async function changeOwn(
   let former: Pictures = {}
   let formerName = ''
   const trainer = await db.professionals.update(trainerId, (stored) => {
-    formerName = fullName(stored)
+    formerName = storedName(stored)
     change(stored)
     former = stored.personalData.images ?? {}
     stored.personalData.images = { ...former, ...sent(pictures) }
@@ -68,7 +68,7 @@ async function changeOwn(
     const earlier = await db.Images.find({ ...own, 'meta.createdAt': before(present.meta.createdAt) }, [])
     await removeFiles(context, 'Images', earlier.map(({ _id }) => _id))
   }
-  const ownerName = fullName(trainer)
+  const ownerName = storedName(trainer)
   await updateConversations(context, trainerId, { Name: ownerName, Image: trainer.personalData.images?.profileId })
   if (ownerName !== formerName) await signLibraries(context, teamId, trainerId)
 }

@@ -1,11 +1,11 @@
-import { fullName } from '@/both/people'
+import { storedName } from '@/both/people'
 import type { Client } from '@/collections/clients'
 import { updateConversations } from '@/server/chat/shared/conversations'
 import type { Services } from '@/server/platform/services'
 
 export const updateClientConversations = (services: Pick<Services, 'db'>, client: Client): Promise<void> =>
   updateConversations(services, client._id, {
-    Name: fullName(client),
+    Name: storedName(client),
     Image: client.imgId,
     Archived: client.subscriptionData.archived,
   })

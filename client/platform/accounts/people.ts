@@ -6,7 +6,7 @@ import type { Client } from '@/collections/clients'
 import { Clients, Professionals } from '../collections'
 import { userId } from './accounts'
 
-export { shownName as fullName } from '@/both/people'
+export { fullName } from '@/both/people'
 
 /** The signed-in user's own record, once it has reached the page: other people's records lie beside it. */
 export const ownTrainer = computed(() => {

@@ -1,4 +1,4 @@
-import { fullName } from '@/both/people'
+import { storedName } from '@/both/people'
 import { from, missing, not, oneOf, present, type Selector } from '@/both/platform/selector'
 import type { CalEvent } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
@@ -106,5 +106,5 @@ export async function withoutTasks(
     `SELECT ${pickSql(sql, idleFields)} AS client FROM ${unpacked('clients', idle, [])}`,
     sql.values,
   )
-  return rows.map(({ client }) => client).sort((one, other) => fullName(one).localeCompare(fullName(other), 'es'))
+  return rows.map(({ client }) => client).sort((one, other) => storedName(one).localeCompare(storedName(other), 'es'))
 }

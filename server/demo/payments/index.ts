@@ -1,5 +1,5 @@
 import { centsOf } from '@/both/payments/prices'
-import { fullName } from '@/both/people'
+import { storedName } from '@/both/people'
 import type { Client, ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { now } from '@/collections/types'
@@ -42,7 +42,7 @@ function history(books: Books, client: Client, onSale: SubscriptionPlan[], later
   if (!plan && !kept.purchasedAddons) return added
 
   const first = new Desk(books, seconds(client.createdAt))
-  const { id: customer } = addCustomer(first, { name: fullName(client), email: client.personalData.email })
+  const { id: customer } = addCustomer(first, { name: storedName(client), email: client.personalData.email })
   const card = addCard(first, testCards.pays, customer).id
   added.stripeCustomer = customer
 

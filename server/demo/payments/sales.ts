@@ -1,4 +1,4 @@
-import { fullName } from '@/both/people'
+import { storedName } from '@/both/people'
 import type { ClientSubscription, PurchasedAddon, SessionVoucher } from '@/collections/clients'
 import type { Addon, SubscriptionPlan } from '@/collections/payments'
 import type { Professional } from '@/collections/professionals'
@@ -97,7 +97,7 @@ function voucher(
   const dayOf = (session: number) => `${dayFromToday(-days + Math.floor((session * days) / (used + 1)))}T00:00:00.000Z`
   const redeemDates = Array.from({ length: used }, (_, session) => ({
     sessionNumber: session + 1, sessionDate: dayOf(session + 1), comment: comments[session % comments.length]!,
-    professionalId: trainer._id, profName: fullName(trainer),
+    professionalId: trainer._id, profName: storedName(trainer),
   }))
   return {
     id: `bono${index + 1}`, name, sessions: String(sessions), consumedSessions: used, visibleToClients: true,

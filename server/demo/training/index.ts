@@ -1,4 +1,4 @@
-import { fullName } from '@/both/people'
+import { storedName } from '@/both/people'
 import { coverOf } from '@/both/training/media'
 import type { Professional } from '@/collections/professionals'
 import type { WorkoutCopy } from '@/collections/workouts'
@@ -32,7 +32,7 @@ export default records(async (studio) => {
 })
 
 export const writtenBy = ({ laura }: Studio, author: Professional, daysAgo: number) => ({
-  owner: author._id, ownerName: fullName(author), team: laura._id, public: false, removed: false,
+  owner: author._id, ownerName: storedName(author), team: laura._id, public: false, removed: false,
   createdAt: daysFromNow(-daysAgo), updatedAt: daysFromNow(-daysAgo),
 })
 

@@ -1,6 +1,6 @@
 import { isRunning } from '@/both/payments/renewal'
 import { hasPlan, paymentUnderWay } from '@/both/payments/texts'
-import { fullName } from '@/both/people'
+import { storedName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import type { FirstAnswers } from '@/collections/clients'
 import type { Goods, Order } from '@/collections/orders'
@@ -56,7 +56,7 @@ const client = (context: Context, teamId: string, accountId: string, clientId: s
       const isReturning = (isPlan && !(await holdsPlace(whole, clientId))) || undefined
       if (isReturning) await expectFreePlace(whole, await ownerOf(whole, teamId))
       const customer = subscriptionData.stripeCustomer === gone ? undefined : subscriptionData.stripeCustomer
-      return { accountId, payer: { name: fullName(held), email }, customer, isReturning }
+      return { accountId, payer: { name: storedName(held), email }, customer, isReturning }
     }
   },
 })

@@ -1,4 +1,4 @@
-import { fullName } from '@/both/people'
+import { storedName } from '@/both/people'
 import type { Client, ClientSubscription } from '@/collections/clients'
 import type { Order } from '@/collections/orders'
 import { now } from '@/collections/types'
@@ -74,7 +74,7 @@ export async function deliver(services: Services, seller: Seller, order: Order):
       client.updatedAt = now()
     })
     if (buyer.subscriptionData.archived && subscription) {
-      await updateConversations(context, buyer._id, { Name: fullName(buyer), Archived: undefined })
+      await updateConversations(context, buyer._id, { Name: storedName(buyer), Archived: undefined })
       await returnPlaces(context, buyer)
       reviewCompliance(context, [buyer._id])
     }

@@ -21,5 +21,5 @@ export const localDay = (date: Instant): Date => new Date(`${date.slice(0, 10)}T
 /** Tells the entries of a list apart. */
 export const keyOf = ({ id, date }: EvolutionEntry): string => id ?? date
 
-/** Without a line the next screen may not come. What stays in the form then is saved, and not sent once more. */
+/** Offline the next screen may not come. What stays in the form then is saved, and not sent once more. */
 export const isSaved = ({ madeId, isChanged }: Draft<object>): boolean => !!madeId && !isChanged()

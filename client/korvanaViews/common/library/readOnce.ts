@@ -20,8 +20,8 @@ export async function readOnce<Found>(open: Open, read: () => Found, isGivenUp =
 }
 
 /**
- * The same for an item that somebody opens, or tells why there is none. Once the line is back he has long gone on: it
- * would open over something else.
+ * The same for an item that somebody opens, or tells why there is none. Once the connection is back he has long gone
+ * on: it would open over something else.
  */
 export async function readToOpen<Found>(open: Open, read: () => Found, gone: string): Promise<Found | undefined> {
   const found = await readOnce(open, read, isCutOff)

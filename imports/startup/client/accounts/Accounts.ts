@@ -47,7 +47,7 @@ function myLogoutFunc(): void {
   if (needsLogin) void busy(router.push({ name: loginFor(here), query: { to: here.fullPath } }))
 }
 onLogout(myLogoutFunc)
-// Who signs out without a line needs it too.
+// Who signs out offline needs it too.
 onLogin(() => setTimeout(() => {
   const role = (['professional', 'collaborator', 'client'] as const).find(hasRole)
   if (role) prepareScreen(router.resolve({ name: loginOfRole[role] }).meta)
