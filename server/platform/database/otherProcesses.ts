@@ -109,10 +109,11 @@ export async function followOtherProcesses(database: Database, changes: Changes,
     if (!isTelling) void tellAll()
   }
 
-  const processes = await watchForVanished(database.query, () => changes.reload(), (areAllNew) => {
+  const processes = await watchForVanished(database.query, () => changes.reload(), async (areAllNew) => {
     changes.histories.mayBegin = areAllNew
     // One of the version before has come, or come back, beside records that were parted meanwhile.
-    if (!areAllNew) database.query(togetherSql('clients')).catch((error: unknown) => report('Otros procesos', error))
+    if (areAllNew) return
+    await database.query(togetherSql('clients')).catch((error: unknown) => report('Otros procesos', error))
   })
   const notifier = new Notifier(database, processName)
   changes.otherProcesses = {

@@ -10,14 +10,15 @@ const looksUntilGone = 3
 export const newProcessName = () => `${beginning}${randomUUID()}`
 const beginning = 'korvana-3-'
 /** None is seen where the address of the database gives all processes another name. */
-const isAllNew = (names: string[]) => names.length > 0 && names.every((name) => name.startsWith(beginning))
+const isAllNew = (names: string[]) => names.length > 0 && names.every(isNew)
+const isNew = (name: string) => name.startsWith(beginning)
 
 /**
  * A process that dies may have committed something that it has not told. Looks for those that have gone without having
  * said that they told everything, and whether there are any of the version before.
  */
 export async function watchForVanished(
-  query: Database['query'], vanished: () => void, areAllNew: (isSo: boolean) => void,
+  query: Database['query'], vanished: () => void, areAllNew: (isSo: boolean) => unknown,
 ) {
   let present: string[] = []
   const ended = new Set<string>()
@@ -30,11 +31,16 @@ export async function watchForVanished(
     const isMissed = present.some((name) => !ended.has(name) && !names.includes(name))
     present = names
     looksWithoutFormer = isAllNew(names) ? looksWithoutFormer + 1 : 0
-    areAllNew(looksWithoutFormer >= looksUntilGone)
     if (isMissed) vanished()
+    await areAllNew(looksWithoutFormer >= looksUntilGone)
   }
 
   await look()
+  if (!present.every(isNew)) {
+    // Until they have seen this one, those of another version lay things apart that it would not find, and so lose.
+    await new Promise((seen) => void setTimeout(seen, 2 * lookAgain))
+    await look()
+  }
   const clock = setInterval(() => void look().catch((error: unknown) => report('Otros procesos', error)), lookAgain)
   clock.unref()
   return { ended: (name: string) => void ended.add(name), close: () => clearInterval(clock) }

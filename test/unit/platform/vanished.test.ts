@@ -13,3 +13,21 @@ it('A process of the version before counts as gone only once it has not come bac
   close()
   expect(told).toEqual([true, false, false, false, false, false, true])
 })
+
+it('A process begins once those of the version before know of it, and have laid apart for the last time', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const names = [newProcessName(), 'korvana-2-former'].map((name) => ({ name }))
+  const told: boolean[] = []
+  const ready = vi.fn<() => void>()
+  const starting = watchForVanished(() => Promise.resolve(names as never[]), () => {}, (isSo) => void told.push(isSo))
+  void starting.then(ready)
+  // The former ones look every two seconds.
+  await vi.advanceTimersByTimeAsync(2500)
+  expect(ready).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(2500)
+  expect(ready).toHaveBeenCalled()
+  expect(told).toEqual([false, false])
+  const { close } = await starting
+  close()
+})
