@@ -32,6 +32,7 @@ interface Late extends Row {
 /** A statement had no time left for it. */
 interface LateRow extends Late {
   text: null
+  history?: null
 }
 
 const isLate = (row: SnapshotRow | LateRow): row is LateRow => row.text === null
@@ -82,7 +83,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   const take = (read: (SnapshotRow | LateRow)[]) => {
     for (const row of read) if (!isLate(row)) rows.push(together(query, row))
     for (const row of read.toReversed()) if (isLate(row)) late.push(row)
-    reader.hold(read.reduce((sum, { text }) => sum + (text?.length ?? 0), 0))
+    reader.hold(read.reduce((sum, { text, history }) => sum + (text?.length ?? 0) + (history?.length ?? 0), 0))
   }
   const takeLate = async () => {
     while (late.length && rows.length < limit && !reader.isOver()) {

@@ -4,6 +4,7 @@ import { afterAll, expect, it, vi } from 'vitest'
 import type { Client } from '@/collections/clients'
 import { batchesOf } from '@/server/platform/database/batches'
 import { pick } from '@/server/platform/database/changes'
+import { snapshotOf } from '@/server/platform/live/snapshot'
 import { transaction } from '@/server/platform/transaction'
 import { update } from '@/server/platform/updates'
 import { updates } from '@/server/updates'
@@ -79,6 +80,15 @@ it('Long records are packed so that they are read quickly', async () => {
   const { id } = await newClient('Eva', [], grown())
   const [row] = await database.query('SELECT pg_column_compression(doc) AS packing FROM clients WHERE id = $1', [id])
   expect(row).toEqual({ packing: 'lz4' })
+})
+
+it('What is in memory for the sake of a page is counted with all that lies apart', async () => {
+  const { id } = await newClient('Eva', [], grown())
+  await db.clients.update(id, (client) => void (client.tags = []))
+  let held = 0
+  const reader = { isOver: () => false, hold: (bytes: number) => void (held += bytes) }
+  const [row] = await snapshotOf({ collection: 'clients', selector: { _id: id } }, database, reader)
+  expect(held).toBeGreaterThan(row!.text.length)
 })
 
 it('A message writes neither measurements nor plans', async () => {
