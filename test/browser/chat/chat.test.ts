@@ -98,6 +98,14 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
 
   await phone.getByRole('button', { name: 'Volver a los chats' }).click()
   await row(phone, 'A medias').waitFor()
+
+  // A reminder outlasts the visit: only who opens the conversation again has read it.
+  await trainer.getByRole('button', { name: 'marcar como no leído' }).click()
+  await row(trainer, 'Sin leer').waitFor()
+  await trainer.reload()
+  await trainer.getByText('Selecciona un chat').waitFor()
+  await row(trainer, 'Sin leer').click()
+  await row(trainer, 'Sin leer').waitFor({ state: 'detached' })
 })
 
 it('shows more than one conversation on a phone held sideways', async () => {
