@@ -109,11 +109,14 @@ export async function followOtherProcesses(database: Database, changes: Changes,
     if (!isTelling) void tellAll()
   }
 
+  /** One at a time: it may take half a minute, and whoever writes waits for its connection. */
+  let puttingTogether: Promise<unknown> | undefined
   const processes = await watchForVanished(database.query, () => changes.reload(), async (areAllNew) => {
     changes.histories.mayBegin = areAllNew
     // One of the version before has come, or come back, beside records that were parted meanwhile.
-    if (areAllNew) return
-    await database.query(togetherSql('clients')).catch((error: unknown) => report('Otros procesos', error))
+    if (!areAllNew) await (puttingTogether ??= database.query(togetherSql('clients'))
+      .catch((error: unknown) => report('Otros procesos', error))
+      .finally(() => (puttingTogether = undefined)))
   })
   const notifier = new Notifier(database, processName)
   changes.otherProcesses = {

@@ -1,4 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { Changes } from '@/server/platform/database/changes'
+import { followOtherProcesses } from '@/server/platform/database/otherProcesses'
 import { newProcessName, watchForVanished } from '@/server/platform/database/vanished'
 
 it('A process of the version before counts as gone only once it has not come back after an outage', async () => {
@@ -30,4 +32,21 @@ it('A process begins once those of the version before know of it, and have laid 
   expect(told).toEqual([false, false])
   const { close } = await starting
   close()
+})
+
+it('Beside a process of the version before, records are put together by one statement at a time', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const names = [newProcessName()]
+  const asked: string[] = []
+  const query = (sql: string) => {
+    asked.push(sql)
+    return sql.startsWith('UPDATE') ? new Promise(() => {}) : Promise.resolve(names.map((name) => ({ name })))
+  }
+  const changes = new Changes()
+  await followOtherProcesses({ query, listen: async () => {}, notify: async () => {} } as never, changes, names[0]!)
+  names.push('korvana-1')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(asked.filter((sql) => sql.startsWith('UPDATE'))).toHaveLength(1)
+  await changes.otherProcesses!.close()
 })
