@@ -7,7 +7,8 @@ import type { ServerCollection } from './schema'
 
 /**
  * What grows with the years lies in a column of its own in long documents, so that only the rest is read, compared and
- * written for the sake of a mark: vertical partitioning.
+ * written for the sake of a mark: vertical partitioning. A list is looked for only where it belongs. So whoever changes
+ * these puts all documents together by an update, and gives processes another `beginning` (`vanished.ts`).
  */
 const grown: { [K in ServerCollection]?: Record<string, string[]> } = {
   clients: { evolution: ['checks', 'photos'], nutrition: ['plan'], personalData: ['forms'] },
