@@ -81,7 +81,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   /** The next ones at the end: to take a few from the beginning of many would move all the others. */
   let late: Late[] = []
   const take = (read: (SnapshotRow | LateRow)[]) => {
-    for (const row of read) if (!isLate(row)) rows.push(together(query, row))
+    for (const row of read) if (!isLate(row)) rows.push(withHistory(query, row))
     for (const row of read.toReversed()) if (isLate(row)) late.push(row)
     reader.hold(read.reduce((sum, { text, history }) => sum + (text?.length ?? 0) + (history?.length ?? 0), 0))
   }
@@ -110,7 +110,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
 }
 
 /** The database would take several times as long to put a long document together. */
-function together({ collection, fields }: Query, { history: text, ...row }: SnapshotRow): SnapshotRow {
+function withHistory({ collection, fields }: Query, { history: text, ...row }: SnapshotRow): SnapshotRow {
   if (!text) return row
   const document = whole(collection, { rest: JSON.parse(row.text) as Document, history: { key: '', text } })
   return { ...row, text: JSON.stringify(pick(document, fields)) }
