@@ -15,9 +15,12 @@ export function hasDiskSpace(folder: string): boolean {
   return bavail * bsize >= leastRoom
 }
 
+/** What found no room can be done once there is some. */
+export class NoRoom extends Refusal {}
+
 /** A change that found no room is told to whoever made it, and to the operator. Any other failure stays as it is. */
 export function toldIfFull(error: unknown): unknown {
   if (!(error instanceof Error) || !isDiskFull(error)) return error
   console.error('El disco está lleno, y un cambio no se ha guardado. Libera espacio: no hace falta reiniciar.')
-  return new Refusal('No se ha guardado nada, porque el servidor no tiene espacio libre. Inténtalo más tarde.')
+  return new NoRoom('No se ha guardado nada, porque el servidor no tiene espacio libre. Inténtalo más tarde.')
 }

@@ -2,6 +2,7 @@ import { Refusal } from '@/both/platform/caller'
 import { now } from '@/collections/types'
 import type { Area } from './area'
 import { newId } from './database/store'
+import { NoRoom } from './diskSpace'
 import type { Job } from './jobs'
 import { TooOften } from './limits/limits'
 import { report } from './report'
@@ -42,8 +43,9 @@ const finishDeliveries: Job = {
     for (const { _id, work } of await services.db.deliveries.sorted({}, 'createdAt', 1000, ['work'])) {
       await transaction(services, (context) => settle(context, _id)).catch(async (error: unknown) => {
         report(work ?? messagesToMany, error)
+        const isPassing = error instanceof TooOften || error instanceof NoRoom
         // It would be refused every minute, before all that others are owed.
-        if (error instanceof Refusal && !(error instanceof TooOften)) await services.db.deliveries.remove(_id)
+        if (error instanceof Refusal && !isPassing) await services.db.deliveries.remove(_id)
       })
     }
   },

@@ -141,3 +141,26 @@ it('What would keep everybody waiting is refused, and leaves nothing behind', as
   await expect(planClass(clients, 365, 'x'.repeat(5000))).rejects.toMatchObject(refused('Son demasiadas sesiones'))
   expect(await db.liveSessions.count({ participants: containing(clients[0]!) })).toBe(0)
 })
+
+it('What is still owed of a plan that was confirmed waits until the disk has room', async () => {
+  const clientId = await absentClient('Eva')
+  const { database } = server.services
+  const { hold } = database
+  const full = Object.assign(new Error('could not extend file'), { code: '53100', severity: 'ERROR' })
+  let room = 1
+  const holding = vi.spyOn(database, 'hold').mockImplementation(async () => {
+    const held = await hold()
+    const query: typeof held.query = (sql, values) =>
+      (sql.includes('INSERT INTO "calEvents"') && room-- < 1 ? Promise.reject(full) : held.query(sql, values))
+    return { ...held, query }
+  })
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const finish = () => longWork.jobs.finishDeliveries.run(server.services, new Date())
+  await owner.call('addEventToClient', { clientId, type: 'bodyPhoto', title: 'Fotos', date: day(0) }, days(31))
+  await finish()
+  expect(await eventsOf(clientId)).toHaveLength(1)
+  holding.mockRestore()
+  await finish()
+  logged.mockRestore()
+  expect(await eventsOf(clientId)).toHaveLength(31)
+})
