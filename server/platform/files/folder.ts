@@ -90,8 +90,12 @@ export async function cleanPathOf(
   return path
 }
 
-/** Makes the place for a file that is about to arrive. */
-export const reserve = (services: Pick<Services, 'files'>, id: string) => writeFile(pathOf(services, id), '')
+/**
+ * Makes the place for a file that is about to arrive. It may have arrived already, if this is the late twin of a call
+ * that was sent again: no rollback would bring its bytes back.
+ */
+export const reserve = (services: Pick<Services, 'files'>, id: string) =>
+  writeFile(pathOf(services, id), '', { flag: 'a' })
 
 /** Removes files, finished or not, with their records. No rollback brings bytes back, so they go after the commit. */
 export const removeFiles = (services: Services, collection: FileCollectionName, ids: string[]): Promise<void> =>

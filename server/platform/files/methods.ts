@@ -1,3 +1,4 @@
+import { writeFile } from 'node:fs/promises'
 import { z } from 'zod'
 import { chatWith } from '@/both/chat/partners'
 import { recordOf } from '@/both/namedFiles'
@@ -13,7 +14,7 @@ import { type Query, query } from '../live/liveQuery'
 import type { Services } from '../services'
 import { hashToken } from '../tokens'
 import { fileKey, passFor } from './callers'
-import { keepSmall, removeFile } from './folder'
+import { keepSmall, pathOf, removeFile } from './folder'
 import { pictureProblem } from './pixels'
 import { profilePhotos, reachesClient } from './rights'
 import { typeOf } from './types'
@@ -112,6 +113,8 @@ export const fileMethods = {
     const photo = { ...checked('Images', file), meta: { createdAt: now() } }
     await removeFile(context, 'Images', guestPhotoId(guestId))
     const photoId = await expectFile(context, { kind: 'visitor' }, 'Images', photo, guestPhotoId(guestId))
+    // It would go on behind the bytes of the last one, which stays if this one is refused.
+    context.afterCommit(() => writeFile(pathOf(context, photoId), ''))
     return withSmall(context, photoId, small)
   }),
 

@@ -231,6 +231,23 @@ it('gives no file the id of another, whatever the page wants', async () => {
   expect(Buffer.from(await (await fetchFile('client', `VoiceNotes/${note}`)).arrayBuffer()).equals(wav)).toBe(true)
 })
 
+it('leaves a photo whole that has arrived while the first sending of its call stood still', async () => {
+  const usual = await statfs('.')
+  let goOn: (() => void) | undefined
+  vi.mocked(statfs).mockImplementationOnce(() => new Promise((resolve) => (goOn = () => resolve(usual))))
+  const again = testPage(server)
+  await again.signIn(`${ids.owner.toLowerCase()}@example.com`, password)
+  const announce = (page: TestPage) => page.connection.call('uploadImage', [told(png), { type: 'logo' }], 'sentTwice1')
+  const late = announce(pages.owner)
+  await expect.poll(() => goOn).toBeDefined()
+  const id = await announce(again) as string
+  await send('owner', id, png)
+  goOn?.()
+  expect(await late).toBe(id)
+  expect(Buffer.from(await (await fetchFile('owner', `Images/${id}`)).arrayBuffer()).equals(png)).toBe(true)
+  again.close()
+})
+
 it('gives nobody the address of a file that is gone: it stands in the letters of whoever had it', async () => {
   const former = await sendImage('owner', { type: 'logo' })
   await removeFile(server.services, 'Images', former)
@@ -520,14 +537,16 @@ it('takes one photo for an open invitation, and gives it to the trainer who join
     return id
   }
   await expect(sendPhoto(markup)).rejects.toThrow('La foto debe ser una imagen')
-  const first = await sendPhoto(png)
-  const second = Buffer.concat([png, png])
-  expect(await sendPhoto(second)).toBe(first)
+  const first = await sendPhoto(Buffer.concat([png, png]))
+  expect(await sendPhoto(png)).toBe(first)
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  vi.mocked(statfs).mockResolvedValueOnce({ ...await statfs('.'), bavail: 0 })
+  await expect(sendPhoto(png)).rejects.toThrow('no se pueden subir archivos')
   expect((await fetchFile('owner', `Images/${first}`)).status).toBe(404)
 
   const joined = await services.db.professionals.get(ids.collaborator)
   expect(await takeGuestPhoto(services, guest._id, joined!)).toBe(first)
-  expect(await (await fetchFile('client', `Images/${first}`)).text()).toBe(second.toString())
+  expect(await (await fetchFile('client', `Images/${first}`)).text()).toBe(png.toString())
 
   await services.db.guests.update(guest._id, (stored) => void (stored.enrolledAt = createdAt))
   await expect(sendPhoto(png)).rejects.toMatchObject({ reason: 'Esta invitación ya no es válida.' })
