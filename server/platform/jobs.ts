@@ -69,9 +69,13 @@ export async function startJobs(services: Services, jobs: Record<string, Job>): 
 const patienceOf = ({ catchUpHours = 0 }: Job): number => catchUpHours * 3_600_000
 const isTimely = (job: Job, due: Date): boolean => Date.now() - due.getTime() <= Math.max(patienceOf(job), 60_000)
 
-/** Of all processes one gets the run, and when the job was due before. */
+/**
+ * Of all processes one gets the run, and when the job was due before. What was claimed while the clock was ahead keeps
+ * nobody from the runs of today; but that run itself is nobody else's.
+ */
 const claim = `WITH former AS (SELECT due FROM jobs WHERE name = $1 FOR UPDATE)
-  UPDATE jobs SET due = $2 FROM former WHERE name = $1 AND jobs.due < $2
+  UPDATE jobs SET due = $2 FROM former WHERE name = $1
+    AND (jobs.due < $2 OR (jobs.due > now() + interval '1 hour' AND jobs.due <> $2))
   RETURNING (extract(epoch FROM former.due) * 1000)::float8 AS at`
 
 /** All processes name a run by the time for which it was planned. The present second counts as past. */

@@ -46,6 +46,20 @@ it('A missed run is made up once, where the job wants that, by the clock of the 
   expect(await runsOf(name, nightly)).toEqual([])
 })
 
+it('A run that was made while the clock was days ahead keeps nobody from those that follow', async () => {
+  const name = unique('job')
+  await runsOf(name, { at: '* * * * * *' }, 1)
+  await services.database.query(`UPDATE jobs SET due = due + interval '2 days' WHERE name = $1`, [name])
+  expect((await runsOf(name, { at: '* * * * * *' }, 3)).length).toBeGreaterThan(2)
+})
+
+it('Servers whose clock is hours ahead of the database make each run once', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3 * 3_600_000 })
+  const runs = await runsOf(unique('job'), { at: '* * * * * *' }, 3)
+  vi.useRealTimers()
+  expect(runs).toEqual([...new Set(runs)])
+})
+
 it('A run that falls into an outage of the database is made when that is back', async () => {
   const name = unique('job')
   const nightly = { at: '0 3 * * *', catchUpHours: 24 }
