@@ -22,9 +22,9 @@ import { markConfirmed } from './shared/confirmation'
 import { emailQuestions, lettersToStrangers } from './shared/limits'
 import { newAccount } from './shared/newcomers'
 
-/** By IP address: a gym's members may all come on its first evening. */
+/** By IP address: a gym's members may all come on its first evening, and some of them twice. */
 const signUps = limit('sign-ups', {
-  most: 300, per: 'hour', reason: 'Se han creado demasiadas cuentas desde tu conexión.',
+  most: 600, per: 'hour', reason: 'Se han creado demasiadas cuentas desde tu conexión.',
 })
 const mostLogins = 20
 const resetHours = 24

@@ -25,9 +25,12 @@ export const clientSignUpMethods = {
    * goes on with its payment.
    */
   checkEmailNotExist: method('anyone', [emailAddress], async ({ db, limits, connection }, email) => {
-    limits.count(emailQuestions(connection.address))
+    const takeBack = limits.count(emailQuestions(connection.address))
     const account = await db.accounts.findOne({ emailKey: emailKey(email) })
-    return account?.isPaying ? 'paying' : !account?.roles.length
+    const answer = account?.isPaying ? 'paying' : !account?.roles.length
+    // It tells of nobody: a whole gym may ask this on its first evening.
+    if (answer === true) takeBack()
+    return answer
   }),
 
   /** Who was paying for the last place, and begins again after a reload, is not turned away by his own order. */

@@ -266,9 +266,9 @@ const sheet = { visibleAllClients: true, name: 'Dieta', description: '' }
 
 it.each<[what: string, most: number, words: string, call: (page: TestPage) => Promise<unknown>]>([
   ['leads', 300, 'solicitudes', (page) => page.call('saveLead', newEmail(), 'Ana', 'Gil', owner.id)],
-  ['questions about e-mail addresses', 300, 'consultas', (page) => page.call('checkEmailNotExist', newEmail())],
+  ['questions about e-mail addresses', 300, 'consultas', (page) => page.call('checkEmailNotExist', owner.email)],
   ['resets', 300, 'consultas', (page) => page.call('sendResetPwdEmail', newEmail())],
-  ['sign-ups', 300, 'demasiadas cuentas', (page) => page.call('userSignup', owner.email, 'entrenar')],
+  ['sign-ups', 600, 'demasiadas cuentas', (page) => page.call('userSignup', owner.email, 'entrenar')],
   ['announced uploads', 100, 'archivos', (page) => page.call('uploadDocument', file, sheet)],
 ])('one caller has a limit of %s', async (_, most, words, call) => {
   const [page, neighbour] = [pageAt(), pageAt()]
@@ -277,4 +277,12 @@ it.each<[what: string, most: number, words: string, call: (page: TestPage) => Pr
   const limited = async (times: number, caller: TestPage) =>
     Object.entries(await outcomes(times, () => call(caller))).find(([reason]) => reason.includes(words))?.[1] ?? 0
   expect([await limited(most + 50, page), await limited(1, neighbour)]).toEqual([50, 0])
+})
+
+it('A gym that signs up on its opening evening may come back to the first step', async () => {
+  const [page, emails] = [pageAt(), Array.from({ length: 350 }, newEmail)]
+  stopClock()
+  const ask = (index: number) => page.call('checkEmailNotExist', emails[index]!)
+  expect(await outcomes(emails.length, ask)).toEqual({ done: 350 })
+  expect(await outcomes(emails.length, ask)).toEqual({ done: 350 })
 })
