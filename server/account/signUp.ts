@@ -6,7 +6,7 @@ import { now } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
 import { Duplicate } from '@/server/platform/database/store'
 import { type Context, method } from '@/server/platform/declare'
-import { askToConfirm } from './shared/confirmation'
+import { greetNewcomer } from './shared/confirmation'
 import { addTrainer, newcomer } from './shared/newcomers'
 
 const unavailable = () => new Refusal('El nombre de negocio introducido no está disponible')
@@ -67,6 +67,6 @@ export const signUpMethods = {
     } catch (error) {
       throw error instanceof Duplicate ? unavailable() : error
     }
-    if (account.isUnconfirmed) context.afterAnswer(() => askToConfirm(context, account.email))
+    if (account.isUnconfirmed) context.afterAnswer(() => greetNewcomer(context, account.email))
   }),
 }

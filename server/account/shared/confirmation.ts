@@ -1,8 +1,10 @@
 import type { Account } from '@/server/platform/database/documents'
+import type { Context } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
 import { confirmationLetter } from '../letters'
 import { emailKey } from './addresses'
+import { lettersToStrangers } from './limits'
 
 /**
  * Whether an address is its account's own. Nobody waits for that to begin; but whoever signs up with somebody else's
@@ -39,4 +41,16 @@ export async function askToConfirm(
   const path = `/confirmar-email/${proofOf(services, email)}?${new URLSearchParams({ email })}`
   const link = services.settings.ROOT_URL + path
   await services.mail.send({ to: email, ...confirmationLetter(await brandOfTeam(services), link) })
+}
+
+/**
+ * For whoever has just signed up. Hundreds of made-up addresses are strangers': beyond the limit nobody is written to,
+ * and the account can do without. Who comes from the payment service has no page.
+ */
+export async function greetNewcomer(
+  services: Parameters<typeof askToConfirm>[0] & Pick<Services, 'limits'> & Partial<Pick<Context, 'connection'>>,
+  email: string,
+): Promise<void> {
+  const { limits, connection } = services
+  if (!connection || limits.admits(lettersToStrangers(connection.address))) await askToConfirm(services, email)
 }

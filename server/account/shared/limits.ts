@@ -1,8 +1,11 @@
 import { limit } from '@/server/platform/limits/limits'
 
-/** Mails to people who may never have heard of Korvana, by IP address: a stranger has as many teams as he likes. */
+/**
+ * Mails to people who may never have heard of Korvana, by IP address: a stranger has as many teams as he likes. All who
+ * sign up at a gym get one, and leave room for its invitations and forgotten passwords.
+ */
 export const lettersToStrangers = limit('letters to strangers', {
-  most: 400, per: 'day', reason: 'Se han enviado muchos correos desde tu conexión.',
+  most: 800, per: 'day', reason: 'Se han enviado muchos correos desde tu conexión.',
 })
 
 /** Answers that tell whether an e-mail address has an account, by IP address. A gym on one Wi-Fi stays below. */

@@ -8,7 +8,7 @@ import type { Client, FirstAnswers } from '@/collections/clients'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
-import { askToConfirm, confirmBy } from '@/server/account/shared/confirmation'
+import { confirmBy, greetNewcomer } from '@/server/account/shared/confirmation'
 import { accept, openInvitations } from '@/server/account/shared/invitations'
 import { day, id, optional, shapeOf, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
@@ -87,7 +87,7 @@ export async function enrol(
   if (sharedBy && team.trainerIds.includes(sharedBy)) context.afterAnswer(() => tellSharing(context, client, sharedBy))
   context.afterCommit(() => greet(context, owner, client))
   context.afterAnswer(() =>
-    account.isUnconfirmed ? askToConfirm(context, account.email) : mailWelcome(context, client))
+    account.isUnconfirmed ? greetNewcomer(context, account.email) : mailWelcome(context, client))
   return client
 }
 

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
 import { now } from '@/collections/types'
 import { hashPassword, isPasswordOf } from '@/server/account/passwords'
+import { lettersToStrangers } from '@/server/account/shared/limits'
 import { jobs } from '@/server/declarations'
 import { hashToken } from '@/server/platform/tokens'
 import { mailsTo } from '../../mails'
@@ -285,4 +286,18 @@ it('A gym that signs up on its opening evening may come back to the first step',
   const ask = (index: number) => page.call('checkEmailNotExist', emails[index]!)
   expect(await outcomes(emails.length, ask)).toEqual({ done: 350 })
   expect(await outcomes(emails.length, ask)).toEqual({ done: 350 })
+})
+
+it('Who signs up hundreds of strangers has no more of them written to, and every account is there', async () => {
+  const [greedy, honest] = [newAddress(), newAddress()]
+  server.services.limits.add(lettersToStrangers(greedy, 800))
+  const emails = await Promise.all([greedy, honest].map(async (address) => {
+    const [page, email] = [pageAt(address), newEmail()]
+    await page.call('userSignup', email, memberPassword)
+    await page.call('createProfessional', unique('gimnasio'))
+    await page.signIn(email, memberPassword)
+    return email
+  }))
+  await server.services.background.finish()
+  expect(emails.map((email) => mailsTo(email, server.folder).length)).toEqual([0, 1])
 })
