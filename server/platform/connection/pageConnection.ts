@@ -66,6 +66,8 @@ export class PageConnection {
   private readonly conduct: Conduct
   /** Those that have not been answered yet. */
   private readonly calls = new Set<Promise<void>>()
+  /** The texts of those that have not begun. */
+  private readonly waiting = new Set<{ text: string }>()
   /** Of the messages that wait for their turn, or for their answer. */
   private waitingBytes = 0
   private isFinishing = false
@@ -118,6 +120,8 @@ export class PageConnection {
     this.identity.close()
     for (const subscription of this.subscriptions.values()) subscription.close()
     this.subscriptions.clear()
+    // Their turn may come late: behind a hash, what pages that have gone left would fill the memory.
+    for (const message of this.waiting) message.text = ''
   }
 
   private get kind(): 'visitor' | 'signedIn' {
@@ -164,7 +168,12 @@ export class PageConnection {
   }
 
   private call(id: number, name: string, method: Method | undefined, text: string): Promise<void> | void {
-    const answer = () => this.answer(id, name, method, text)
+    const message = { text }
+    this.waiting.add(message)
+    const answer = () => {
+      this.waiting.delete(message)
+      return this.answer(id, name, method, message.text)
+    }
     const begin = method?.unordered ? () => this.unordered.run(String(method.unordered), answer) : answer
     const answered = this.turn.then(begin).then(() => void this.calls.delete(answered))
     this.calls.add(answered)

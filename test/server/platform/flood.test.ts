@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
 import { z } from 'zod'
@@ -216,6 +218,26 @@ it('does not begin the calls of a socket that has gone', async () => {
   release()
   await send(visitor, 1)
   expect(taken).toEqual([1])
+})
+
+it('keeps nothing of what a page has sent once it has gone, however late its turn would have come', async () => {
+  setFlagsFromString('--expose_gc')
+  const collect = runInNewContext('gc') as () => void
+  const inMemory = () => {
+    collect()
+    return process.memoryUsage().heapUsed
+  }
+  const socket = await connected(server)
+  socket.send(JSON.stringify(['call', 1, 'login', [member.email, memberPassword]]))
+  await once(socket, 'message')
+  socket.send('["call",2,"slow",[]]')
+  for (const id of [3, 4]) socket.send(`["call",${id},"take",["${'x'.repeat(7_000_000)}"]]`)
+  socket.send('["ping"]')
+  await once(socket, 'message')
+  const before = inMemory()
+  socket.terminate()
+  await expect.poll(() => before - inMemory()).toBeGreaterThan(13_000_000)
+  release()
 })
 
 it('ends pages whose messages never end before they fill the memory, and of the address that sends most', async () => {
