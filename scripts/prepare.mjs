@@ -1,7 +1,7 @@
 // What has to be there before anything of Korvana can run. Plain Node.js: no package is installed yet.
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, statfsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -26,6 +26,10 @@ export async function install() {
     fail(`Korvana necesita Node.js 20.19, o 22.12 o posterior; esta es la versión ${process.versions.node}.`)
   }
   if (isInstalled()) return
+  if (root.includes('#')) fail(`Korvana no se puede construir en una carpeta con # en su nombre: ${root}`)
+  // On a full disk npm reports a success, and leaves files without their content.
+  const { bavail, bsize } = statfsSync(root)
+  if (bavail * bsize < 500e6) fail('El disco está lleno: para instalar Korvana hacen falta 500 MB libres.')
   console.log('Instalando los paquetes que faltan…')
   const quietly = ['--no-save', '--no-audit', '--no-fund', '--loglevel=error']
   const npm = ['npm', 'install', '--include=dev', '--prefer-offline', ...quietly]
@@ -43,9 +47,17 @@ function isInstalled() {
   if (!installed) return false
   const there = JSON.parse(installed).packages
   const wanted = Object.entries(JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages)
-  return wanted.every(([path, { version, optional, devOptional }]) =>
-    path === '' || optional || devOptional || there[path]?.version === version)
+  return wanted.every(([path, { version, optional, devOptional, ...machine }]) => {
+    const isNeeded = machine.os ? isForHere(machine) : !optional && !devOptional
+    return path === '' || !isNeeded || there[path]?.version === version
+  })
 }
+
+const ownLibc = process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl'
+
+/** Whether a package with machine code is for this machine: the folder may have been brought from another. */
+const isForHere = ({ os, cpu = [process.arch], libc = [ownLibc] }) =>
+  os.includes(process.platform) && cpu.includes(process.arch) && libc.includes(ownLibc)
 
 export const isBuilt = () => readIfAny('build/sources') === sourcesKey()
 
@@ -70,7 +82,13 @@ export function run([command, ...args], options = {}) {
     program.once('close', () => process.exit(1))
   }
   for (const signal of signals) process.once(signal, stop)
-  return new Promise((resolve, reject) => program.once('error', reject).once('close', (code) => resolve(code ?? 1)))
+  const ended = (code, signal) => {
+    if (signal === 'SIGKILL') console.error('El sistema ha terminado el programa: quizá falta memoria.')
+    if (signal === 'SIGBUS') console.error('Hay un paquete dañado: borra la carpeta node_modules y vuelve a empezar.')
+    return code ?? 1
+  }
+  return new Promise((resolve, reject) =>
+    program.once('error', reject).once('close', (...how) => resolve(ended(...how))))
     .finally(() => signals.forEach((signal) => process.off(signal, stop)))
 }
 

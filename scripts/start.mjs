@@ -1,9 +1,9 @@
 // Starts Korvana, or with the argument "demo" its demonstration, on a machine that may have nothing but Node.js yet.
-import { build, install, root } from './prepare.mjs'
-
-process.chdir(root)
-await install()
-await build()
-process.setSourceMapsEnabled(true)
-// In this very process, so that signals and the exit code are the server's own.
-await import(process.argv[2] === 'demo' ? '../build/server/demo.js' : '../build/server/main.js')
+// A Node.js that is far too old has to understand this file, or it could not say so: no `await` and no `import` here.
+if (process.features.require_module) {
+  void import('./startKorvana.mjs')
+} else {
+  const own = process.versions.node
+  console.error(`Korvana necesita Node.js 20.19, o 22.12 o posterior; esta es la versión ${own}.`)
+  process.exitCode = 1
+}
