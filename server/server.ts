@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, connect } from 'node:net'
 import { join } from 'node:path'
 import { WebSocketServer } from 'ws'
 import { Refusal } from '@/both/platform/caller'
@@ -84,8 +84,12 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const listening = new Promise<void>((resolve, reject) =>
     http.once('error', reject).listen(given.PORT, given.HOST, backlog, resolve))
   await listening.catch(blame('HOST, PORT'))
+  if (given.HOST === '127.0.0.1' && await isElsewhere(given.PORT)) {
+    blame('HOST, PORT')(Object.assign(new Error('[::1]'), { code: 'EADDRINUSE' }))
+  }
   const { port } = http.address() as AddressInfo
-  const settings = { ...given, ROOT_URL: given.ROOT_URL || `http://localhost:${port}` }
+  const own = ['127.0.0.1', '0.0.0.0', '::'].includes(given.HOST) ? 'localhost' : given.HOST
+  const settings = { ...given, ROOT_URL: given.ROOT_URL || `http://${own}:${port}` }
   const closing = new AbortController()
   const services: Services = {
     db, database, changes, settings, secretKey, limits,
@@ -173,6 +177,12 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     },
   }
 }
+
+/** Browsers try this address of `localhost` first, and would open whatever program has the port there. */
+const isElsewhere = (port: number) => new Promise<boolean>((resolve) => {
+  const socket = connect(port, '::1', () => resolve(true)).once('error', () => resolve(false))
+  socket.once('connect', () => socket.destroy())
+})
 
 async function startAreas(services: Services): Promise<Scheduler> {
   await update(services, updates)

@@ -22,6 +22,8 @@ export async function run(start: () => Promise<{ close(): Promise<void> }>): Pro
     }
     process.on('SIGTERM', stop)
     process.on('SIGINT', stop)
+    // Whoever closes the terminal's window.
+    process.on('SIGHUP', stop)
   } catch (error) {
     fail(error)
   }
