@@ -43,8 +43,10 @@ export async function update(services: Services, updates: readonly Update[]): Pr
       await context.lock('start')
       const done = `SELECT FROM updates WHERE name = $1 AND ${database.shared ? longAgo : 'true'}`
       if ((await context.database.query(done, [name])).length) return
-      if (!isTold) console.log('Actualizando los datos guardados. Puede tardar unos minutos…')
-      isTold = true
+      // Within the hour it is only looked at once more.
+      const isNew = !(await context.database.query('SELECT FROM updates WHERE name = $1', [name])).length
+      if (isNew && !isTold) console.log('Actualizando los datos guardados. Puede tardar unos minutos…')
+      isTold ||= isNew
       await run(context)
       await context.database.query('INSERT INTO updates (name) VALUES ($1) ON CONFLICT DO NOTHING', [name])
     })
