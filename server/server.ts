@@ -16,6 +16,7 @@ import { openDatabase } from './platform/database/open'
 import { openStore } from './platform/database/store'
 import { newProcessName } from './platform/database/vanished'
 import { closeToOthers } from './platform/dataFolder'
+import type { Publication } from './platform/declare'
 import { openFiles } from './platform/files/files'
 import { openFileFolder } from './platform/files/folder'
 import { type Scheduler, startJobs } from './platform/jobs'
@@ -23,6 +24,7 @@ import { Limits } from './platform/limits/limits'
 import { quotaJobs } from './platform/limits/quota'
 import { hasStoodStill, recallStandstills } from './platform/limits/watchdog'
 import { goOn, Requester } from './platform/limits/work'
+import { givenToVisitors } from './platform/live/forVisitors'
 import { openMailer } from './platform/mail/mailer'
 import { forgetOldCalls } from './platform/once'
 import { servePage } from './platform/page'
@@ -106,7 +108,9 @@ export async function startServer(given: Settings, options: Options = {}): Promi
 
   const api = serveRoutes(services, options.declarations?.routes ?? routes)
   const files = openFiles(services)
-  const page = options.page && servePage(options.page, services, previews)
+  const lists: Record<string, Publication> = publications
+  const page = options.page
+    && servePage(options.page, services, previews, (name, args) => givenToVisitors(services, lists[name]!, args))
   function answer(request: IncomingMessage, response: ServerResponse): void {
     if (settings.ROOT_URL.startsWith('https:')) response.setHeader('Strict-Transport-Security', 'max-age=31536000')
     if (request.url?.startsWith('/files/')) files.answer(request, response)

@@ -8,6 +8,11 @@ import { photosOf } from './photos'
 /** The links that a trainer hands on: to his page, and to the sign-up for what he sells. */
 const shared = /^\/(?:([^/]+)\/landing|checkout-form\/([^/]+))\/?$/i
 
+/** What his page asks for. */
+const lists = [
+  'exposedProfessionalBySubdomain', 'profesionalExposedLanding', 'profLogoBySubdomain', 'transformationImg',
+]
+
 /** They show his studio, as his page does. */
 export const preview: PreviewOf = async ({ db, settings }, path) => {
   const [, onPage, onSignUp] = shared.exec(path) ?? []
@@ -22,7 +27,12 @@ export const preview: PreviewOf = async ({ db, settings }, path) => {
   const title = joined(h1.includes(business) ? [h1] : [h1, business])
   const picture = photosOf(trainer.landingInfo)[0] ?? images?.logoId
   return title
-    ? { title, description: joined([h2, h3]), picture: picture && `${settings.ROOT_URL}/files/Images/${picture}` }
+    ? {
+        title,
+        description: joined([h2, h3]),
+        picture: picture && `${settings.ROOT_URL}/files/Images/${picture}`,
+        lists: onPage ? lists.map((name) => ({ name, args: [subdomain] })) : [],
+      }
     : undefined
 }
 

@@ -16,7 +16,12 @@ interface Preview {
   description: string
   /** Its address. */
   picture?: string
+  /** The lists that the screen opens with. Search engines have no socket to ask for them, so the page brings them. */
+  lists?: { name: string; args: unknown[] }[]
 }
+
+/** What a list gives a visitor. */
+type ListForVisitors = (name: string, args: unknown[]) => Promise<unknown>
 
 export type PreviewOf = (services: Pick<Services, 'db' | 'settings'>, path: string) => Promise<Preview | undefined>
 
@@ -25,6 +30,7 @@ export function servePage(
   folder: string,
   services: Pick<Services, 'db' | 'settings'>,
   previews: readonly PreviewOf[],
+  listFor: ListForVisitors,
 ): (request: IncomingMessage, response: ServerResponse) => void {
   const { settings } = services
   const options: Options = {
@@ -38,25 +44,28 @@ export function servePage(
   const files = sirv(folder, options)
   /** A process that an update has restarted before this one gives out a page whose files came after our start. */
   const newerFiles = sirv(folder, { ...options, dev: true })
-  const told = JSON.stringify(publicPart(settings)).replaceAll('<', '\\u003c')
   const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
     '</head>',
-    () => `<script type="application/json" id="settings">${told}</script></head>`,
+    () => `${dataAs('settings', publicPart(settings))}</head>`,
   )
 
-  async function previewOf(path: string): Promise<Preview | undefined> {
+  async function withPreviewOf(path: string): Promise<string> {
     const found = await Promise.all(previews.map((preview) => preview(services, path)))
-    return found.find((preview) => preview)
+    const preview = found.find((one) => one)
+    if (!preview) return page
+    const lists = (preview.lists ?? []).map(async ({ name, args }) =>
+      [JSON.stringify([name, args]), await listFor(name, args)])
+    return withPreview(page, preview, Object.fromEntries(await Promise.all(lists)) as object)
   }
 
   async function sendPage({ headers }: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
-    const preview = await previewOf(path).catch((error: unknown) => void report('Vista previa', error))
-    const shown = hasOpening(path, headers.cookie) ? page.replace('class="opening" hidden', 'class="opening"') : page
+    const whole = await withPreviewOf(path).catch((error: unknown) => void report('Vista previa', error)) ?? page
+    const shown = hasOpening(path, headers.cookie) ? whole.replace('class="opening" hidden', 'class="opening"') : whole
     response.writeHead(200, {
       ...pageHeaders(path, settings),
       'Content-Type': 'text/html; charset=utf-8',
       'Cache-Control': 'no-cache',
-    }).end(preview ? withPreview(shown, preview) : shown)
+    }).end(shown)
   }
 
   return (request, response) => {
@@ -93,8 +102,12 @@ export function servePage(
 const hasOpening = (path: string, cookies = '') =>
   /^\/(home-profesional|clientes|pagos|dashboard-cliente(-pasado)?)?\/?$/i.test(path) && cookies.includes('login-half=')
 
+/** For the page to read. */
+const dataAs = (id: string, data: object) =>
+  `<script type="application/json" id="${id}">${JSON.stringify(data).replaceAll('<', '\\u003c')}</script>`
+
 /** The page with this in place of what it says of Korvana. */
-function withPreview(page: string, { title, description, picture }: Preview): string {
+function withPreview(page: string, { title, description, picture }: Preview, lists: object): string {
   const tags = html`<title>${title}</title>
     <meta name="description" content="${description}">
     <meta property="og:type" content="website">
@@ -104,7 +117,7 @@ function withPreview(page: string, { title, description, picture }: Preview): st
   `
   return page
     .replace(/<title>[^<]*<\/title>|<meta name="description"[^>]*>/g, '')
-    .replace('</head>', () => `${tags.markup}</head>`)
+    .replace('</head>', () => `${tags.markup}${dataAs('lists', lists)}</head>`)
 }
 
 /** As a file the page would lack its settings and its policy, and a file's name can be spelled in many ways. */

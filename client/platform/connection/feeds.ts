@@ -40,8 +40,14 @@ const opened = new Map<number, Parameters<typeof keyOf>>()
 const changed = new Set<number>()
 let writing: ReturnType<typeof setTimeout> | undefined
 
+/** What the server has written into the page for visitors: search engines have no connection to get it by. */
+const brought = JSON.parse(document.getElementById('lists')?.textContent ?? '{}') as Record<string, Sets>
+const nothing = () => {}
+
 /** Nothing for a publication that is not kept. */
 export function onDevice(name: string, args: readonly unknown[], shown: () => void) {
+  const sets = currentLogin() ? undefined : brought[JSON.stringify([name, args])]
+  if (sets) return { shown, earlier: Promise.resolve(sets), begin: nothing, keep: nothing, end: nothing }
   if (!keptPublications.has(name) || args.some(isList)) return undefined
   let subscription = 0
   return {

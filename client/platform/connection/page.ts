@@ -35,7 +35,16 @@ if (login) makeLast(login)
 
 export const cache = new Cache()
 
-export const openSocket = () => new WebSocket(`${location.origin.replace(/^http/, 'ws')}/socket`, compression)
+/** Those of search engines may know no sockets at all. They read what the page has brought. */
+const noSocket = { send() {}, close() {}, addEventListener() {} }
+
+export function openSocket() {
+  try {
+    return new WebSocket(`${location.origin.replace(/^http/, 'ws')}/socket`, compression)
+  } catch {
+    return noSocket
+  }
+}
 
 export const connection = new ServerConnection({
   open: openSocket,

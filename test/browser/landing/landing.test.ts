@@ -308,3 +308,13 @@ test('with letters twice as large the words of the page stay whole on a phone', 
   })
   expect(broken).toEqual([])
 })
+
+test.each(['refused', 'unknown'])('search engines, whose sockets are %s, read the page and its title', async (way) => {
+  const page = await openPage({ path: '/login' })
+  if (way === 'unknown') await page.addInitScript('delete window.WebSocket')
+  else await page.routeWebSocket(/./, (socket) => socket.close())
+  await page.goto(new URL('/vidal/landing', page.url()).href)
+  await page.getByRole('heading', { name: 'Planes y precios' }).waitFor()
+  await page.getByText('59€').first().waitFor()
+  expect(await page.title()).toBe('Estudio Vidal - Plataforma de entrenamiento personal')
+})

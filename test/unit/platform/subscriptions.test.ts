@@ -11,7 +11,7 @@ const refuse = vi.hoisted(() => new Map<string, (reason: string) => void>())
 /** The connection may be dead for a while before the page notices. */
 const network = vi.hoisted(() => ({ isDead: false }))
 
-vi.mock('@/client/platform/device/database', () => ({ kept: async () => new Map(), keep: async () => true }))
+vi.mock('@/client/platform/connection/feeds', () => ({ onDevice: () => undefined }))
 vi.mock('@/client/platform/connection/page', () => ({
   connection: {
     open(_name: string, [id]: [string], ready: () => void, refused: (reason: string) => void) {
