@@ -83,7 +83,9 @@ async function fetchNewer() {
     // What is built has another name whenever it is different.
     const kept = file.startsWith('/assets/') && await caches.match(file, { ignoreVary: true })
     const fetched = kept || await fetch(file, { cache: 'no-cache' })
-    if (!fetched.ok) throw new Error(`${file}: ${fetched.status}`)
+    // A filter on the line may answer with a page of its own, which would stay in the place of a script.
+    const isPage = fetched.headers.get('content-type')?.startsWith('text/html')
+    if (!fetched.ok || isPage) throw new Error(`${file}: ${fetched.status}`)
     await cache.put(file, fetched)
   }))
   // Last: a version without its page is none.

@@ -21,3 +21,31 @@ it('the device answers for every screen of a client, and for none of anybody els
   ]
   expect(expected.map(([path]) => [path, ownPages.test(path)])).toEqual(expected)
 })
+
+it('a page with which a network answers for a script is not kept in its place', async () => {
+  const stored = new Map<string, Map<string, Response>>()
+  const caches = {
+    keys: async () => [...stored.keys()],
+    match: async () => undefined,
+    async open(name: string) {
+      const answers = stored.get(name) ?? new Map<string, Response>()
+      stored.set(name, answers)
+      return {
+        match: async (path: string) => answers.get(path)?.clone(),
+        put: async (path: string, answer: Response) => void answers.set(path, answer),
+      }
+    },
+  }
+  const page = (text: string) => new Response(text, { headers: { 'content-type': 'text/html; charset=utf-8' } })
+  const answers: Record<string, Response> = {
+    '/dashboard-cliente': page('<meta name="device-files" content="/assets/device.json">'),
+    '/assets/device.json': Response.json(['/assets/index.js']),
+    '/assets/index.js': page('Contenido bloqueado'),
+  }
+  const fetch = async (path: string) => answers[path]!.clone()
+  const { fetchNewer, newest } = runInNewContext(`${worker}\n;({ fetchNewer, newest })`, {
+    addEventListener() {}, caches, fetch,
+  }) as Record<'fetchNewer' | 'newest', () => Promise<unknown>>
+  await expect(fetchNewer()).rejects.toThrow('/assets/index.js')
+  expect(await newest()).toBeUndefined()
+})
