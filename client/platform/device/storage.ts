@@ -1,7 +1,14 @@
 /** A browser may refuse its storage or have it full: the page then works on without. */
-export function withStorage<Result>(use: (storage: Storage) => Result): Result | undefined {
+export const withStorage = <Result>(use: (storage: Storage) => Result): Result | undefined =>
+  within(() => use(localStorage))
+
+/** What goes with its tab. */
+export const withTabStorage = <Result>(use: (storage: Storage) => Result): Result | undefined =>
+  within(() => use(sessionStorage))
+
+function within<Result>(use: () => Result): Result | undefined {
   try {
-    return use(localStorage)
+    return use()
   } catch (error) {
     console.warn('The browser\'s storage has failed', error)
     return undefined

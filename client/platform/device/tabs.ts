@@ -7,9 +7,19 @@ import { randomId } from '../randomId'
 const own = randomId()
 const known = new Set<string>()
 const heirs = new Set<(tab: string) => Promise<void>>()
-const others = new BroadcastChannel('tabs')
+const others = channelTo('tabs')
 
 let held: Promise<void> | undefined
+
+/** To the browser's other tabs. Firefox refuses it where cookies are blocked. */
+export function channelTo(name: string): BroadcastChannel | undefined {
+  try {
+    return new BroadcastChannel(name)
+  } catch (error) {
+    console.warn('The tabs cannot hear of each other', error)
+    return undefined
+  }
+}
 
 /** For what is about to be kept. The open tabs hear of it; one that opens later looks at all that there is. */
 export function ownTab(): string {
@@ -19,11 +29,11 @@ export function ownTab(): string {
       return new Promise(() => {})
     }).catch(console.warn)
   })
-  void held.then(() => others.postMessage(own))
+  void held.then(() => others?.postMessage(own))
   return own
 }
 
-others.addEventListener('message', ({ data: tab }: MessageEvent<string>) => {
+others?.addEventListener('message', ({ data: tab }: MessageEvent<string>) => {
   if (!known.has(tab)) void succeed(tab).catch(console.warn)
   known.add(tab)
 })

@@ -26,7 +26,7 @@ export const keepPage = (): Promise<void> => tell('keep').catch(console.warn)
 export const keepPictures = (pictures: string[]): void => void tell({ pictures }).catch(console.warn)
 
 export function forgetPage(): void {
-  void workers?.getRegistration().then((registration) => registration?.active?.postMessage('forget'))
+  workers?.getRegistration().then((registration) => registration?.active?.postMessage('forget')).catch(console.warn)
 }
 
 /** A newer version than this page's is on the device. */

@@ -5,6 +5,7 @@ import { keptDays } from '@/both/platform/protocol'
 import type { Origin } from '../connection/outbox'
 import { changeKept, keep, kept } from '../device/database'
 import { plain } from '../device/plain'
+import { channelTo } from '../device/tabs'
 
 /** What stands on the device of forms that were neither saved nor discarded, by account and purpose. */
 export interface KeptDraft {
@@ -30,8 +31,8 @@ export const keptFor = keptDays * 24 * 3_600_000
 const drafts = shallowReactive(new Map<string, KeptDraft>())
 
 /** The tabs of a browser know of each other's drafts. */
-const otherTabs = new BroadcastChannel('drafts')
-otherTabs.addEventListener('message', ({ data }: MessageEvent<[key: string, draft?: KeptDraft]>) => note(...data))
+const otherTabs = channelTo('drafts')
+otherTabs?.addEventListener('message', ({ data }: MessageEvent<[key: string, draft?: KeptDraft]>) => note(...data))
 
 /** Screens fill their fields when they are made, so the router waits for this. */
 export const draftsReady = kept<KeptDraft>('drafts').then((found) => {
@@ -81,7 +82,7 @@ export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>): void {
   const dated = plain({ ...draft, at: Date.now() })
   note(key, dated)
   void keep('drafts', key, dated).then((isTaken) => (isTaken ? unkept.delete(key) : unkept.add(key)))
-  otherTabs.postMessage([key, dated])
+  otherTabs?.postMessage([key, dated])
 }
 
 /** Only the version that this tab knows of: one that has slept must not take away what another has written since. */
@@ -90,7 +91,7 @@ export function dropDraft(key: string): void {
   if (!known) return
   note(key)
   void changeKept<KeptDraft>('drafts', key, (stored) => (stored && stored.at > known.at ? stored : undefined))
-  otherTabs.postMessage([key])
+  otherTabs?.postMessage([key])
 }
 
 /** Nobody could open the form of a record that is gone: what was typed into it waits in that of a new one. */

@@ -1,5 +1,6 @@
 import { type Ref, ref, watch } from 'vue'
 import { onLogin } from '../accounts/accounts'
+import { withTabStorage } from '../device/storage'
 
 const mark = 'visitor/'
 
@@ -8,15 +9,17 @@ const mark = 'visitor/'
  * the device may be anybody's. A password is never kept.
  */
 export function visitorDraft<Value extends { password?: string }>(purpose: string, initial: Value): Ref<Value> {
-  const text = sessionStorage.getItem(mark + purpose)
+  const text = withTabStorage((storage) => storage.getItem(mark + purpose))
   const value = ref({ ...initial, ...(text && JSON.parse(text)) }) as Ref<Value>
-  watch(value, (now) => sessionStorage.setItem(mark + purpose, JSON.stringify({ ...now, password: undefined })), {
-    deep: true,
-  })
+  watch(value, (now) => {
+    withTabStorage((storage) => storage.setItem(mark + purpose, JSON.stringify({ ...now, password: undefined })))
+  }, { deep: true })
   return value
 }
 
 export function forgetVisitor(): void {
-  for (const key of Object.keys(sessionStorage)) if (key.startsWith(mark)) sessionStorage.removeItem(key)
+  withTabStorage((storage) => {
+    for (const key of Object.keys(storage)) if (key.startsWith(mark)) storage.removeItem(key)
+  })
 }
 onLogin(forgetVisitor)

@@ -1,4 +1,5 @@
 import { onLogout } from '@/client/platform/accounts/accounts'
+import { withTabStorage } from '@/client/platform/device/storage'
 
 /**
  * A payment that was pressed, and of whose end its buyer has not heard. While he confirms it in his bank's app, his
@@ -16,13 +17,14 @@ export interface PaymentUnderWay {
 
 const name = 'payment-under-way'
 
-export const keepPayment = (payment: PaymentUnderWay): void => sessionStorage.setItem(name, JSON.stringify(payment))
-export const forgetPayment = (): void => sessionStorage.removeItem(name)
+export const keepPayment = (payment: PaymentUnderWay): void =>
+  withTabStorage((storage) => storage.setItem(name, JSON.stringify(payment)))
+export const forgetPayment = (): void => withTabStorage((storage) => storage.removeItem(name))
 onLogout(forgetPayment)
 
 /** The one that was begun at this trainer's. */
 export function keptPayment(subdomain: string): PaymentUnderWay | undefined {
-  const text = sessionStorage.getItem(name)
+  const text = withTabStorage((storage) => storage.getItem(name))
   const payment = text ? (JSON.parse(text) as PaymentUnderWay) : undefined
   return payment?.subdomain === subdomain ? payment : undefined
 }
