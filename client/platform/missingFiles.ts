@@ -1,4 +1,5 @@
 import { type Router, START_LOCATION } from 'vue-router'
+import { serverAnswers } from './connection/online'
 import { toast } from './dialogs/toasts'
 
 /**
@@ -21,6 +22,3 @@ export function mindMissingFiles(router: Router): void {
 
 export const tellOffline = (): void =>
   toast('Sin conexión. Podrás abrir esta pantalla en cuanto vuelva.', { kind: 'warning' })
-
-export const serverAnswers = (): Promise<boolean> =>
-  fetch('/', { method: 'HEAD', cache: 'no-store' }).then(({ ok }) => ok, () => false)

@@ -13,3 +13,17 @@ watch([online, hasNetwork], ([isOnline, mayComeBack], _, onCleanup) => {
   const patience = setTimeout(() => (isCutOff.value = true), mayComeBack ? 3000 : 0)
   onCleanup(() => clearTimeout(patience))
 }, { immediate: true })
+
+export const serverAnswers = (): Promise<boolean> =>
+  fetch('/', { method: 'HEAD', cache: 'no-store' }).then(({ ok }) => ok, () => false)
+
+/** The network lets pages through, but not the connection on which they live: some at work refuse WebSockets. */
+export const isBarred = ref(false)
+watch(isCutOff, (isOff, _, onCleanup) => {
+  isBarred.value = false
+  if (!isOff) return
+  const trial = setTimeout(() => {
+    void serverAnswers().then((answers) => (isBarred.value = answers && isCutOff.value))
+  }, 5000)
+  onCleanup(() => clearTimeout(trial))
+})

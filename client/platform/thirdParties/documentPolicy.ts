@@ -1,7 +1,7 @@
 import type { Router } from 'vue-router'
 import { asksAboutHealth, servicesOn } from '@/both/thirdParties'
-import { hasNetwork } from '../connection/online'
-import { serverAnswers, tellOffline } from '../missingFiles'
+import { hasNetwork, serverAnswers } from '../connection/online'
+import { tellOffline } from '../missingFiles'
 import { settings } from '../settings'
 import { hasThirdPartyScript } from './script'
 
