@@ -12,7 +12,8 @@ const timeouts = { server: 5000, embedded: 60_000 }
 export const health = {
   routes: {
     async 'GET /api/health'({ database, settings }) {
-      const answered = database.query('SELECT 1').then(() => true, () => false)
+      const answered = database.query(`SELECT 1 WHERE current_setting('transaction_read_only') = 'off'`)
+        .then(({ length }) => length > 0, () => false)
       const longest = timeouts[database.shared ? 'server' : 'embedded']
       const isWell = await Promise.race([answered, pause(longest, false, { ref: false })])
       const disk = hasDiskSpace(settings.DATA_DIR)

@@ -141,6 +141,9 @@ function isSlip(written: string, meant: string): boolean {
 /** Whoever starts the server can mend it, so it is told in a line. */
 export class SettingsError extends Error {}
 
+const ownAuthority = 'el certificado de PostgreSQL es de una autoridad propia. Guárdala en un archivo, y añade '
+  + '?sslmode=verify-full&sslrootcert=/ruta/ca.crt a la dirección'
+
 /** What to do about a failure of the system or of PostgreSQL, by its code, or by its text where it has none. */
 const remedies: Record<string, string> = {
   'EACCES': 'el usuario con el que se inicia Korvana no tiene permiso',
@@ -152,6 +155,13 @@ const remedies: Record<string, string> = {
   '28P01': 'PostgreSQL no acepta ese usuario con esa contraseña',
   '3D000': 'esa base de datos no existe. Créala con createdb',
   '42601': 'la base de datos tiene que estar en UTF-8. Créala con createdb --encoding UTF8 --template template0',
+  '42883': 'Korvana necesita PostgreSQL 13 o una versión posterior',
+  '25006': 'esa base de datos es de solo lectura. Escribe la dirección del servidor principal',
+  '28000': 'PostgreSQL no deja entrar así. Si pide TLS, añade ?sslmode=verify-full a la dirección',
+  '08P01': 'ese PgBouncer necesita ignore_startup_parameters = statement_timeout, idle_in_transaction_session_timeout',
+  'UNABLE_TO_VERIFY_LEAF_SIGNATURE': ownAuthority,
+  'SELF_SIGNED_CERT_IN_CHAIN': ownAuthority,
+  'DEPTH_ZERO_SELF_SIGNED_CERT': ownAuthority,
   '42501': 'la base de datos tiene que ser de ese usuario',
   'SASL: SCRAM-SERVER-FIRST-MESSAGE: client password must be a string':
     'PostgreSQL pide una contraseña. Escríbela en la dirección: postgres://usuario:contraseña@servidor/base',

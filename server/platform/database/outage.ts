@@ -36,17 +36,21 @@ export function watchServer(options: pg.ClientConfig) {
   }
 }
 
+/** It is a standby that has not taken over yet, or its host has closed it for being full. */
+const readOnly = '25006'
+
 /** The server ends a connection with a fatal error; all others are about a statement. */
 const isOfConnection = (error: Error) =>
   error instanceof pg.DatabaseError
-    ? error.severity === 'FATAL'
+    ? error.severity === 'FATAL' || error.code === readOnly
     : 'syscall' in error || error instanceof AggregateError || /connect|not queryable/i.test(error.message)
 
 async function isThere(options: pg.ClientConfig): Promise<boolean> {
   const client = new pg.Client(options).on('error', () => {})
   try {
     await client.connect()
-    return true
+    const { rows } = await client.query<{ transaction_read_only: string }>('SHOW transaction_read_only')
+    return rows[0]?.transaction_read_only === 'off'
   } catch {
     return false
   } finally {

@@ -1,9 +1,10 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { ofPerson } from '../limits/concurrency'
 import { standOf } from '../limits/turns'
 import { carriedOn, type Requester } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
-import { blame } from '../settings'
+import { blame, SettingsError } from '../settings'
 import { sharedCommits } from './commits'
 import { type Database, type HeldConnection, NoConnection, type Row } from './database'
 import { watchServer } from './outage'
@@ -18,9 +19,11 @@ const longestStatement = 30_000
 const longestSilence = 25_000
 const mostConnections = 10
 
-/** As the embedded database does, where the server knows it. */
-const quickCompression = `SELECT set_config(name, 'lz4', false) FROM pg_settings
-  WHERE name = 'default_toast_compression' AND 'lz4' = ANY(enumvals)`
+/** Whatever its host has set: texts are compressed as quickly as in the embedded database, where the server can. */
+const ownSettings = `SELECT set_config(name, 'lz4', false) FROM pg_settings
+  WHERE name = 'default_toast_compression' AND 'lz4' = ANY(enumvals)
+  UNION ALL SELECT set_config(name, '0', false) FROM pg_settings WHERE name = 'idle_session_timeout'
+  UNION ALL SELECT set_config('default_transaction_isolation', 'read committed', false)`
 
 /** Lets a person use a few connections of a pool, and all at one address half of them: others come in between. */
 function inShares(most: number) {
@@ -55,7 +58,7 @@ export async function openPostgres(connectionString: string, processName: string
     // A connection that breaks while it is held fails its next statement. Unheard, it would end this process.
     each.on('connect', (client) => {
       client.on('error', server.noted)
-      client.query(quickCompression).catch(server.noted)
+      client.query(ownSettings).catch(server.noted)
     })
   }
   // Searches need this, and only a database in UTF-8 has it.
@@ -77,6 +80,7 @@ export async function openPostgres(connectionString: string, processName: string
     client.on('error', server.noted)
     try {
       await client.connect()
+      await client.query(ownSettings)
       for (const channel of channels.keys()) await client.query(`LISTEN ${channel}`)
     } catch (error) {
       void client.end()
@@ -92,6 +96,17 @@ export async function openPostgres(connectionString: string, processName: string
     setTimeout(() => {
       if (!closed) (listener = openListener()).catch(listenAgain)
     }, 1000).unref()
+  }
+
+  /** A pooler that hands out its connections for one transaction each loses what the others tell. */
+  async function expectNotices(): Promise<void> {
+    let heard = () => {}
+    const echo = new Promise<true>((resolve) => (heard = () => resolve(true)))
+    await listen('korvana_echo', heard)
+    await pool.query('NOTIFY korvana_echo')
+    if (await Promise.race([echo, pause(longestStatement, false, { ref: false })])) return
+    throw new SettingsError('DATABASE_URL: los avisos de PostgreSQL (LISTEN) no llegan por esta dirección. Si hay un '
+      + 'PgBouncer delante, tiene que repartir las conexiones por sesión (pool_mode = session)')
   }
 
   const nameOf = statementNames()
@@ -134,6 +149,7 @@ export async function openPostgres(connectionString: string, processName: string
   }
 
   const write = sharedCommits(connect)
+  await expectNotices()
 
   return {
     shared: true,

@@ -39,8 +39,18 @@ export async function prepareSchema(database: Database, indexes: Indexes): Promi
     for (const [, by] of index.ordered ?? []) indexed.add(`${name} by ${by}`)
   }
   const tables = Object.entries(indexes).map(([name, index]) => tableSql(name as ServerCollection, index))
-  for (const part of [commonSql, ...tables]) while (!await isPrepared(database, part)) await pause(3000)
+  let isTold = false
+  for (const part of [commonSql, ...tables]) {
+    while (!await isPrepared(database, part)) {
+      if (!isTold) console.log(occupied)
+      isTold = true
+      await pause(3000)
+    }
+  }
 }
+
+const occupied = 'Otro programa ocupa la base de datos (una copia de seguridad, o un psql con una transacción abierta). '
+  + 'Korvana espera a que termine.'
 
 /** A new column waits for a backup, and all who read the table behind that: so it gives way, and comes again. */
 async function isPrepared(database: Database, part: string): Promise<boolean> {
