@@ -49,7 +49,7 @@ export async function prepareSchema(database: Database, indexes: Indexes): Promi
   }
 }
 
-const occupied = 'Otro programa ocupa la base de datos (una copia de seguridad, o un psql con una transacción abierta). '
+const occupied = 'Otro programa ocupa la base de datos: una copia de seguridad, o un psql sin terminar. '
   + 'Korvana espera a que termine.'
 
 /** A new column waits for a backup, and all who read the table behind that: so it gives way, and comes again. */
