@@ -72,6 +72,23 @@ export const takeAway = (page: Page, ...texts: string[]) =>
     }
   }, texts)
 
+/** Gives what a screen reader says by itself from the next document on. */
+export async function listen(page: Page): Promise<() => Promise<string[]>> {
+  await page.addInitScript(() => {
+    const heard: string[] = []
+    Object.assign(window, { heard })
+    new MutationObserver((changes) => {
+      const changed = changes.flatMap(({ addedNodes, target }) => (addedNodes.length ? [...addedNodes] : [target]))
+      for (const node of changed) {
+        const element = node instanceof Element ? node : node.parentElement
+        const region = element?.closest('[aria-live], [role=log], [role=status], [role=alert]')
+        if (region && region.ariaLive !== 'off' && node.textContent) heard.push(node.textContent)
+      }
+    }).observe(document, { childList: true, characterData: true, subtree: true })
+  })
+  return () => page.evaluate(() => Reflect.get(window, 'heard') as string[])
+}
+
 export const path = (page: Page) => new URL(page.url()).pathname
 
 export const mayReload = (page: Page) =>

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { memberPassword } from '../../server/support'
-import { mayReload, told } from '../gestures'
+import { listen, mayReload, told } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -69,6 +69,18 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await write(trainer, 'Otra cosa')
   await phone.getByRole('button', { name: 'Ir a los mensajes nuevos' }).click()
   await expect.poll(distanceToEnd(phone)).toBe(0)
+
+  // Who listens to the page hears neither of a line that is on its way nor the old messages, but what comes.
+  const heard = await listen(phone)
+  await phone.clock.install()
+  await phone.clock.pauseAt(Date.now() + 60_000)
+  await phone.reload()
+  await expect.poll(async () => (await texts(phone)()).at(-1)).toBe('Otra cosa')
+  await phone.clock.resume()
+  await phone.locator('[role=log][aria-live=polite]').waitFor()
+  expect(await heard()).toEqual([])
+  await write(trainer, 'Y otra')
+  await expect.poll(async () => String(await heard())).toContain('Y otra')
 
   // A half-written message is there again, until it is sent.
   await field(phone).fill('A medias')
