@@ -254,13 +254,8 @@ async function writesToHim(nora: Page, hugo: Page) {
   await nora.locator('.message', { hasText: 'Dos kilos más.' }).waitFor()
 }
 
-/** Somebody new, who waves every "well done" away instead of waiting for it to go. */
-async function arrive(path: string, width: number): Promise<Page> {
-  const page = await openPage({ address: server.address, path, width })
-  const timed = page.getByRole('alertdialog').filter({ hasNot: page.getByRole('button') })
-  await page.addLocatorHandler(timed, () => page.keyboard.press('Escape'))
-  return page
-}
+/** Somebody new. */
+const arrive = (path: string, width: number) => openPage({ address: server.address, path, width })
 
 const wearsHisColour = (page: Page) =>
   expect.poll(() => page.evaluate(() => getComputedStyle(document.body).getPropertyValue('--brand'))).toBe(lavender)

@@ -232,8 +232,11 @@ it('A question stays while the server refuses what it asks for, and can be answe
   await page.getByText('Archiva primero a este cliente.').waitFor()
   await isArchived(true)
   await button(question, 'Si, eliminar').click()
-  const done = page.getByRole('alertdialog', { name: '¡Eliminado!' })
+  const done = page.getByRole('status', { name: '¡Eliminado!' })
   await done.waitFor()
+  // No key is lost in it.
+  await page.waitForFunction(() =>
+    document.querySelector('.show[role=status]') && document.activeElement?.closest('main'))
   await done.waitFor({ state: 'hidden', timeout: 2500 })
   await expect.poll(() => page.locator('tbody tr').count()).toBe(2)
 })
