@@ -33,7 +33,8 @@ export function settleFocus(): void {
   const trail = trails.findLast((each) => isInReach(surfaceOf(each))) ?? []
   const stayed = trail.findIndex(({ element }) => isInReach(element))
   const place = besideRow(trail[stayed - 1]) ?? trail[stayed]?.element
-  if (place) focusOn(place)
+  // With the screen, its menu has stayed around it: Tab goes on in what is new.
+  if (place) focusOn(place.querySelector('main') ?? place)
 }
 
 /** What Tab stops at, in its order. */

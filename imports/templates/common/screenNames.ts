@@ -1,6 +1,6 @@
 import type { RouteName } from '@/imports/startup/client/routes'
 
-/** What screen readers call a screen that shows no title of its own. */
+/** What screen readers call a screen when they come to it, and its title where it shows none of its own. */
 export const screenNames: Record<string, string> = {
   'register': 'Crear cuenta',
   'loginKorvana': 'Inicia sesión',

@@ -99,6 +99,8 @@ it('Back takes away a menu, a question or a dialog, and only then the screen', a
 
   await page.getByRole('link', { name: 'Ana 00' }).click()
   await page.waitForURL(/planificacion/)
+  // Tab goes on behind the menus.
+  await expect.poll(() => holdsFocus(page.locator('main'))).toBe(true)
   await page.goto(page.url().replace('planificacion', 'informacion'))
   await page.locator('button.topNavMobile-title').click()
   await page.locator('#topNavMobileMenu a[href$=documentos]').click()
