@@ -110,7 +110,7 @@ it('a workout is written by the keyboard, and a row that is moved stays the one 
 
   await page.locator('.sets').first().focus()
   const typing = [
-    ['4', 'Enter'], ['8-12 repeticiones / 45kg, altura de rack 8', 'Tab'], ['', 'Enter'], ['Lento', 'Tab'],
+    ['4', 'Enter'], ['8-12 repeticiones / 45kg, altura de rack 8', 'Tab'], ['', 'Enter'], ['Lento', 'Enter'],
     ['5', 'Enter'], ['10', 'Enter'], ['15', 'Enter'],
   ] as const
   for (const [typed, key] of typing) {
@@ -121,6 +121,9 @@ it('a workout is written by the keyboard, and a row that is moved stays the one 
   expect(await page.locator('.sets').evaluateAll((all) => all.map((input) => (input as HTMLInputElement).value)))
     .toEqual(['4', '5', '3', '3'])
   expect(await page.locator('.notes').first().inputValue()).toBe('Lento')
+  await page.locator('.notes').first().press('Tab')
+  await page.keyboard.press('Space')
+  expect(await page.getByLabel('Seleccionar Zancada').first().isChecked()).toBe(true)
   const target = page.locator('.target').first()
   expect(await target.evaluate((input) => input.scrollWidth - input.clientWidth)).toBe(0)
 
