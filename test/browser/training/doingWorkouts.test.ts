@@ -232,6 +232,9 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await openSets(page, 0)
   expect(await input(page, 0, 0).inputValue()).toBe('')
   await input(page, 0, 0).fill('4')
+  await press(page, 'Completado')
+  // Whoever cannot see that she rests hears it.
+  await expect.poll(() => page.locator('li.rest').evaluate((rest) => rest === document.activeElement)).toBe(true)
   await press(page, 'Volver')
 
   const done = { ...thrust, status: 'completed' as const, result: { sets: [{ reps: '11', weight: '70' }] } }
