@@ -61,6 +61,10 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   // Neither a missing name nor Escape costs what was written.
   await page.locator('#saveBtn').click()
   await page.getByText('Rellena este campo').waitFor()
+  await button(page, /^Ayuda/).first().focus()
+  await page.getByRole('tooltip').first().hover()
+  await page.keyboard.press('Escape')
+  await page.getByRole('tooltip').first().waitFor({ state: 'hidden' })
   await page.keyboard.press('Escape')
   await button(page, 'Seguir editando').click()
   await page.locator('#nameWorkout').fill('Pierna')
