@@ -262,7 +262,7 @@ const wearsHisColour = (page: Page) =>
 
 async function wearsHisBrand(page: Page) {
   await wearsHisColour(page)
-  const logo = page.locator('img[alt="Logo"][src^="/files/"]:visible')
+  const logo = page.locator('img.brand-logo[src^="/files/"]:visible')
   await expect.poll(() => logo.evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBeGreaterThan(0)
 }
 
