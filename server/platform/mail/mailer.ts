@@ -12,6 +12,8 @@ import { admitMail } from './recipients'
 
 export interface Mail {
   to: string
+  /** A letter that is sent again keeps it, and mail programs show such copies as one. */
+  id?: string
   /** Says nothing but what Korvana says to everybody: an address that nobody has confirmed gets no other mail. */
   isFixed?: true
   /** The name that stands before the address of the settings, which most readers would not know. */
@@ -25,13 +27,23 @@ export interface Mail {
   attachments?: { cid: string; filename: string; contentType: string; content: Buffer }[]
 }
 
+/** What the mail server, or the way to it, says of a letter. */
+export interface Failure extends Error {
+  code?: string
+  responseCode?: number
+  /** All of it was sent, and no answer came: the reader may have it. */
+  isUnanswered?: boolean
+}
+
 export interface Mailer {
   /** Refuses what this recipient may not get, or not so often. */
   send(mail: Mail): Promise<void>
   isServerThere: () => Promise<boolean>
 }
 
-type OutgoingMail = Omit<Mail, 'sender' | 'isFixed'> & { from: string | { name: string; address: string } }
+type OutgoingMail =
+  & Omit<Mail, 'id' | 'sender' | 'isFixed'>
+  & { from: string | { name: string; address: string }; messageId?: string }
 
 export function openMailer(settings: Settings, services: Pick<Services, 'db' | 'limits'>): Mailer {
   const [own] = addressparser(settings.MAIL_FROM, { flatten: true })
@@ -40,10 +52,11 @@ export function openMailer(settings: Settings, services: Pick<Services, 'db' | '
     isServerThere: isThere,
     async send(mail) {
       const takeBack = await admitMail(services, mail)
-      const { sender, isFixed: _, ...letter } = mail
+      const { id, sender, isFixed: _, ...letter } = mail
       const from = sender && own ? { name: sender, address: own.address } : settings.MAIL_FROM
-      await deliver({ ...letter, from }).catch((error: unknown) => {
-        takeBack()
+      const messageId = id && own && `<${id}@${own.address.split('@').pop()}>`
+      await deliver({ ...letter, from, messageId }).catch((error: Failure) => {
+        if (!error.isUnanswered) takeBack()
         throw error
       })
     },
@@ -58,12 +71,25 @@ interface Delivery {
 function byServer({ MAIL_URL }: Settings): Delivery {
   // Somebody waits for most mails, and would for minutes if the mail server were silent.
   const timeout = 15_000
-  const waits = { connectionTimeout: timeout, greetingTimeout: timeout, socketTimeout: timeout }
-  const transport = nodemailer.createTransport({ url: MAIL_URL, ...waits })
+  // Many look for spam before they say that they have a letter.
+  const waits = { connectionTimeout: timeout, greetingTimeout: timeout, socketTimeout: 4 * timeout }
+  const open = () => nodemailer.createTransport({ url: MAIL_URL, ...waits })
   const connections = new KeyedSemaphore(ofPerson.mails)
+
+  async function send(letter: OutgoingMail): Promise<void> {
+    let isSent = false
+    const transport = open().use('stream', ({ message }, go) => {
+      message.processFunc((content) => content.once('end', () => (isSent = true)))
+      go()
+    })
+    await transport.sendMail(letter).catch((error: Failure) => {
+      throw Object.assign(error, { isUnanswered: isSent && !error.responseCode })
+    })
+  }
+
   return {
-    deliver: (letter) => connections.run(String(atWork().requester?.name), () => transport.sendMail(letter)),
-    isThere: () => transport.verify().catch(() => false),
+    deliver: (letter) => connections.run(String(atWork().requester?.name), () => send(letter)),
+    isThere: () => open().verify().catch(() => false),
   }
 }
 

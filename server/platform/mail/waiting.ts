@@ -4,10 +4,11 @@ import { type Instant, now } from '@/collections/types'
 import type { Area } from '../area'
 import { DatabaseLost } from '../database/database'
 import type { WaitingMail } from '../database/documents'
+import { newId } from '../database/store'
 import type { Job } from '../jobs'
 import type { Services } from '../services'
 import { sweepMails } from './files'
-import type { Mail } from './mailer'
+import type { Failure, Mail } from './mailer'
 
 /**
  * A mail that nobody waits for is kept while the mail server is away, and sent by the job of a later minute. Whoever
@@ -15,25 +16,23 @@ import type { Mail } from './mailer'
  */
 
 const minute = 60_000
+/** Longer than a letter takes to go, or another process would send it too. */
+const shortestPause = 2 * minute
 const givenUpAfter = 3 * 24 * 60 * minute
 
 type Sending = Pick<Services, 'db' | 'mail'>
 
-/** What the mail server, or the way to it, says of a letter. */
-interface Failure extends Error {
-  code?: string
-  responseCode?: number
-}
 const isOfLetter = ({ code }: Failure) => code === 'EENVELOPE' || code === 'EMESSAGE'
 /** What has no code was never on its way: that is our own fault, and no mail server's. */
 const isForGood = (error: Failure) => !error.code || (isOfLetter(error) && (error.responseCode ?? 500) >= 500)
 
 export async function sendOrKeep({ db, mail }: Sending, letter: Mail): Promise<void> {
-  await mail.send(letter).catch(async (error: Failure) => {
+  const _id = newId()
+  await mail.send({ ...letter, id: _id }).catch(async (error: Failure) => {
     if (error instanceof DatabaseLost) throw error
     // Pictures would fill the database: only letters that somebody waits for have them.
     if (isForGood(error) || letter.attachments) return tell(letter, 'no se ha podido entregar', error)
-    await db.mails.insert({ letter, createdAt: now(), dueAt: inFuture(minute) })
+    await db.mails.insert({ _id, letter, createdAt: now(), dueAt: inFuture(minute) })
     tell(letter, 'espera al servidor de correo', error)
   })
 }
@@ -42,6 +41,8 @@ export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail)
   await mail.send(letter).catch((error: Failure) => {
     if (error instanceof Refusal || error instanceof DatabaseLost) throw error
     tell(letter, 'no ha salido', error)
+    // The reader may have it, and then its link has to work.
+    if (error.isUnanswered) return
     const isDeclined = isOfLetter(error) && isForGood(error)
     const advice = isDeclined ? 'Comprueba la dirección.' : 'Inténtalo de nuevo en unos minutos.'
     throw new Refusal(`El correo no ha salido. ${advice}`)
@@ -67,13 +68,15 @@ const sendWaitingMails: Job = {
       const { letter, createdAt } = waiting
       try {
         // What it says of today is true of the day whose date it bears.
-        await mail.send({ ...letter, date: createdAt })
-      } catch (error) {
+        await mail.send({ ...letter, id: _id, date: createdAt })
+      } catch (thrown) {
+        const error = thrown as Failure
         if (error instanceof DatabaseLost) throw error
-        const isOver = isTooOld(createdAt) || error instanceof Refusal || isForGood(error as Failure)
+        // Nobody gets more than two copies.
+        const isOver = error.isUnanswered || isTooOld(createdAt) || error instanceof Refusal || isForGood(error)
         if (isOver) tell(letter, 'no se ha podido entregar', error)
         // Whoever is away for one letter is away for all.
-        else if (!isOfLetter(error as Failure)) return
+        else if (!isOfLetter(error)) return
         else continue
       }
       await db.mails.remove(_id)
@@ -86,16 +89,17 @@ async function claim({ db }: Sending, id: string) {
   let isDue = false
   const waiting = await db.mails.update(id, (stored) => {
     isDue = stored.dueAt <= now()
-    if (isDue) stored.dueAt = inFuture(Math.max(minute, (Date.now() - Date.parse(stored.createdAt)) / 10))
+    if (isDue) stored.dueAt = inFuture(Math.max(shortestPause, (Date.now() - Date.parse(stored.createdAt)) / 10))
   })
   return isDue ? waiting : undefined
 }
 
 const inFuture = (time: number) => new Date(Date.now() + time).toISOString()
 
-function tell({ to, subject }: Mail, what: string, error: unknown): void {
-  const reason = error instanceof Refusal ? error.reason : (error as Error).message
-  console.error(`El correo «${subject}» para ${to} ${what}: ${reason.replaceAll(/\s+/g, ' ')}`)
+function tell({ to, subject }: Mail, what: string, error: Failure): void {
+  const reason = error instanceof Refusal ? error.reason : error.message
+  const outcome = error.isUnanswered ? 'ha salido, pero el servidor de correo no lo ha confirmado' : what
+  console.error(`El correo «${subject}» para ${to} ${outcome}: ${reason.replaceAll(/\s+/g, ' ')}`)
 }
 
 export const mails = {

@@ -13,6 +13,8 @@ const sockets = new Set<Socket>()
 /** Mail servers turn away whoever comes with more. */
 const mostSockets = 50
 let slowness = 0
+/** It takes a letter, and breaks the line instead of saying so. */
+let breaksOff = false
 const mailServer = createServer((socket) => {
   let letter: string | undefined
   sockets.add(socket.once('close', () => sockets.delete(socket)))
@@ -25,6 +27,7 @@ const mailServer = createServer((socket) => {
       if (!letter.endsWith('\r\n.\r\n')) return
       letters.push(letter)
       letter = undefined
+      if (breaksOff) return void socket.destroy()
     }
     if (said.startsWith('DATA')) letter = ''
     const isUnknown = said.startsWith('RCPT') && said.includes('nadie')
@@ -74,6 +77,24 @@ it('A mail that nobody waits for outlasts its server, and one that fails for goo
   expect(letters).toEqual([expect.stringMatching(/^Subject: Recibo/m)])
   expect(await db.mails.count({})).toBe(0)
   expect(told.mock.calls.flat()).toEqual([expect.stringContaining(`«Bienvenida» para ${stranger.email}`)])
+})
+
+it('Where nobody knows whether a letter has arrived, its link works, and others come twice at most', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  letters.length = 0
+  breaksOff = true
+  await client.call('sendResetPwdEmail', client.email)
+  expect(await db.accounts.get(client.accountId)).toHaveProperty('reset')
+
+  await send(client.email, 'Recibo')
+  await expect.poll(() => db.mails.count({})).toBe(1)
+  for (const _ of [1, 2]) {
+    await db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
+    await jobs.sendWaitingMails.run(services, new Date())
+  }
+  breaksOff = false
+  const [, ...copies] = letters.map((letter) => /^Message-ID: <\w+@korvana.example>$/m.exec(letter)?.[0])
+  expect(copies).toEqual([expect.any(String), copies[0]])
 })
 
 it('Mails that have waited come as they were written, with that date, but first those that let people in', async () => {
