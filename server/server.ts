@@ -96,7 +96,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const services: Services = {
     db, database, changes, settings, secretKey, limits,
     operations,
-    mail: openMailer(settings, { db, limits }),
+    mail: openMailer(settings, { db, limits, closing: closing.signal }),
     push: openPush(settings),
     files: folderOfFiles,
     background: new Background(),

@@ -45,9 +45,9 @@ type OutgoingMail =
   & Omit<Mail, 'id' | 'sender' | 'isFixed'>
   & { from: string | { name: string; address: string }; messageId?: string }
 
-export function openMailer(settings: Settings, services: Pick<Services, 'db' | 'limits'>): Mailer {
+export function openMailer(settings: Settings, services: Pick<Services, 'db' | 'limits' | 'closing'>): Mailer {
   const [own] = addressparser(settings.MAIL_FROM, { flatten: true })
-  const { deliver, isThere } = settings.MAIL_URL ? byServer(settings) : asFiles(settings)
+  const { deliver, isThere } = settings.MAIL_URL ? byServer(settings, services.closing) : asFiles(settings)
   return {
     isServerThere: isThere,
     async send(mail) {
@@ -68,7 +68,7 @@ interface Delivery {
   isThere(): Promise<boolean>
 }
 
-function byServer({ MAIL_URL }: Settings): Delivery {
+function byServer({ MAIL_URL }: Settings, closing: AbortSignal): Delivery {
   // Somebody waits for most mails, and would for minutes if the mail server were silent.
   const timeout = 15_000
   // Many look for spam before they say that they have a letter.
@@ -77,6 +77,8 @@ function byServer({ MAIL_URL }: Settings): Delivery {
   const connections = new KeyedSemaphore(ofPerson.mails)
 
   async function send(letter: OutgoingMail): Promise<void> {
+    // A restart waits for those that are on their way. The others are kept, and sent by the next process.
+    if (closing.aborted) throw Object.assign(new Error('Korvana se está reiniciando'), { code: 'ECLOSING' })
     let isSent = false
     const transport = open().use('stream', ({ message }, go) => {
       message.processFunc((content) => content.once('end', () => (isSent = true)))

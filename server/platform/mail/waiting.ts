@@ -20,20 +20,20 @@ const minute = 60_000
 const shortestPause = 2 * minute
 const givenUpAfter = 3 * 24 * 60 * minute
 
-type Sending = Pick<Services, 'db' | 'mail'>
+type Sending = Pick<Services, 'db' | 'mail' | 'closing'>
 
 const isOfLetter = ({ code }: Failure) => code === 'EENVELOPE' || code === 'EMESSAGE'
 /** What has no code was never on its way: that is our own fault, and no mail server's. */
 const isForGood = (error: Failure) => !error.code || (isOfLetter(error) && (error.responseCode ?? 500) >= 500)
 
-export async function sendOrKeep({ db, mail }: Sending, letter: Mail): Promise<void> {
+export async function sendOrKeep({ db, mail, closing }: Sending, letter: Mail): Promise<void> {
   const _id = newId()
   await mail.send({ ...letter, id: _id }).catch(async (error: Failure) => {
     if (error instanceof DatabaseLost) throw error
     // Pictures would fill the database: only letters that somebody waits for have them.
     if (isForGood(error) || letter.attachments) return tell(letter, 'no se ha podido entregar', error)
     await db.mails.insert({ _id, letter, createdAt: now(), dueAt: inFuture(minute) })
-    tell(letter, 'espera al servidor de correo', error)
+    if (!closing.aborted) tell(letter, 'espera al servidor de correo', error)
   })
 }
 

@@ -3,6 +3,7 @@ import { type AddressInfo, createServer, type Server, type Socket } from 'node:n
 import { afterAll, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
 import { goOn, Requester } from '@/server/platform/limits/work'
+import { openMailer } from '@/server/platform/mail/mailer'
 import { transaction } from '@/server/platform/transaction'
 import { testServer } from '../support'
 import { refused, testTeam } from '../team'
@@ -50,6 +51,11 @@ const send = (to: string, subject: string) =>
   transaction(services, (context) =>
     context.afterAnswer(() => context.mail.send({ to, subject, text: subject })))
 
+async function sendDue(): Promise<void> {
+  await db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
+  await jobs.sendWaitingMails.run(services, new Date())
+}
+
 it('Whoever waits for a mail that does not go is told so, and the operator in one line', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   await expect(client.call('sendResetPwdEmail', client.email)).rejects.toMatchObject(refused('El correo no ha salido'))
@@ -88,13 +94,22 @@ it('Where nobody knows whether a letter has arrived, its link works, and others 
 
   await send(client.email, 'Recibo')
   await expect.poll(() => db.mails.count({})).toBe(1)
-  for (const _ of [1, 2]) {
-    await db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
-    await jobs.sendWaitingMails.run(services, new Date())
-  }
+  await sendDue()
+  await sendDue()
   breaksOff = false
   const [, ...copies] = letters.map((letter) => /^Message-ID: <\w+@korvana.example>$/m.exec(letter)?.[0])
   expect(copies).toEqual([expect.any(String), copies[0]])
+})
+
+it('A restart keeps the mails that have not begun to go, for the next process to send', async () => {
+  const ending = { ...services, closing: AbortSignal.abort() }
+  letters.length = 0
+  await transaction({ ...ending, mail: openMailer(services.settings, ending) }, (context) =>
+    context.afterAnswer(() => context.mail.send({ to: client.email, subject: 'Clase', text: 'Hoy' })))
+  await expect.poll(() => db.mails.count({})).toBe(1)
+  expect(letters).toEqual([])
+  await sendDue()
+  expect(letters).toHaveLength(1)
 })
 
 it('Mails that have waited come as they were written, with that date, but first those that let people in', async () => {
