@@ -2,7 +2,6 @@ import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import nodemailer from 'nodemailer'
 import addressparser from 'nodemailer/lib/addressparser'
-import type { Instant } from '@/collections/types'
 import { ofPerson } from '../limits/concurrency'
 import { atWork } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
@@ -19,7 +18,7 @@ export interface Mail {
   /** The name that stands before the address of the settings, which most readers would not know. */
   sender?: string
   /** When it was written, if it has waited since. */
-  date?: Instant
+  date?: Date
   subject: string
   text: string
   html?: string

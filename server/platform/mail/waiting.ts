@@ -68,7 +68,7 @@ const sendWaitingMails: Job = {
       const { letter, createdAt } = waiting
       try {
         // What it says of today is true of the day whose date it bears.
-        await mail.send({ ...letter, id: _id, date: createdAt })
+        await mail.send({ ...letter, id: _id, date: new Date(createdAt) })
       } catch (thrown) {
         const error = thrown as Failure
         if (error instanceof DatabaseLost) throw error

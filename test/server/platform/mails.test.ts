@@ -121,7 +121,8 @@ it('Mails that have waited come as they were written, with that date, but first 
     await db.mails.insert({ letter, createdAt: hoursAgo(age), dueAt: hoursAgo(dueFor) })
   }
   await jobs.sendWaitingMails.run(services, new Date())
-  const ages = letters.map((letter) => Date.now() - Date.parse(/^Date: (.*)$/m.exec(letter)?.[1] ?? ''))
+  // Spam filters mind any other form.
+  const ages = letters.map((letter) => Date.now() - Date.parse(/^Date: (\w+, \d+ \w+ .*)$/m.exec(letter)?.[1] ?? ''))
   expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([0, 2, 1])
 })
 
