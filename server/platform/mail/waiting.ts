@@ -28,11 +28,15 @@ const isForGood = (error: Failure) => !error.code || (isOfLetter(error) && (erro
 
 export async function sendOrKeep({ db, mail, closing }: Sending, letter: Mail): Promise<void> {
   const _id = newId()
+  const keep = (dueAt: Instant) => db.mails.insert({ _id, letter, createdAt: now(), dueAt })
+  // Of two dates for a session people believe the last that comes. What has failed for long holds up nothing.
+  const older = await db.mails.findOne({ 'letter.to': letter.to, 'dueAt': before(inFuture(shortestPause)) }, ['dueAt'])
+  if (older && !letter.attachments) return void await keep(older.dueAt)
   await mail.send({ ...letter, id: _id }).catch(async (error: Failure) => {
     if (error instanceof DatabaseLost) throw error
     // Pictures would fill the database: only letters that somebody waits for have them.
     if (isForGood(error) || letter.attachments) return tell(letter, 'no se ha podido entregar', error)
-    await db.mails.insert({ _id, letter, createdAt: now(), dueAt: inFuture(minute) })
+    await keep(inFuture(minute))
     if (!closing.aborted) tell(letter, 'espera al servidor de correo', error)
   })
 }

@@ -120,10 +120,13 @@ it('Mails that have waited come as they were written, with that date, but first 
     const letter = { to: client.email, subject, text: 'Hoy', isFixed }
     await db.mails.insert({ letter, createdAt: hoursAgo(age), dueAt: hoursAgo(dueFor) })
   }
+  // The newest overtakes none of them.
+  await send(client.email, 'Tienes otra sesión')
+  await expect.poll(() => db.mails.count({})).toBe(4)
   await jobs.sendWaitingMails.run(services, new Date())
   // Spam filters mind any other form.
   const ages = letters.map((letter) => Date.now() - Date.parse(/^Date: (\w+, \d+ \w+ .*)$/m.exec(letter)?.[1] ?? ''))
-  expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([0, 2, 1])
+  expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([0, 2, 1, 0])
 })
 
 it('Whoever has mails sent to many at once leaves the mail server time for others', async () => {
