@@ -79,8 +79,8 @@ const sendWaitingMails: Job = {
         // Nobody gets more than two copies.
         const isOver = error.isUnanswered || isTooOld(createdAt) || error instanceof Refusal || isForGood(error)
         if (isOver) tell(letter, 'no se ha podido entregar', error)
-        // Whoever is away for one letter is away for all.
-        else if (!isOfLetter(error)) return
+        // Whoever is away for one letter is away for all, unless it is that letter which he cannot bear.
+        else if (!isOfLetter(error) && !await mail.isServerThere()) return
         else continue
       }
       await db.mails.remove(_id)

@@ -8,7 +8,7 @@ import { transaction } from '@/server/platform/transaction'
 import { testServer } from '../support'
 import { refused, testTeam } from '../team'
 
-/** A mail server that is away at first. It takes every letter but those to whoever it does not know. */
+/** A mail server that is away at first. It takes every letter but those to whoever it does not know or cannot bear. */
 const letters: string[] = []
 const sockets = new Set<Socket>()
 /** Mail servers turn away whoever comes with more. */
@@ -30,6 +30,7 @@ const mailServer = createServer((socket) => {
       letter = undefined
       if (breaksOff) return void socket.destroy()
     }
+    if (said.includes('insoportable')) return void socket.destroy()
     if (said.startsWith('DATA')) letter = ''
     const isUnknown = said.startsWith('RCPT') && said.includes('nadie')
     const answer = isUnknown ? '550 No such user' : letter === '' ? '354 Go on' : '250 Fine'
@@ -99,6 +100,18 @@ it('Where nobody knows whether a letter has arrived, its link works, and others 
   breaksOff = false
   const [, ...copies] = letters.map((letter) => /^Message-ID: <\w+@korvana.example>$/m.exec(letter)?.[0])
   expect(copies).toEqual([expect.any(String), copies[0]])
+})
+
+it('A letter that the mail server cannot bear holds up no others', async () => {
+  const { email } = await newClient('insoportable')
+  letters.length = 0
+  for (const [to, age] of [[email, 2000], [client.email, 1000]] as const) {
+    const createdAt = new Date(Date.now() - age).toISOString()
+    await db.mails.insert({ letter: { to, subject: 'Clase', text: 'Hoy' }, createdAt, dueAt: createdAt })
+  }
+  await sendDue()
+  expect(letters).toHaveLength(1)
+  await db.mails.removeAll({})
 })
 
 it('A restart keeps the mails that have not begun to go, for the next process to send', async () => {
