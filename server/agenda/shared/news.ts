@@ -78,8 +78,7 @@ function mail(
     // Between two groups all others have their turn.
     for (const group of inGroups(clientIds)) {
       for (const { zone, personalData } of await readersOf(context, group)) {
-        // Until they have opened the page, the hours are those of where the session was planned.
-        const when: When = ({ timeZone, date }) => inWords(zone ?? timeZone, date)
+        const when: When = (session) => hourFor(zone, session)
         const written = sessionsLetter(brand, personalData.name, told, when, newsOf(told, when))
         // One address that fails does not keep the others from their mail.
         await context.mail.send({ to: personalData.email, ...written })
@@ -87,6 +86,13 @@ function mail(
       }
     }
   })
+}
+
+/** To a gym people come by its clock, and so they do who have not opened the page yet. */
+function hourFor(zone: string | undefined, { sessionType, timeZone, date }: LiveSession): string {
+  const there = inWords(timeZone, date)
+  const isSame = !zone || sessionType === 'face2face' || inWords(zone, date) === there
+  return isSame ? there : inWords(zone, date, 'shortGeneric')
 }
 
 async function readersOf(context: MemberContext, clientIds: string[]) {

@@ -28,8 +28,10 @@ export function momentIn(zone: string, date: string, daysLater: number, time = '
 export const dayInWords = (zone: string, moment: Instant): string =>
   new Date(moment).toLocaleDateString('es', { timeZone: zone, dateStyle: 'long' })
 
-/** "lunes, 3 de mayo, 18:30" */
-export const inWords = (zone: string, moment: Instant): string =>
-  new Date(moment).toLocaleString('es', {
+/** "lunes, 3 de mayo, 18:30", or with the zone's name "lunes, 3 de mayo, 12:30 hora de Nueva York" */
+export const inWords = (zone: string, moment: Instant, timeZoneName?: 'shortGeneric'): string =>
+  // Spain's Spanish has only letters for some zones, as "WET" for that of the Canary Islands.
+  new Date(moment).toLocaleString(timeZoneName ? 'es-419' : 'es', {
     timeZone: zone, weekday: 'long', day: 'numeric', month: 'long', hour: 'numeric', minute: '2-digit',
+    hourCycle: 'h23', timeZoneName,
   })

@@ -105,16 +105,19 @@ it('An edit applies what the trainer changed, keeps later bookings, and tells ea
   ].sort())
 })
 
-it('An invitation tells the hour that it is where the client lives', async () => {
+it('An invitation tells the hour that it is where the client is, or where all meet', async () => {
   const [near, far] = [await newClient('Luz'), await newClient('Paz')]
   await far.call('registerActivityInApp', far.accountId, 'phone', '1_7', 'America/Mexico_City')
-  mails.mockClear()
   const when = { day: '2099-06-15T00:00:00.000Z', date: '2099-06-15T16:30:00.000Z' }
-  await create({ ...when, participants: [near.id, far.id] })
-  await expect.poll(() => mails.mock.calls.length).toBe(2)
-  const hourFor = ({ email }: Member) =>
-    /junio, (\d+:\d+)/.exec(JSON.stringify(mails.mock.calls.find(([{ to }]) => to === email)))?.[1]
-  expect([near, far].map(hourFor)).toEqual(['16:30', '10:30'])
+  const hours = { online: ['16:30', '10:30 hora de Ciudad de México'], face2face: ['16:30', '16:30'] }
+  for (const [sessionType, expected] of Object.entries(hours) as [keyof typeof hours, string[]][]) {
+    mails.mockClear()
+    await create({ ...when, sessionType, participants: [near.id, far.id] })
+    await expect.poll(() => mails.mock.calls.length).toBe(2)
+    const hourFor = ({ email }: Member) =>
+      /junio, (.*)/.exec(mails.mock.calls.find(([{ to }]) => to === email)?.[0].text ?? '')?.[1]
+    expect([near, far].map(hourFor)).toEqual(expected)
+  }
 })
 
 it('Moving or deleting an event reaches the session, and one for a single client goes with it', async () => {
