@@ -37,6 +37,7 @@ export const welcomeLetter = (brand: Brand, joined: Named, link: string): Letter
       'Entra con tu email y la contraseña que has elegido, desde el ordenador o desde el móvil.',
     ],
     button: { label: 'Entrar', link },
+    note: '',
   })
 
 /** To the trainer who invited him. */
@@ -47,6 +48,7 @@ export function joinedLetter(brand: Brand, joined: Named, link: string): Letter 
     greeting: '¡Tu equipo crece!',
     paragraphs: [`${name} ha aceptado tu invitación. Ya puedes asignarle clientes.`],
     button: { label: 'Ver mi equipo', link },
+    note: '',
   })
 }
 

@@ -30,6 +30,7 @@ export function assignedLetter(brand: Brand, trainer: string, clients: Named[], 
       clients.map(({ name, surname }) => proper(`${name} ${surname}`)).join(', '),
     ],
     button: { label: isOne ? 'Ver el cliente' : 'Ver los clientes', link },
+    note: '',
   })
 }
 
@@ -40,6 +41,7 @@ export const sharedLinkLetter = (brand: Brand, trainer: string, client: Named, l
     greeting: `¡Hola, ${proper(trainer)}!`,
     paragraphs: [`${proper(`${client.name} ${client.surname}`)} se ha registrado con el link que compartiste.`],
     button: { label: 'Ver el cliente', link },
+    note: '',
   })
 
 /** To an owner who had no place for these people, and whose page has promised them that he will write. */
@@ -59,6 +61,7 @@ export function leadLetter(brand: Brand, leads: Omit<Lead, '_id'>[], link: strin
     greeting: '¡Hola!',
     paragraphs: [...news, `${told} avisarás en cuanto vuelvas a tener plazas abiertas.`],
     button: { label: 'Ver mis clientes', link },
+    note: '',
   })
 }
 

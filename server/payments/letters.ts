@@ -94,5 +94,6 @@ export const lostOrderLetter = (
       + 'si hay una suscripción en marcha, cancélala allí.',
     ],
     button: { label: 'Ir a pagos', link },
+    note: '',
   })
 }

@@ -15,15 +15,19 @@ interface Content {
   /** As they were typed, with their lines. Empty ones are left out. */
   paragraphs: string[]
   button: { label: string; link: string }
+  /** The last line. Unless there is one, clients hear where their trainer reads them; `''` is none. */
   note?: string
 }
 
+/** What people answer to a mail, only the operator gets. */
+const whereToAnswer = 'Para responder, escribe en el chat.'
+
 export function letter(brand: Brand, content: Content): Letter {
-  const { isFixed, subject, greeting, paragraphs, button, note } = content
+  const { isFixed, subject, greeting, paragraphs, button, note = isFixed ? '' : whereToAnswer } = content
   const text = [greeting, ...paragraphs, `${button.label}:\n${button.link}`, note, brand.name]
     .filter(Boolean)
     .join('\n\n')
-  return { isFixed, sender: brand.name, subject, text, html: frame(brand, content) }
+  return { isFixed, sender: brand.name, subject, text, html: frame(brand, { ...content, note }) }
 }
 
 const inLines = (text: string) => text.trim().split('\n').map((line, index) => html`${index ? html`<br>` : ''}${line}`)

@@ -6,7 +6,7 @@ const brand = { name: 'Estudio', address: 'https://a.example', logo: '', backgro
 it('What somebody has typed in lines is read in lines, and what he has left empty takes no room', () => {
   const { html, text } = letter(brand, {
     subject: 'Sesión', greeting: 'Hola', paragraphs: ['Trae:\n- agua\n- <esterilla>\n', ''],
-    button: { label: 'Ver', link: 'https://a.example/' },
+    button: { label: 'Ver', link: 'https://a.example/' }, note: '',
   })
   expect(html?.match(/<p .*?<\/p>/gs)?.map((paragraph) => paragraph.replace(/\s+</g, '<'))).toEqual([
     '<p style="margin:0 0 12px">Trae:<br>- agua<br>- &#60;esterilla&#62;</p>',
