@@ -11,8 +11,8 @@ export interface Brand {
   address: string
   /** By which a page that is open to all wears the brand. */
   subdomain?: string
-  /** The address of a picture. */
-  logo: string
+  /** The address of a picture. Without one a mail begins with the name. */
+  logo?: string
   background: string
   text: string
 }
@@ -33,7 +33,7 @@ export async function brandOfTeam(
     name: unlinked(business ?? '').trim() || 'Korvana',
     address: brandAddress(settings, owner) ?? settings.ROOT_URL,
     subdomain,
-    logo: settings.ROOT_URL + (logoId ? `/files/Images/${logoId}` : '/img/logo-korvana-3.0.png'),
+    logo: logoId && `${settings.ROOT_URL}/files/Images/${logoId}`,
     background,
     text: readableText(background, isColour(text) ? text! : '#ffffff'),
   }

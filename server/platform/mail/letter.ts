@@ -47,8 +47,9 @@ const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Co
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0"
   style="max-width:520px;background:#ffffff;border-top:8px solid ${brand.background};border-radius:16px;
   font:16px/1.5 system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif;color:#171c21"><tr><td style="padding:32px">
-<img src="${brand.logo}" alt="${brand.name}" height="40"
-  style="display:block;height:auto;max-height:60px;max-width:240px;font-size:16px;line-height:20px;font-weight:700">
+${brand.logo ? html`<img src="${brand.logo}" alt="${brand.name}" height="40"
+  style="display:block;height:auto;max-height:60px;max-width:240px;font-size:16px;line-height:20px;font-weight:700">`
+  : html`<strong>${brand.name}</strong>`}
 <h1 style="margin:32px 0 12px;font-size:26px;line-height:1.2">${greeting}</h1>
 ${paragraphs.filter(Boolean).map((paragraph) => html`<p style="margin:0 0 12px">${inLines(paragraph)}</p>`)}
 <table role="presentation" cellpadding="0" cellspacing="0" style="margin-top:24px"><tr><td
