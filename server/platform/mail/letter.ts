@@ -46,9 +46,10 @@ const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Co
   style="background:#f8f5f0"><tr><td align="center" style="padding:32px 16px">
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0"
   style="max-width:520px;background:#ffffff;border-top:8px solid ${brand.background};border-radius:16px;
-  font:16px/1.5 system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif;color:#171c21"><tr><td style="padding:32px">
+  font:16px/1.5 system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif;color:#171c21"><tr><td
+  style="padding:32px 8%;overflow-wrap:anywhere">
 ${brand.logo ? html`<img src="${brand.logo}" alt="${brand.name}" height="40"
-  style="display:block;height:auto;max-height:60px;max-width:240px;font-size:16px;line-height:20px;font-weight:700">`
+  style="display:block;height:auto;max-height:60px;max-width:100%;font-size:16px;line-height:20px;font-weight:700">`
   : html`<strong>${brand.name}</strong>`}
 <h1 style="margin:32px 0 12px;font-size:26px;line-height:1.2">${greeting}</h1>
 ${paragraphs.filter(Boolean).map((paragraph) => html`<p style="margin:0 0 12px">${inLines(paragraph)}</p>`)}
