@@ -67,10 +67,10 @@ ${note && html`<p style="margin:24px 0 0;color:#65605a;font-size:14px">${note}</
 
 /**
  * Mail programs make a link of whatever looks like an address or a phone number. A name, which strangers choose, leads
- * nowhere.
+ * nowhere, nor does it turn the direction of what follows it.
  */
 export const unlinked = (name: string) =>
-  name.replace(/:\/\/|@|[.。．｡](?=\p{L}{2})|\d(?:\P{L}{0,2}\d){8,}/gu, ' ')
+  name.replace(/:\/\/|@|[.。．｡](?=\p{L}{2})|\d(?:\P{L}{0,2}\d){8,}|[\u202a-\u202e\u2066-\u2069]/gu, ' ')
 
 /** How a mail names somebody. */
 export const proper = (name: string) => properName(unlinked(name))
