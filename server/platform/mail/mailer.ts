@@ -42,7 +42,7 @@ export interface Mailer {
 
 type OutgoingMail =
   & Omit<Mail, 'id' | 'sender' | 'isFixed'>
-  & { from: string | { name: string; address: string }; messageId?: string }
+  & { from: string | { name: string; address: string }; messageId?: string; headers: Record<string, string> }
 
 export function openMailer(settings: Settings, services: Pick<Services, 'db' | 'limits' | 'closing'>): Mailer {
   const [own] = addressparser(settings.MAIL_FROM, { flatten: true })
@@ -54,7 +54,9 @@ export function openMailer(settings: Settings, services: Pick<Services, 'db' | '
       const { id, sender, isFixed: _, ...letter } = mail
       const from = sender && own ? { name: sender, address: own.address } : settings.MAIL_FROM
       const messageId = id && own && `<${id}@${own.address.split('@').pop()}>`
-      await deliver({ ...letter, from, messageId }).catch((error: Failure) => {
+      // Absence notes do not answer to these.
+      const headers = { 'Auto-Submitted': 'auto-generated' }
+      await deliver({ ...letter, from, messageId, headers }).catch((error: Failure) => {
         if (!error.isUnanswered) takeBack()
         throw error
       })
