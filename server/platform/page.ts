@@ -87,7 +87,7 @@ export function servePage(
     })
     files(request, response, () => {
       // Addresses of pages may hold a dot too, as the links of mails do.
-      const isFile = /\.\w+$/.test(path) && !request.headers.accept?.includes('text/html')
+      const isFile = /\.\w+$/.test(path) && !isSecretLink(path) && !request.headers.accept?.includes('text/html')
       if (!isFile) return void sendPage(request, response, path)
       // Pages look whether their brand has an icon; it need not have one.
       newerFiles(request, response, () => void response.writeHead(path.startsWith('/favicon_') ? 204 : 404).end())

@@ -37,6 +37,8 @@ it('serves files and pages, and goes on after requests that cannot be met', asyn
   await expect(get('/assets/gone.js').then((response) => response.text())).rejects.toThrow(/fetch failed|terminated/)
 
   expect((await get('/assets/never.js')).status).toBe(404)
+  // Mail servers look at a link before its reader does.
+  expect((await get('/restablecer-contraseña/account.secret')).status).toBe(200)
   const screen = await get('/clientes')
   expect(await screen.text()).toContain('id="settings"')
   expect(screen.headers.get('content-security-policy')).toContain("script-src 'self'")
