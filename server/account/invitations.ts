@@ -81,7 +81,7 @@ export const invitationMethods = {
       },
     })
     // Whoever has the link from his trainer is invited too, but has not shown that he reads this address.
-    const mailed = `${url}${isClient ? '&' : '?'}proof=${proofOf(context, guest.email)}`
+    const mailed = `${url.replace('email=', 'para=')}${isClient ? '&' : '?'}proof=${proofOf(context, guest.email)}`
     const letter = await letterTo(context, guest, brand, mailed)
     return { url, isMailed: await isSent(context, { to: guest.email, ...letter }) }
   }),

@@ -11,7 +11,7 @@ import { method, publication } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits/limits'
 import { query } from '@/server/platform/live/liveQuery'
 import { daysUnused, isAlive } from '@/server/platform/logins'
-import { brandOfAccount, brandOfTeam } from '@/server/platform/mail/brand'
+import { addressed, brandOfAccount, brandOfTeam } from '@/server/platform/mail/brand'
 import { hashToken, newToken } from '@/server/platform/tokens'
 import { expectPassword, forgive, tryPassword, wrongPassword } from './attempts'
 import { moveAccount } from './email'
@@ -150,7 +150,7 @@ export const loginMethods = {
       if (stored.reset?.hash === hashToken(token)) stored.reset = account.reset
     })
     await context.commit({ undo })
-    const path = `/restablecer-contraseña/${account._id}.${token}?email=${encodeURIComponent(to)}`
+    const path = `/restablecer-contraseña/${account._id}.${token}?${addressed(to)}`
     const link = new URL(path, settings.ROOT_URL).href
     const brand = await (account.isUnconfirmed ? brandOfTeam(context) : brandOfAccount(context, account._id))
     await mail.send({ to, ...resetLetter(brand, link, resetHours) })

@@ -1,6 +1,6 @@
 import type { Account } from '@/server/platform/database/documents'
 import type { Context } from '@/server/platform/declare'
-import { brandOfTeam } from '@/server/platform/mail/brand'
+import { addressed, brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
 import { confirmationLetter } from '../letters'
 import { emailKey } from './addresses'
@@ -38,7 +38,7 @@ export function markConfirmed(account: Account): void {
 export async function askToConfirm(
   services: Pick<Services, 'db' | 'mail' | 'settings' | 'secretKey'>, email: string,
 ): Promise<void> {
-  const path = `/confirmar-email/${proofOf(services, email)}?${new URLSearchParams({ email })}`
+  const path = `/confirmar-email/${proofOf(services, email)}?${addressed(email)}`
   const link = services.settings.ROOT_URL + path
   await services.mail.send({ to: email, ...confirmationLetter(await brandOfTeam(services), link) })
 }

@@ -39,9 +39,12 @@ export async function brandOfTeam(
   }
 }
 
+/** How a link names its reader. Spam filters take `email=` for phishing; pages know it too, from older mails. */
+export const addressed = (email: string): string => `para=${encodeURIComponent(email)}`
+
 /** Where a client signs in: in his trainer's colours, and with his address filled in. */
 export const clientLogin = ({ address, subdomain = '' }: Brand, email: string): string =>
-  `${address}/login-clientes?${new URLSearchParams({ subdomain, email })}`
+  `${address}/login-clientes?subdomain=${encodeURIComponent(subdomain)}&${addressed(email)}`
 
 /** The brand that the owner of an account works or trains with. */
 export async function brandOfAccount(services: Pick<Services, 'db' | 'settings'>, userId: string): Promise<Brand> {

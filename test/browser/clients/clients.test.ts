@@ -207,7 +207,7 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
   await expect.poll(() => newest.textContent()).toContain(`Nora Gil${email}`)
 
   const [mailed = ''] = mailsTo(email, server.folder)[0]!.links
-  const [handedOn, proof] = mailed.split('&proof=')
+  const [handedOn, proof] = mailed.replace('para=', 'email=').split('&proof=')
   // What the trainer hands on does not prove that its reader has the mailbox.
   expect(told?.endsWith(handedOn!)).toBe(true)
   expect(proof).toBeTruthy()

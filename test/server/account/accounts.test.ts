@@ -104,7 +104,7 @@ describe('A forgotten password', () => {
     async function mailedToken(): Promise<string> {
       await page.call('sendResetPwdEmail', email.toUpperCase())
       const { origin, pathname, searchParams } = new URL(mailsTo(email, server.folder).at(-1)!.links[0]!)
-      expect([origin, searchParams.get('email')]).toEqual([server.address, email])
+      expect([origin, searchParams.get('para')]).toEqual([server.address, email])
       return pathname.split('/').at(-1)!
     }
 

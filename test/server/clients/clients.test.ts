@@ -185,7 +185,7 @@ describe('A free sign-up', () => {
     if (isConfirmed) {
       await expect(stranger.call('addGuest', { ...invitation, email }))
         .rejects.toMatchObject(refused('ya tiene una cuenta'))
-      const login = `/login-clientes?${new URLSearchParams({ subdomain: 'vidal', email })}`
+      const login = `/login-clientes?${new URLSearchParams({ subdomain: 'vidal', para: email })}`
       await expect.poll(() => mailsTo(email, server.folder))
         .toMatchObject([{ links: [expect.stringContaining(login)] }])
     }

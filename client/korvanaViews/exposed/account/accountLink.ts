@@ -4,7 +4,7 @@ import { shellState } from '@/imports/startup/client/state'
 
 /** What the link has said that led to an account page. Its email is filled in here, and on the pages that follow. */
 export function takeAccountLink() {
-  const said = takeFromAddress(useRoute(), useRouter(), ['token', 'email'])
-  if (said.email) shellState.email = said.email
-  return said
+  const { para = '', email = para, token = '' } = takeFromAddress(useRoute(), useRouter(), ['token', 'para', 'email'])
+  if (email) shellState.email = email
+  return { token, email }
 }
