@@ -30,7 +30,7 @@ export const startLetter: PlanLetter = (brand, name, plan, nextDay, link) =>
     button: { label: 'Empezar', link },
   })
 
-export const changeLetter: PlanLetter = (brand, name, plan, nextDay, link) => {
+export const changeLetter: PlanLetter = (brand, name, plan, nextDay) => {
   const price = inEuros(planCents(plan.plan_price ?? 0, plan.coupon) / 100)
   return letter(brand, {
     subject: 'Tu plan ha cambiado',
@@ -39,12 +39,12 @@ export const changeLetter: PlanLetter = (brand, name, plan, nextDay, link) => {
       `Ahora tienes el plan «${plan.plan_name}», por ${price} ${periodText(plan.plan_frecuency ?? '1')}.`,
       `El periodo que has pagado llega hasta el ${nextDay}. Lo que no habías usado del plan anterior se descuenta.`,
     ],
-    button: { label: 'Ver mi plan', link },
+    button: { label: 'Ver mi plan', link: encodeURI(`${brand.address}/gestionar-suscripción`) },
     note: '¿No lo esperabas? Habla con tu entrenador.',
   })
 }
 
-export const renewalLetter: PlanLetter = (brand, name, plan, nextDay, link) =>
+export const renewalLetter: PlanLetter = (brand, name, plan, nextDay) =>
   letter(brand, {
     subject: 'Tu plan vuelve a renovarse',
     greeting: `¡Hola, ${proper(name)}!`,
@@ -52,7 +52,7 @@ export const renewalLetter: PlanLetter = (brand, name, plan, nextDay, link) =>
       `La renovación de tu plan «${plan.plan_name}» estaba cancelada, y hemos vuelto a activarla.`,
       `El próximo cobro es el ${nextDay}. Hasta entonces puedes cancelarla otra vez.`,
     ],
-    button: { label: 'Ver mi plan', link },
+    button: { label: 'Ver mi plan', link: encodeURI(`${brand.address}/gestionar-suscripción`) },
     note: '¿No lo esperabas? Habla con tu entrenador.',
   })
 
