@@ -4,6 +4,7 @@ import { planCents } from '@/both/payments/prices'
 import type { ClientSubscription } from '@/collections/clients'
 import type { Order } from '@/collections/orders'
 import type { SubscriptionPlan } from '@/collections/payments'
+import { inWords } from '@/server/agenda/shared/zones'
 import type { Brand } from '@/server/platform/mail/brand'
 import { type Letter, letter, proper, unlinked } from '@/server/platform/mail/letter'
 
@@ -58,16 +59,19 @@ export const renewalLetter: PlanLetter = (brand, name, plan, nextDay) =>
 
 /** For as long the payment service keeps a change of plan that its client has yet to confirm. */
 export const hoursToConfirm = 23
+const endToConfirm = (zone: string) => inWords(zone, new Date(Date.now() + hoursToConfirm * 3_600_000).toISOString())
 
 /** To a client whose bank wants to hear from himself that he pays for another plan. */
-export const confirmationLetter = (brand: Brand, name: string, plan: SubscriptionPlan, link: string): Letter =>
+export const confirmationLetter = (
+  brand: Brand, name: string, plan: SubscriptionPlan, zone: string, link: string,
+): Letter =>
   letter(brand, {
     subject: 'Confirma tu cambio de plan',
     greeting: `¡Hola, ${proper(name)}!`,
     paragraphs: [
       `Te hemos preparado el plan «${plan.name}», por ${inEuros(plan.price)} ${periodText(plan.frecuency)}.`,
-      `Tu banco quiere que confirmes tú el pago. Tienes ${hoursToConfirm} horas; hasta entonces sigues con tu plan `
-      + 'de ahora.',
+      `Tu banco quiere que confirmes tú el pago. Puedes hacerlo hasta el ${endToConfirm(zone)}.`,
+      'Hasta entonces sigues con tu plan de ahora.',
     ],
     button: { label: 'Confirmar el pago', link },
   })

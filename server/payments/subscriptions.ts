@@ -171,19 +171,22 @@ async function tellConfirmation(services: Services, clientId: string, planId: st
   const brand = await brandOfTeam(services, professionalId)
   const heading = 'Confirma tu cambio de plan'
   await NtfGeneric(services, userId, professionalId, heading, plan.name, 'clientMore', hoursToConfirm)
-  await services.mail.send({ to: email, ...confirmationLetter(brand, name, plan, link) })
+  const zone = await zoneOf(services, userId)
+  await services.mail.send({ to: email, ...confirmationLetter(brand, name, plan, zone, link) })
 }
+
+/** Where the day and the hour are those that he sees in the app. */
+const zoneOf = async (services: Services, userId: string) =>
+  (await zonesOf(services, [userId])).get(userId) ?? services.settings.TIME_ZONE
 
 /** Once the record says how the plan is now. */
 function tellOfPlan(context: MemberContext, clientId: string, letterOf: PlanLetter): void {
   context.afterAnswer(async () => {
-    const { db, mail, settings: { TIME_ZONE } } = context
+    const { db, mail } = context
     const client = await db.clients.get(clientId, ['userId', 'personalData', 'subscriptionData'])
     if (!client) return
     const { userId, personalData: { name, email }, subscriptionData: plan } = client
-    // The day that he sees in the app.
-    const zone = (await zonesOf(context, [userId])).get(userId) ?? TIME_ZONE
-    const nextDay = dayInWords(zone, plan.current_period_end ?? now())
+    const nextDay = dayInWords(await zoneOf(context, userId), plan.current_period_end ?? now())
     const brand = await brandOfTeam(context, plan.professionalId)
     await mail.send({ to: email, ...letterOf(brand, name, plan, nextDay, clientLogin(brand, email)) })
   })
