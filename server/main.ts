@@ -21,6 +21,9 @@ await run(async () => {
   // That address leads to the clients' login, where nobody can sign up.
   console.log(`Los entrenadores entran y se registran en ${server.address}/login`)
   console.log(`Datos: ${databaseOf(settings)}, archivos en ${settings.DATA_DIR}`)
+  if (settings.MAIL_URL && !process.env.MAIL_FROM) {
+    console.error(`MAIL_FROM: falta el remitente, y los correos salen de ${settings.MAIL_FROM}`)
+  }
   return {
     async close() {
       await server.close()
