@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import nodemailer from 'nodemailer'
@@ -76,16 +77,20 @@ function byServer({ MAIL_URL }: Settings, closing: AbortSignal): Delivery {
   const waits = { connectionTimeout: timeout, greetingTimeout: timeout, socketTimeout: 4 * timeout }
   const open = () => nodemailer.createTransport({ url: MAIL_URL, ...waits })
   const connections = new KeyedSemaphore(ofPerson.mails)
+  // A restart has little time for those on their way. What is cut off is sent again.
+  const hurry = new AbortController()
+  setMaxListeners(0, hurry.signal)
+  closing.addEventListener('abort', () => void setTimeout(() => hurry.abort(), 5000).unref())
 
   async function send(letter: OutgoingMail): Promise<void> {
-    // A restart waits for those that are on their way. The others are kept, and sent by the next process.
+    // It is kept, and sent by the next process.
     if (closing.aborted) throw Object.assign(new Error('Korvana se está reiniciando'), { code: 'ECLOSING' })
     let isSent = false
     const transport = open().use('stream', ({ message }, go) => {
       message.processFunc((content) => content.once('end', () => (isSent = true)))
       go()
     })
-    await transport.sendMail(letter).catch((error: Failure) => {
+    await transport.sendMail({ ...letter, signal: hurry.signal }).catch((error: Failure) => {
       throw Object.assign(error, { isUnanswered: isSent && !error.responseCode })
     })
   }
