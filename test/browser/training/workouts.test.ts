@@ -171,6 +171,9 @@ it("a collaborator copies his manager's workout on a phone, changes the copy and
   await page.getByRole('menuitem', { name: 'Duplicar' }).click()
 
   await page.locator('#addExerciseWorkoutBtn').click()
+  // The search key of a phone's keyboard chooses nothing.
+  await page.getByPlaceholder('Busca ejercicios por nombre').fill('Remo')
+  await page.keyboard.press('Enter')
   await pick(page, 'Remo')
   // The second half of a double tap on the picker's card meets the editor.
   await page.locator('#addExerciseWorkoutBtn').dispatchEvent('click', { detail: 2 })
