@@ -41,6 +41,15 @@ it('Foods are added by the keyboard, and the cross takes one away at each press'
   expect(await foods.count()).toBe(5)
   await clickOn(page.getByRole('button', { name: /^Quitar/ }).first(), 4, 300)
   expect(await foods.count()).toBe(1)
+
+  // Enter goes on among the foods of the kind chosen last.
+  await press(page, 'Añadir alimentos')
+  await page.getByText('Alimentos genéricos', { exact: true }).click()
+  await page.getByPlaceholder('Busca alimentos por nombre').fill('fruta')
+  await page.keyboard.press('Enter')
+  await page.locator('.quantity input:focus').waitFor()
+  await page.keyboard.press('Enter')
+  expect(await page.getByLabel('Alimentos genéricos').isChecked()).toBe(true)
 })
 
 it('A trainer writes a plan against its targets, orders it, and copies and removes it', async () => {
