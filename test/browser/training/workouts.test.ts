@@ -114,7 +114,7 @@ it('a workout is written by the keyboard, and a row that is moved stays the one 
 
   await page.locator('.sets').first().focus()
   const typing = [
-    ['4', 'Enter'], ['8-12 repeticiones / 45kg, altura de rack 8', 'Tab'], ['', 'Enter'], ['Lento', 'Enter'],
+    ['4-5', 'Enter'], ['8-12 repeticiones / 45kg, altura de rack 8', 'Tab'], ['', 'Enter'], ['Lento', 'Enter'],
     ['5', 'Enter'], ['10', 'Enter'], ['15', 'Enter'],
   ] as const
   for (const [typed, key] of typing) {
