@@ -65,6 +65,13 @@ test('a result shows in the open dialog as the client saves it, and month and sc
   await page.locator('.calendar-entry:has(.gr-color-compliance):has(.fa-comment-dots)').waitFor()
   expect(await place()).toEqual(before)
   expect(await flawsOf(page)).toEqual([])
+
+  // A photo comes without words too.
+  await db.calEvents.update(id, (event) => {
+    if (event.type !== 'workout') return
+    Object.assign(event.workout, { images: ['korvana-plancha-start'], resultGeneral: { comments: '' } })
+  })
+  await dialog.getByAltText('foto de workout').waitFor()
 })
 
 test('on a slow connection the first press waits for its dialog, and no second one opens another over it', async () => {
