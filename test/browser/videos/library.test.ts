@@ -6,12 +6,15 @@ import { flawsOf } from '../walk/flaws'
 
 const { db, owner, collaborator, insert, open } = await browserTeam({ owner: { clientTags: ['Online', 'Running'] } })
 
-for (let number = 1; number <= 13; number++) {
-  await insert('videoSessions', {
-    name: `Clase ${number}`, url: '', description: '', tags: [], visibility: -1, owner: owner.id,
-    ownerName: 'Laura Gil', team: owner.id, public: false, removed: false, createdAt: longAgo,
-  })
+async function addClasses(name: string, createdAt: string): Promise<void> {
+  for (let number = 1; number <= 13; number++) {
+    await insert('videoSessions', {
+      name: `${name} ${number}`, url: '', description: 'Estira antes', tags: ['baile'], visibility: -1, owner: owner.id,
+      ownerName: 'Laura Gil', team: owner.id, public: false, removed: false, createdAt,
+    })
+  }
 }
+await addClasses('Clase', longAgo)
 
 it('A collaborator adds a class for some clients to a full page, changes it and deletes it', async () => {
   const page = await open(collaborator, '/libreria/sesiones-en-video', { width: 1280 })
@@ -40,6 +43,16 @@ it('A collaborator adds a class for some clients to a full page, changes it and 
   await press('Cargar Mas')
   await expect.poll(() => cards.count()).toBe(14)
 
+  // One tag leaves the others to be chosen, and is told from one that only its capital sets apart.
+  const tags = page.getByRole('search').getByRole('combobox')
+  for (const [tag, count] of [['Baile', 1], ['baile', 14]] as const) {
+    await tags.fill(tag)
+    await page.keyboard.press('Enter')
+    await expect.poll(() => cards.count()).toBe(count)
+  }
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('Backspace')
+
   // The new name takes it out of the search while its dialog is still open.
   await page.locator('#search').fill('zum')
   await press('Zumba')
@@ -53,4 +66,21 @@ it('A collaborator adds a class for some clients to a full page, changes it and 
   await press('Eliminar')
   await press('Si, eliminar')
   await page.getByText('No hay sesiones que mostrar').waitFor()
+})
+
+it('A class that newer ones push out of the list as it is opened keeps its instructions', async () => {
+  const page = await open(owner, '/libreria/sesiones-en-video', { width: 1280 })
+  await page.routeWebSocket(/socket/, (socket) => {
+    const server = socket.connectToServer()
+    // The class by itself is long in coming.
+    socket.onMessage((message) => void (String(message).includes('videoSessionById') || server.send(message)))
+  })
+  await page.reload()
+  const cards = page.locator('.videoSessionCard')
+  await cards.first().click()
+  const instructions = page.locator('#formVideoSession #description')
+  await instructions.waitFor()
+  await addClasses('Nueva', new Date().toISOString())
+  await expect.poll(async () => (await cards.allInnerTexts()).join()).not.toContain('Clase')
+  expect(await instructions.inputValue()).toBe('Estira antes')
 })
