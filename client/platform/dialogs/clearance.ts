@@ -1,12 +1,13 @@
 import { type Ref, ref, watchPostEffect } from 'vue'
 
 /**
- * What people press next, and notices at the lower edge keep clear of. A bar of a screen's own says so by the class
- * `clear-of-toasts`, as does a notice that toasts rise over.
+ * What people press next, and notices at the lower edge keep clear of, as of all of a low sheet. A bar of a screen's
+ * own says so by the class `clear-of-toasts`, as does a notice that toasts rise over.
  */
 const needed = [
   '#footerMobileId',
   '.btn-floating',
+  '.modal-content',
   '.modal-footer',
   '.form-actions',
   'form .btn-primary',
