@@ -65,8 +65,6 @@ it('A session is planned for those with two tags, booked while it is edited from
   await db.professionals.update(owner.id, (record) => void (record.clientTags = ['Fuerza', 'Yoga']))
   const video = (name: string) =>
     insert('videoSessions', { name, url: `https://example.com/${name}`, team: owner.id, removed: false })
-  await video('Abdomen')
-  await video('Espalda')
   const stored = () => db.liveSessions.findOne({ team: owner.id, removed: not(true) })
 
   const page = await open(owner, '/sesiones-directo', { width: 1280 })
@@ -76,6 +74,10 @@ it('A session is planned for those with two tags, booked while it is edited from
   await page.locator('#sessionDateInput').fill(today.add(1, 'month').format('YYYY-MM-DD'))
   await page.locator('#sessionTimeInput').fill('23:59')
   await page.getByLabel('Poner sesión ya subida').check()
+  await button('Crear sesión').click()
+  await page.getByText('Añade antes un video').waitFor()
+  await video('Abdomen')
+  await video('Espalda')
   await page.getByLabel('Selecciona la sesión en video').selectOption({ label: 'Espalda' })
   await page.getByLabel('Reservable').selectOption({ label: 'Si' })
   await page.getByLabel('Límite de plazas').fill('5')

@@ -108,6 +108,9 @@ await db.clients.update(client.id, ({ evolution }) => void evolution.metrics.pus
 await stripe.connect({ db, owner })
 await owner.call('addAddonProduct', { name: 'Consulta', description: '', price: '30', visibleAllClients: 'true' })
 await owner.call('addFormQuestions', { name: 'Hábitos', automatic: false, questions: [{ question: '¿Fumas?' }] })
+await owner.call('addVideoSessionPrivate', {
+  name: 'Estiramientos', url: 'https://youtu.be/dQw4w9WgXcQ', description: '', tags: [], visibility: -1,
+})
 await owner.call('addSessionVoucherToClient', client.id, { name: 'Bono', sessions: '3', expirationDate: '' })
 const date = now()
 await owner.call('sendInitialForm', client.id, { name: 'Salud', questions: [{ question: '¿Tomas algo?' }] })
