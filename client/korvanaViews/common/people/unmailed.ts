@@ -5,12 +5,17 @@ import { showLink } from '../outside/copyLink'
 
 type People = Parameters<typeof fullName>[0][]
 
-/** "Ana Gil y Luis Paz" */
-export const namesOf = (people: People): string => new Intl.ListFormat('es').format(people.map(fullName))
+/** "Ana Gil y Luis Paz", or of many "Ana Gil, Luis Paz y 43 más" */
+export function namesOf(people: People): string {
+  const names = people.map(fullName)
+  if (names.length > 3) names.splice(2, Infinity, `${names.length - 2} más`)
+  return new Intl.ListFormat('es').format(names)
+}
 
 /** These people get no mail about what a trainer has just done, since nobody knows whether the address is theirs. */
 export function tellWithoutMail(people: People): void {
-  toast(`Sin correo para ${namesOf(people)}: falta confirmar su email. En la app sí lo verá.`)
+  const see = people.length > 1 ? 'verán' : 'verá'
+  toast(`Sin correo para ${namesOf(people)}: falta confirmar su email. En la app sí lo ${see}.`)
 }
 
 const unconfirmed = (clientIds: readonly string[]) =>
