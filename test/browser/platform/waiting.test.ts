@@ -580,7 +580,7 @@ test.each([
   await list.getByText('Sin conexión').waitFor()
 })
 
-test('a new address that waits for the line cannot seem cancelled', async () => {
+test('a new address that waits for the line can neither seem cancelled nor be corrected', async () => {
   const { client, line, page } = await onLine('Zoe', '/opciones-cliente')
   await page.getByRole('link', { name: /Zoe/i }).click()
   await page.getByLabel('Sección').selectOption('Cuenta y contraseña')
@@ -591,6 +591,8 @@ test('a new address that waits for the line cannot seem cancelled', async () => 
   await press(page, 'Confirmar')
   await page.getByText('por enviar').waitFor()
   expect(await page.getByRole('button', { name: 'Cancelar' }).isDisabled()).toBe(true)
+  const sent = page.locator('form', { has: page.locator('#inputEmailBox') })
+  expect(await sent.evaluate((form: HTMLElement) => form.inert)).toBe(true)
   await line.mend()
   await page.getByText('Email actualizado').waitFor()
 
@@ -603,6 +605,7 @@ test('a new address that waits for the line cannot seem cancelled', async () => 
   await page.getByText('Ya existe una cuenta con este email.').first().waitFor()
   await page.waitForTimeout(3500)
   expect(await page.getByText('Ya existe una cuenta con este email.').count()).toBe(1)
+  await expect.poll(() => sent.evaluate((form) => form.contains(document.activeElement))).toBe(true)
 })
 
 test('a slow line says that the next screen is on its way, and a dead one that the page does not open', async () => {
