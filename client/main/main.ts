@@ -7,7 +7,6 @@ import '@/client/platform/translated'
 import '@/client/startup'
 import { createApp } from 'vue'
 import { keepFocus } from '@/client/platform/dialogs/focus'
-import { tieLayersTo } from '@/client/platform/dialogs/layers'
 import { dropSecondTaps } from '@/client/platform/doubleTap'
 import { tieUnsavedTo } from '@/client/platform/drafts/unsaved'
 import { tieServicesTo } from '@/client/platform/thirdParties/documentPolicy'
@@ -16,7 +15,6 @@ import App from './App.vue'
 
 dropSecondTaps()
 keepFocus()
-tieLayersTo(router)
 tieUnsavedTo(router)
 tieServicesTo(router)
 

@@ -7,6 +7,7 @@ import {
 } from 'vue-router'
 import { subdomainOf } from '@/both/rules'
 import { account, hasRole, isSigningIn, isTrainer, rolesReady, userId } from '@/client/platform/accounts/accounts'
+import { tieLayersTo } from '@/client/platform/dialogs/layers'
 import { draftsReady } from '@/client/platform/drafts/kept'
 import { rememberScrolling, scrollBehavior } from '@/client/platform/scroll'
 import { settings } from '@/client/platform/settings'
@@ -74,6 +75,8 @@ export const router = createRouter({
 })
 
 rememberScrolling(router)
+// Before anything leads elsewhere: a Back that closes a dialog leaves no screen.
+tieLayersTo(router)
 
 const loadScreen = ({ layout, content, bodyContent }: Partial<Drawn>) =>
   Promise.all([layout, content, bodyContent].map((name) => name && loadTemplate(name)))

@@ -1,16 +1,19 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { startTestServer, testMember, unique } from '../../server/support'
+import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
 import { button, path } from '../gestures'
-import { openAs, openPage } from '../support'
+import { openAs, openPage, signIn } from '../support'
 
 const server = await startTestServer({ page: 'build/page' })
 afterAll(() => server.close())
 
+const newTrainer = () => testMember(server, 'professional', 'Vera', {
+  personalData: { name: 'Vera', surname: 'Gil', phone: '600', subdomain: unique('vera').toLowerCase() },
+})
+
 /** The home page of a trainer with so many archived clients, from "Ana 00" on, and one who trains. */
 async function openHome(width: number, archived = 3, height = 640): Promise<Page> {
-  const personalData = { name: 'Vera', surname: 'Gil', phone: '600', subdomain: unique('vera').toLowerCase() }
-  const owner = await testMember(server, 'professional', 'Vera', { personalData })
+  const owner = await newTrainer()
   for (let index = 0; index <= archived; index++) {
     await server.services.db.clients.insert({
       userId: unique('ana'), createdAt: '2026-01-01T00:00:00.000Z', evolution: {},
@@ -124,6 +127,18 @@ it('Back takes away a dialog also from the screen that was opened first, and the
   }
   await back(page)
   await page.waitForURL('**/home-profesional')
+})
+
+it('Back takes away a dialog also from the screen behind which lies the login page', async () => {
+  const { email } = await newTrainer()
+  const page = await openPage({ address: server.address, path: '/login', width: 390 })
+  await signIn(page, email, memberPassword)
+  await button(page, 'Añadir nuevo cliente').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.waitFor()
+  await back(page)
+  await dialog.waitFor({ state: 'hidden' })
+  expect(path(page)).toBe('/clientes')
 })
 
 it('Leaving a screen answers its question with no, and the logo leaves a way back', async () => {
