@@ -1,4 +1,4 @@
-import { computed, inject, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue, watch } from 'vue'
+import { computed, inject, type MaybeRefOrGetter, onScopeDispose, reactive, type Ref, ref, toValue, watch } from 'vue'
 import type { RefusalKind } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
@@ -60,8 +60,10 @@ interface Opened<Stored, Value> {
 interface Options<Value> {
   /** As the question on the way out names it: "esta receta". */
   what: string
-  /** Somebody else's, who only looks at it, or cancelled: nothing is kept, and nothing asked. */
+  /** Somebody else's, who only looks at it: nothing is kept, and nothing asked. */
   isReadOnly?: MaybeRefOrGetter<boolean>
+  /** Still in its fields, but no change until somebody goes on with it. What comes back as refused ends that. */
+  isCancelled?: Ref<boolean>
   /** The refusal after which the form is closed, as when it was answered elsewhere: nothing comes back to it. */
   settledBy?: RefusalKind
   /**
@@ -100,8 +102,10 @@ export function useDraft<Value extends object>(
 ): Draft<Value>
 export function useDraft<Stored, Value extends object>(
   purpose: Purpose, initial: (stored: Stored | undefined) => Value,
-  { what, isReadOnly = false, record, version, settledBy, follow, entered = (value) => value, photos }:
-    Options<Value> & Partial<OfRecord<Stored>>,
+  {
+    what, isReadOnly = false, isCancelled = ref(false), record, version, settledBy, follow,
+    entered = (value) => value, photos,
+  }: Options<Value> & Partial<OfRecord<Stored>>,
 ): RecordDraft<Stored, Value> {
   const key = keyOf(purpose)
   /** That of a new record of this kind: it takes over what cannot be saved in one that is gone. */
@@ -123,7 +127,8 @@ export function useDraft<Stored, Value extends object>(
   const isSending = ref(false)
   const isRemoving = ref(false)
   const isSettled = () => isSending.value || isRemoving.value
-  const isChanged = () => !isSettled() && !toValue(isReadOnly) && !isSame(entered(plain(value)), entered(begun))
+  const isIdle = () => toValue(isReadOnly) || isCancelled.value
+  const isChanged = () => !isSettled() && !isIdle() && !isSame(entered(plain(value)), entered(begun))
   const isGone = () => !isRemoving.value && !madeId && !!latest.value && !record?.() && !!userId.value
 
   function followTo(now: Value): void {
@@ -150,6 +155,7 @@ export function useDraft<Stored, Value extends object>(
     opened = given.version ?? ''
     madeId = given.madeId
     if (follow) followTo(filled())
+    isCancelled.value = false
     isRestored.value = true
     refusal.value = given.refusal
   })
@@ -161,7 +167,7 @@ export function useDraft<Stored, Value extends object>(
     if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, madeId, what })
     else if (!isSettled()) dropDraft(key)
   }
-  watch([value, () => toValue(isReadOnly)], () => (timer ??= setTimeout(store, pause)), { deep: true })
+  watch([value, isIdle], () => (timer ??= setTimeout(store, pause)), { deep: true })
   const storeLast = () => timer && store()
   addEventListener('pagehide', storeLast)
   onScopeDispose(() => {

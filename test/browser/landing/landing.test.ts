@@ -162,6 +162,24 @@ test('a column that waits for a connection outlasts a cancel, and the next save'
   expect((await saved()).pricing).toContainEqual(expect.objectContaining({ name: 'Sin cobertura' }))
 })
 
+test('what is refused after a cancel is there again, and holds back whoever leaves', async () => {
+  const line = await startLine(Number(new URL(server.address).port))
+  const look = { address: `http://localhost:${line.port}`, expected: lineFaults }
+  const page = await openAs(owner, { ...look, path: '/landing-personalizacion', width: 1280 })
+  await page.click('#editLanding')
+  await page.fill('#h3', 'x'.repeat(30_000))
+  await line.cut()
+  await page.click('#saveLanding')
+  await page.getByText('1 cambio por enviar').waitFor()
+  await page.click('#editLanding')
+  await page.click('#cancel')
+  await line.mend()
+  await page.getByText('está de nuevo en su sitio').waitFor()
+  await page.getByRole('link', { name: 'Clientes', exact: true }).click()
+  await page.getByRole('button', { name: 'Seguir editando' }).click()
+  expect(await page.inputValue('#h3')).toHaveLength(30_000)
+})
+
 test('two who write the page at once keep what the other has saved', async () => {
   const [first, second] = [await open(owner, '/landing-personalizacion'), await open(owner, '/landing-personalizacion')]
   const saved = async () => (await db.professionals.get(owner.id, ['landingInfo']))!.landingInfo!
