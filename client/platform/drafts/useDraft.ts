@@ -159,6 +159,11 @@ export function useDraft<Stored, Value extends object>(
     isRestored.value = true
     refusal.value = given.refusal
   })
+  watch(isCancelled, () => {
+    if (isRestored.value || !isChanged()) return
+    isRestored.value = true
+    refusal.value = undefined
+  })
 
   let timer: ReturnType<typeof setTimeout> | undefined
   function store(): void {

@@ -114,6 +114,10 @@ test('what was cancelled holds nobody back, and no later save publishes it', asy
     await page.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
     await photo.waitFor()
     await page.click('#cancel')
+    // Who goes on in the same visit reads that the next save takes it along.
+    await page.click('#editLanding')
+    await page.getByRole('button', { name: 'Empezar de nuevo' }).waitFor()
+    await page.click('#cancel')
     await page.getByRole('link', { name: 'Clientes', exact: true }).click()
     await page.waitForURL('**/clientes')
     await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
