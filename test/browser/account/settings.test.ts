@@ -72,6 +72,8 @@ it('An owner makes the app his own, and his client sees it at once', async () =>
   await clientPage.getByRole('link', { name: 'Más' }).click()
   await clientPage.getByRole('link', { name: 'Reserva de sesiones' }).click()
   await page.getByLabel('Sólo las del día siguiente').check()
+  await page.getByRole('link', { name: 'Clientes', exact: true }).click()
+  await press(page, 'Seguir editando')
   await page.locator('#saveBookingSince').click()
   await clientPage.getByText('sesiones disponibles para mañana').waitFor()
   await told(page, 'Preferencias actualizadas')
