@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { mostMetrics } from '@/both/evolution/metrics'
 import { useTrainer } from '@/client/korvanaViews/common/people/trainerContext'
+import { hasRole } from '@/client/platform/accounts/accounts'
 import { call, callForAnswer } from '@/client/platform/connection/calls'
 import { alertMessage, alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
@@ -13,6 +14,7 @@ export const professionalMetrics = computed(() => useTrainer().manager.value?.cu
 export const aboutMetrics = 'Estas metricas se incluyen para todos los clientes nuevos que se registren, y además '
   + 'puedes añadir métricas a un cliente particular en su sección de evolución.'
 export const noMetrics = 'No tienes metricas pesonalizadas para tus clientes'
+export const ownersOnly = 'Sólo el gerente puede editar estas métricas.'
 
 export async function deleteMetric({ id }: CustomMetric): Promise<void> {
   await confirmRemoval(() => call('deleteCustomMetricForProfessional', id), {
@@ -23,6 +25,7 @@ export async function deleteMetric({ id }: CustomMetric): Promise<void> {
 }
 
 export async function updateMetricForAllClients(): Promise<void> {
+  if (!hasRole('professional')) return alertMessage(ownersOnly)
   const text = 'Estas medidas aparecerán disponibles para todos los clientes'
   let withoutRoom = 0
   const update = async () => ({ withoutRoom } = await callForAnswer('updateCustomMetricForAllClients'))
