@@ -159,8 +159,8 @@ export async function tellRefusal(from: KeptCall['from'], error: unknown): Promi
   const where = isBack ? ` Lo que escribiste ${place}.` : ''
   const what = from?.what ?? 'un cambio'
   const news = reason === outcomeUnknown
-    ? `No sabemos si se ha guardado ${what}. Compruébalo antes de repetirlo.`
-    : `No se ha guardado ${what}: ${reason}`
+    ? `No sabemos si hemos podido guardar ${what}. Compruébalo antes de repetirlo.`
+    : `No hemos podido guardar ${what}: ${reason}`
   // An error would go as soon as anything else has gone well.
   toast(news + where, { kind: 'warning' })
 }

@@ -94,7 +94,7 @@ it('A place that is booked offline is nobody\'s yet, and who comes too late is t
   await page.getByRole('button', { name: 'Cancelar reserva' }).waitFor()
   expect(await book.count()).toBe(0)
   await line.mend()
-  await page.getByText('No se ha guardado tu reserva de Spinning: Esta sesión no tiene plazas libres').waitFor()
+  await page.getByText('No hemos podido guardar tu reserva de Spinning: Esta sesión no tiene plazas libres').waitFor()
 })
 
 it('A class that begins while the list is open leaves it', async () => {

@@ -476,7 +476,7 @@ test.each([
 
   await line.mend()
   const again = await reopen(page, '/chat')
-  await again.getByText('No se ha guardado tu mensaje: El mensaje es demasiado largo').waitFor()
+  await again.getByText('No hemos podido guardar tu mensaje: El mensaje es demasiado largo').waitFor()
   expect(await field(again).inputValue()).toHaveLength(tooLong.length)
 })
 

@@ -153,7 +153,7 @@ async function correctUnsent(page: Page, editor: Editor, text: string): Promise<
   }
   await line.mend()
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])
-  expect(await page.getByText('No se ha guardado').count()).toBe(0)
+  expect(await page.getByText('No hemos podido guardar').count()).toBe(0)
   expect(calls.done.findLast(({ args }) => args.includes(text))!.args).toContain(JSON.stringify(text))
 }
 
