@@ -9,6 +9,7 @@ import type { Login } from '../connection/serverConnection'
 import { subscribe } from '../connection/subscriptions'
 import { kindOf } from '../reason'
 import { forgetAccount } from '../state'
+import { reportActivity } from './activity'
 import { deviceMark } from './device'
 
 /** Who is signed in on this page, and with which roles. */
@@ -86,6 +87,7 @@ export async function signUp(email: string, password: string, complete: () => Pr
 
 export async function signIn(email: string, password: string): Promise<void> {
   enter(await ask('login', email, password, deviceMark()))
+  reportActivity()
 }
 
 /** A browser may have deleted the login with all that the page had stored. */

@@ -1,6 +1,5 @@
 import type { AccountFormState } from '@/client/platform/accounts/accountForms'
 import { hasRole, isTrainer, onLogin, onLogout } from '@/client/platform/accounts/accounts'
-import { reportActivity } from '@/client/platform/accounts/activity'
 import { busy } from '@/client/platform/dialogs/busy'
 import { loginFor, prepareScreen, router } from '../router'
 import { linkTo } from '../routes'
@@ -29,7 +28,6 @@ function asked(): string | undefined {
 /** Runs after each account form that went well. */
 export async function mySubmitFunc(state: AccountFormState): Promise<void> {
   if (state !== 'signIn') return
-  reportActivity()
   if (isTrainer()) await router.push(asked() ?? { name: homeOfTrainers() })
   else if (hasRole('client')) await router.push(asked() ?? { name: homeOfClients })
 }
