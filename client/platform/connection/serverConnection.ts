@@ -86,6 +86,8 @@ interface Opened {
   device?: OnDevice
   ready(): void
   refused?(reason: string): void
+  /** What it gave is going, until the server answers anew. */
+  emptied?(): void
 }
 
 const textOf = (message: FromPage) => JSON.stringify(message)
@@ -162,9 +164,10 @@ export class ServerConnection {
   /** What an earlier page was given stands until the server answers. What is refused may be given after all. */
   open(
     name: string, args: readonly unknown[], ready: () => void, refused?: (reason: string) => void, device?: OnDevice,
+    emptied?: () => void,
   ): () => void {
     const id = ++this.count
-    const opened: Opened = { name, args, ready, refused, device }
+    const opened: Opened = { name, args, ready, refused, device, emptied }
     this.opened.set(id, opened)
     device?.begin(id)
     void device?.earlier.then((sets) => {
@@ -204,6 +207,7 @@ export class ServerConnection {
     for (const id of this.calls.keys()) this.putBy(id)
     for (const [id, opened] of this.opened) {
       opened.isAnswered = true
+      opened.emptied?.()
       this.options.cache.replace(id, [])
     }
     this.connect()

@@ -64,7 +64,8 @@ function use(name: string, args: readonly unknown[]): Used {
       shown()
     }
     const refused = (reason: string) => void (refusal.value = reason)
-    const close = connection.open(name, args, answered, refused, onDevice(name, args, shown))
+    const emptied = () => void (ready.value = isCurrent.value = false)
+    const close = connection.open(name, args, answered, refused, onDevice(name, args, shown), emptied)
     shared.set(key, (subscription = { ready, isCurrent, refusal, users: 0, close }))
   }
   const { ready, isCurrent } = subscription

@@ -3,7 +3,7 @@ import { afterAll, describe, expect, it } from 'vitest'
 import { testStripe } from '../../server/payments/stripe'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
 import { press } from '../gestures'
-import { openPage, signIn } from '../support'
+import { openAs, openPage, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 import { answer, fillAccount, password } from './wizard'
 
@@ -92,6 +92,7 @@ describe('An invited client', () => {
   it('who has an account already finds from his invitation to where he signs in', async () => {
     const { link, email } = await trainer(-1)
     const page = await open(`${link}?product=invitation&email=${email}&name=Nora`)
+    await page.getByText('Esa dirección de email ya existe').waitFor()
     await page.getByRole('link', { name: 'Inicia sesión' }).click()
     expect(await page.getByLabel('Nombre de usuario o email').inputValue()).toBe(email)
   })
@@ -204,6 +205,27 @@ describe('Whoever follows the link of a plan', () => {
     expect(await page.getByLabel('Crea tu contraseña').inputValue()).toBe('')
     await page.goto('/')
     await page.waitForURL('**/login-clientes')
+  })
+
+  it('reads nothing false about it while his own login ends on a slow line', async () => {
+    const { link, email } = await trainer(-1)
+    const page = await openAs({ email }, { address: server.address, path: link })
+    await page.getByText('Lo primero es crearte una cuenta').waitFor()
+    let arrive = () => {}
+    const arrival = new Promise<void>((resolve) => (arrive = resolve))
+    let lines = 0
+    await page.routeWebSocket(/socket/, (line) => {
+      const toServer = line.connectToServer()
+      if (lines++) toServer.onMessage((message) => void arrival.then(() => line.send(message)))
+    })
+    await page.goto(`${link}?product=mensual`)
+    const form = page.getByText('Lo primero es crearte una cuenta')
+    await form.waitFor()
+    await press(page, 'Cerrar sesión y seguir')
+    await form.waitFor({ state: 'hidden' })
+    expect(await page.getByText('Este enlace no es válido').count()).toBe(0)
+    arrive()
+    await page.getByText('49.9 €').waitFor()
   })
 })
 
