@@ -129,7 +129,7 @@ export function useDraft<Stored, Value extends object>(
   const isSettled = () => isSending.value || isRemoving.value
   const isIdle = () => toValue(isReadOnly) || isCancelled.value
   const isChanged = () => !isSettled() && !isIdle() && !isSame(entered(plain(value)), entered(begun))
-  const isGone = () => !isRemoving.value && !madeId && !!latest.value && !record?.() && !!userId.value
+  const isGone = () => !isRemoving.value && madeId === undefined && !!latest.value && !record?.() && !!userId.value
 
   function followTo(now: Value): void {
     begun = follow?.(value, begun, structuredClone(now)) ?? now
@@ -220,8 +220,9 @@ export function useDraft<Stored, Value extends object>(
         dropDraft(key)
       })
       begun = written
-      // What the call has written carries its seed as its version, and has it for an id where it is new.
-      if (isNew) madeId = seed || undefined
+      // What the call has written carries its seed as its version, and has it for an id where it is new. A call without
+      // a seed has made it too.
+      if (isNew) madeId = seed
       opened = seed
       isRestored.value = false
       return answer
@@ -246,7 +247,7 @@ export function useDraft<Stored, Value extends object>(
     value,
     get begun() { return begun },
     get version() { return opened },
-    get madeId() { return madeId },
+    get madeId() { return madeId || undefined },
     get isRestored() { return isRestored.value },
     get refusal() { return refusal.value },
     what,

@@ -63,3 +63,15 @@ it('What is refused while the next change of its record goes out comes back afte
   expect(next.value).toEqual({ name: 'Gazpacho', photo: 'new' })
   expect(open()).toMatchObject({ value: { name: 'Salmorejo', photo: 'new' }, refusal: 'Hoy no.' })
 })
+
+it('A deleted record is not gone once it was made anew, also by a call that gives it no id', async () => {
+  const stored = shallowRef<Recipe | undefined>({ name: 'Gazpacho' })
+  const record = () => stored.value
+  const opened = onScreen(() =>
+    useDraft(['recipe', '3'], (recipe): Recipe => ({ name: recipe?.name ?? '' }), { what: 'esta receta', record }))
+  opened.value.name = 'Salmorejo'
+  stored.value = undefined
+  expect(opened.isGone()).toBe(true)
+  await opened.send(async () => {})
+  expect(opened.isGone()).toBe(false)
+})
