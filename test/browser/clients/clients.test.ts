@@ -116,6 +116,12 @@ it('An owner filters, tags, assigns, archives and brings back clients, and each 
   await open(page, 'Asignados')
   await lists(page, 'Luis', 'Ana', 'Rosa', 'Leo', 'Hugo')
   await lists(phone, 'Luis', 'Rosa', 'Leo', 'Hugo')
+
+  // Nobody comes back to a tab that is empty by now.
+  await open(page, 'Archivados')
+  await page.getByRole('link', { name: 'Equipo', exact: true }).click()
+  await page.getByRole('link', { name: 'Clientes', exact: true }).click()
+  await lists(page, 'Luis', 'Ana', 'Rosa', 'Hugo', 'Leo')
 })
 
 it('A double press archives one client, and not the one who takes his place', async () => {
