@@ -136,6 +136,8 @@ export async function changeKept<Value>(
       const changed = change(reading.result)
       if (changed === undefined) store.delete(key)
       else if (changed !== reading.result) store.put(changed, key)
+      // The page may end right after a save, and would take this back.
+      store.transaction.commit()
     })
     return [reading]
   }).catch(console.warn)
