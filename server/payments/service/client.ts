@@ -83,7 +83,7 @@ export const idOf = (linked: string | { id: string } | null | undefined): string
 
 /** The card's bank wants its owner to confirm a payment that was asked for in his absence. */
 export const wantsOwner = ({ code }: Rejection) =>
-  code === 'authentication_required' || code === 'invoice_payment_intent_requires_action'
+  code === 'authentication_required' || code.endsWith('_payment_intent_requires_action')
 
 const cardReasons: Record<string, string> = {
   insufficient_funds: 'La tarjeta no tiene saldo suficiente.',

@@ -1,6 +1,6 @@
 import { monthsAfter } from '@/server/payments/periods'
 import { type Desk, Failure, invalid, newId, type Records, seconds } from './books'
-import { cardOf, discounted, redeem, redeemedCoupon } from './catalogue'
+import { cardFailure, cardOf, discounted, redeem, redeemedCoupon } from './catalogue'
 import { addInvoice, addLine, finalise, pay, refusalOf } from './invoices'
 
 /** The life of a subscription. */
@@ -100,7 +100,10 @@ export function changePrice(desk: Desk, subscription: Subscription, change: Chan
   const isTrial = subscription.status === 'trialing'
   if (isTrial && !change.endsTrial) return void (item.price = price)
   const refusal = refusalOf(desk.get('payment_method', subscription.default_payment_method), change.isAway)
-  if (refusal && !change.isPatient) throw refusal
+  if (refusal && !change.isPatient) {
+    const isAsking = refusal.error.code !== 'card_declined'
+    throw isAsking ? cardFailure('subscription_payment_intent_requires_action', refusal.message) : refusal
+  }
 
   const left = (item.current_period_end - desk.now) / (item.current_period_end - item.current_period_start)
   const share = ({ unit_amount }: Records['price']) =>
