@@ -2,6 +2,7 @@ import { centsOf } from '@/both/payments/prices'
 import type { Order } from '@/collections/orders'
 import { type Instant, now } from '@/collections/types'
 import { ask, cardRejection, idOf, type Rejection, type Seller, Silence, unlessMissing } from './client'
+import { billing_mode } from './subscriptions'
 
 /** The steps from a card to a paid invoice. Each that makes or moves something has a key of its order's. */
 
@@ -72,7 +73,7 @@ export async function drawBill(seller: Seller, order: Order): Promise<Drawn> {
     return { invoice: id }
   }
   const { id, latest_invoice } = await ask(seller, (stripe, options) => stripe.subscriptions.create(
-    { ...terms, items: [{ price: goods.stripePlan }], payment_behavior: 'default_incomplete' },
+    { ...terms, billing_mode, items: [{ price: goods.stripePlan }], payment_behavior: 'default_incomplete' },
     options,
   ), keyOf(order, 'subscription'))
   return { subscription: id, invoice: idOf(latest_invoice) }

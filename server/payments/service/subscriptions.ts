@@ -101,6 +101,12 @@ async function update(
 export const setRenewal = (seller: Seller, id: string, canceledBy?: Subscription['canceledBy']) =>
   update(seller, id, { cancel_at_period_end: !!canceledBy, metadata: { canceledBy: canceledBy ?? '' } })
 
+/**
+ * For every subscription that is made. Otherwise a change to a plan with another period charges other sums, on other
+ * days. Only the way from here to the service's newer mode is open, not the one back.
+ */
+export const billing_mode = { type: 'classic' } as const
+
 /** The service puts off a charge by two years at most. A shorter step also fits where a part of them is over. */
 const longestStep = 400 * 86_400_000
 
@@ -131,7 +137,8 @@ export async function beginService(seller: Seller, subscription: Subscription, u
     return id
   }
   const successor = await ask(seller, (stripe, options) => stripe.subscriptions.create({
-    ...trial, customer, default_payment_method: card, items: [{ price }], metadata: { ...trial.metadata, canceledBy },
+    ...trial, billing_mode, customer, default_payment_method: card, items: [{ price }],
+    metadata: { ...trial.metadata, canceledBy },
   }, options), `after ${id} until ${until}`)
   return successor.id
 }

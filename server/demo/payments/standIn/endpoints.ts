@@ -140,6 +140,8 @@ export const endpoints: Record<string, Endpoint> = {
   'POST /v1/subscriptions': endpoint({
     customer: text, default_payment_method: text, discounts, metadata,
     items: z.tuple([z.strictObject({ price: text })]),
+    // It plays no other, and the service has another by default.
+    billing_mode: z.strictObject({ type: z.literal('classic') }),
     payment_behavior: z.literal('default_incomplete').optional(),
     trial_end: whole.optional(),
     proration_behavior: z.literal('none').optional(),
