@@ -3,7 +3,7 @@ import type { SubscriptionPlan } from '@/collections/payments'
 import type { Services } from '@/server/platform/services'
 import { plansOf } from './plans'
 import type { Seller } from './service/client'
-import { type Subscription, subscriptionOf } from './service/subscriptions'
+import { type Subscription, subscriptionOf, voidUnpaid } from './service/subscriptions'
 import { step } from './steps'
 
 /** A client's plan, as his record mirrors it from the payment service. */
@@ -59,6 +59,7 @@ export async function followSubscription(services: Services, seller: Seller, sub
   if (!(await db.professionals.count({ '_id': teamId, 'paymentsData.stripe_user_id': seller.account }))) return
 
   const subscription = await subscriptionOf(seller, subscriptionId)
+  if (subscription.status === 'canceled') await voidUnpaid(seller, subscriptionId)
   const plans = await plansOf(services, teamId)
   await step(services, (whole) => whole.db.clients.update(client._id, ({ subscriptionData: kept }) => {
     const isNews = kept.stripeSubscription === subscriptionId && (kept.askedAt ?? '') <= subscription.askedAt

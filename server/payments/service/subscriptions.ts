@@ -179,16 +179,18 @@ export async function changePrice(
     })
 }
 
-/**
- * Ends it now, unless it has ended. What is unpaid becomes void, as its link would go on taking money: first, so that
- * whoever has to ask again still finds a running plan.
- */
-export async function endSubscription(seller: Seller, id: string): Promise<void> {
+/** The link of an invoice would go on taking money after the end, also where the service has given up the card. */
+export async function voidUnpaid(seller: Seller, id: string): Promise<void> {
   const { data: unpaid } = await ask(seller, (stripe, options) =>
     stripe.invoices.list({ subscription: id, status: 'open', limit: 100 }, options))
   for (const invoice of unpaid) {
     await ask(seller, (stripe, options) => stripe.invoices.voidInvoice(invoice.id, {}, options))
   }
+}
+
+/** Ends it now, unless it has ended. That comes last, so that whoever has to ask again still finds a running plan. */
+export async function endSubscription(seller: Seller, id: string): Promise<void> {
+  await voidUnpaid(seller, id)
   if ((await subscriptionOf(seller, id)).status === 'canceled') return
   await ask(seller, (stripe, options) => stripe.subscriptions.cancel(id, {}, options))
 }

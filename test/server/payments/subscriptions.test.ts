@@ -4,7 +4,7 @@ import { proofOf } from '@/server/account/shared/confirmation'
 import { dayInWords } from '@/server/agenda/shared/zones'
 import { seconds } from '@/server/demo/payments/standIn/books'
 import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
-import { endPeriod } from '@/server/demo/payments/standIn/subscriptions'
+import { cancel, endPeriod } from '@/server/demo/payments/standIn/subscriptions'
 import { monthsAfter } from '@/server/payments/periods'
 import { putOffCharges } from '@/server/payments/subscriptions'
 import type { Mail } from '@/server/platform/mail/mailer'
@@ -97,17 +97,23 @@ describe('A subscription', () => {
     expect([await buy(client, 'plan'), charges()]).toEqual(['active', [4990, 4990]])
   })
 
-  type Ending = (owner: Member, ids: readonly [clientId: string, subscriptionId: string]) => Promise<unknown>
+  type Plan = Awaited<ReturnType<typeof unpaidAt>>
+  type Ending = (owner: Member, ids: Plan['ids'], plan: Plan) => Promise<unknown>
   it.each<[string, Parameters<typeof unpaidAt>[0], Ending]>([
     ['an overdue one, by way of being a guest', 'renewal', (owner, ids) => owner.call('stripeChangeToGuest', ...ids)],
     ['an overdue one, by archiving him', 'renewal', async (owner, ids) => {
       await owner.call('stripeCancelSubscription', ...ids)
       await owner.call('archiveClient', ids[0])
     }],
+    ['an overdue one, by the service itself', 'renewal', async (_, __, { desk, subscription }) => {
+      cancel(desk(), subscription)
+      await hear()
+    }],
     ['one whose change waits for his bank', 'change', (owner, ids) => owner.call('stripeChangeToGuest', ...ids)],
   ])('that is ended takes no more money, also by a link that its client has: %s', async (_, reason, end) => {
-    const { owner, ids, link, charges, subscription } = await unpaidAt(reason)
-    await end(owner, ids)
+    const plan = await unpaidAt(reason)
+    const { owner, ids, link, charges, subscription } = plan
+    await end(owner, ids, plan)
     expect(subscription.status).toBe('canceled')
     expect((await fetch(link)).ok).toBe(false)
     expect(charges()).toHaveLength(1)
