@@ -18,6 +18,8 @@ export interface Subscription {
   start: Instant
   periodStart: Instant
   periodEnd: Instant
+  /** When the service charges it, before the end of a period that is longer than a charge can be put off at once. */
+  nextCharge: Instant
   /** Until when it is paid without a gap since its start. */
   paidUntil: Instant
   /** When the service began, which put off the next charge, and the cents that were paid for the time until then. */
@@ -75,6 +77,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     start: instantOf(found.start_date),
     periodStart,
     periodEnd,
+    nextCharge: itemEnd,
     paidUntil: isPaid ? periodEnd : periodStart,
     serviceStart: trial_start ? instantOf(trial_start) : undefined,
     paid: paid ? Number(paid) : undefined,
@@ -143,10 +146,11 @@ export async function beginService(seller: Seller, subscription: Subscription, u
   return successor.id
 }
 
-/** Goes on putting off a charge that could not be put off far enough at once. */
+/** Goes on putting off a charge that could not be put off far enough at once. Each time leaves an invoice of 0 €. */
 export async function putOffFurther(seller: Seller, id: string): Promise<void> {
-  const { status, periodEnd, paid = 0, endsWithPeriod } = await subscriptionOf(seller, id)
-  if (status === 'trialing') await update(seller, id, trialUntil(periodEnd, paid, endsWithPeriod))
+  const { nextCharge, periodEnd, paid = 0, endsWithPeriod } = await subscriptionOf(seller, id)
+  const isNear = Date.parse(nextCharge) < Date.now() + 100 * 86_400_000
+  if (isNear && nextCharge < periodEnd) await update(seller, id, trialUntil(periodEnd, paid, endsWithPeriod))
 }
 
 interface PriceChange {

@@ -224,6 +224,9 @@ describe('A subscription', () => {
     const nearly = (item.current_period_end = seconds() + 30 * day)
     await putOffCharges.run(server.services, new Date())
     expect(item.current_period_end).toBeGreaterThan(nearly + 300 * day)
+    const invoice = subscription.latest_invoice
+    await putOffCharges.run(server.services, new Date())
+    expect(subscription.latest_invoice, 'not every night').toBe(invoice)
   })
 
   it.each([
