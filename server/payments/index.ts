@@ -4,11 +4,12 @@ import { connectingMethods } from './connecting'
 import { couponMethods } from './coupons'
 import { hearEvent } from './events'
 import { figureMethods } from './figures'
+import { followUntold, putOffCharges } from './nightly'
 import { offerMethods } from './offers'
 import { sweepOrders } from './orders/settle'
 import { planMethods } from './plans'
 import { productMethods, productPublications } from './products'
-import { putOffCharges, subscriptionMethods } from './subscriptions'
+import { subscriptionMethods } from './subscriptions'
 
 /** What trainers sell, and how it is paid. */
 export const payments = {
@@ -27,6 +28,6 @@ export const payments = {
     ...checkoutMethods,
   },
   publications: productPublications,
-  jobs: { sweepOrders, putOffCharges },
+  jobs: { sweepOrders, putOffCharges, followUntold },
   routes: { 'POST /api/stripe': hearEvent },
 } satisfies Area

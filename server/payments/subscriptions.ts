@@ -1,6 +1,5 @@
 import { planCents } from '@/both/payments/prices'
 import { Refusal } from '@/both/platform/caller'
-import { before } from '@/both/platform/selector'
 import { clientOf } from '@/both/rights'
 import type { ClientSubscription } from '@/collections/clients'
 import { type Instant, now } from '@/collections/types'
@@ -8,11 +7,9 @@ import { dayInWords, zonesOf } from '@/server/agenda/shared/zones'
 import { changeClient } from '@/server/clients/shared/change'
 import { id, optional } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
-import type { Job } from '@/server/platform/jobs'
 import { KeyedLock } from '@/server/platform/keyedLock'
 import { brandOfTeam, clientLogin } from '@/server/platform/mail/brand'
 import { NtfGeneric } from '@/server/platform/notices'
-import { report } from '@/server/platform/report'
 import type { Services } from '@/server/platform/services'
 import { followSubscription, guestPlan, mirrored } from './clientPlans'
 import {
@@ -23,7 +20,7 @@ import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
 import type { Seller } from './service/client'
 import {
-  beginService, changePrice, putOffFurther, setRenewal, type Subscription, subscriptionOf,
+  beginService, changePrice, setRenewal, type Subscription, subscriptionOf,
 } from './service/subscriptions'
 import { settleCardSubscription } from './shared/leaving'
 import { step, waiting } from './steps'
@@ -143,24 +140,6 @@ export const subscriptionMethods = {
       Object.assign(subscriptionData, guestPlan)
     })
   }, waiting),
-}
-
-/** What was paid for may last longer than a charge can be put off at once. */
-export const putOffCharges: Job = {
-  at: '0 5 * * *',
-  catchUpHours: 24,
-  async run(services) {
-    const monthsAgo = new Date(Date.now() - 300 * 86_400_000).toISOString()
-    const clients = await services.db.clients.find({
-      'subscriptionData.status': 'trialing', 'subscriptionData.planActiveDate': before(monthsAgo),
-    }, ['subscriptionData'])
-    for (const { subscriptionData: { professionalId, stripeSubscription } } of clients) {
-      if (!stripeSubscription) continue
-      await sellerOf(services, professionalId)
-        .then((seller) => putOffFurther(seller, stripeSubscription))
-        .catch((error: unknown) => report(`Suscripción ${stripeSubscription}`, error))
-    }
-  },
 }
 
 async function tellConfirmation(services: Services, clientId: string, planId: string, link: string): Promise<void> {

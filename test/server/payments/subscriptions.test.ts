@@ -5,8 +5,8 @@ import { dayInWords } from '@/server/agenda/shared/zones'
 import { seconds } from '@/server/demo/payments/standIn/books'
 import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { cancel, endPeriod } from '@/server/demo/payments/standIn/subscriptions'
+import { followUntold, putOffCharges } from '@/server/payments/nightly'
 import { monthsAfter } from '@/server/payments/periods'
-import { putOffCharges } from '@/server/payments/subscriptions'
 import type { Mail } from '@/server/platform/mail/mailer'
 import { memberPassword, unique } from '../support'
 import { longAgo, type Member, refused } from '../team'
@@ -86,6 +86,14 @@ describe('A subscription', () => {
     expect(await planOf(client)).toMatchObject({ status: 'canceled', canceledBy: 'Cliente' })
     await expect(client.call('stripeReactivateSubscription', ...ids)).rejects.toMatchObject(refused('ya ha terminado'))
     expect(charges()).toEqual([2495, 4990])
+  })
+
+  it('that has ended is found out within a day, also if no event ever came', async () => {
+    const { client, subscription, desk } = await subscribed()
+    cancel(desk(), subscription)
+    await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.current_period_end = longAgo))
+    await followUntold.run(server.services, new Date())
+    expect(await planOf(client)).toMatchObject({ status: 'canceled' })
   })
 
   it('that is overdue is taken anew with another card, by way of being a guest', async () => {
