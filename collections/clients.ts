@@ -102,9 +102,9 @@ export interface ClientSubscription {
   stripeSubscription?: string
   stripeCustomer?: string
   stripePlan?: string
-  /** The payment service's page on which he confirms a change of plan, if his bank wants that. */
+  /** The payment service's page on which he pays what his card has not paid, or confirms a change of plan. */
   confirmPlanAt?: string
-  /** The id of the plan that waits for that. */
+  /** The id of the plan that waits for that, if it is a change. */
   confirmPlan?: string
   /** When the payment service was asked for what stands here: an older answer never replaces a newer one. */
   askedAt?: Instant

@@ -121,10 +121,11 @@ export const subscriptionMethods = {
       await changePrice(seller, subscription, { price, unused, key })
       isChanged = true
     })
-    const { subscriptionData: { confirmPlanAt } } = await clientOf(context.db, context.caller, clientId)
-    if (confirmPlanAt) context.afterAnswer(() => tellConfirmation(context, clientId, planId, confirmPlanAt))
+    const { subscriptionData: plan } = await clientOf(context.db, context.caller, clientId)
+    const { confirmPlan, confirmPlanAt = '' } = plan
+    if (confirmPlan) context.afterAnswer(() => tellConfirmation(context, clientId, planId, confirmPlanAt))
     else if (isChanged) tellOfPlan(context, clientId, changeLetter)
-    return { isUnconfirmed: !!confirmPlanAt }
+    return { isUnconfirmed: !!confirmPlan }
   }, waiting),
 
   stripeChangeToGuest: method('trainer', [id, optional(id)], async (context, clientId, named) => {

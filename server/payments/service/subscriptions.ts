@@ -36,7 +36,7 @@ export interface Subscription {
   isRenewed: boolean
   /** A renewal's charge is still to come: the service lets its invoice lie for an hour first. */
   isAwaitingCharge: boolean
-  /** Where its owner confirms a change of price that waits for him, and to which price. */
+  /** Where its owner pays a renewal that his card has not paid, or confirms a change of price, and to which price. */
   confirmAt?: string
   confirmPrice?: string
 }
@@ -64,6 +64,8 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
   const [periodStart, itemEnd] = [instantOf(item.current_period_start), instantOf(item.current_period_end)]
   const isPaid = newest?.status === 'paid' || newest?.billing_reason === 'subscription_update'
   const isRenewed = newest?.billing_reason === 'subscription_cycle'
+  // What a bank wants confirmed the service does not try again by itself.
+  const isHisTurn = newest?.status === 'open' && (!!found.pending_update || found.status === 'past_due')
   const { putOffUntil = '', paid, canceledBy } = found.metadata
   const periodEnd = found.status === 'trialing' && putOffUntil > itemEnd ? putOffUntil : itemEnd
   return {
@@ -89,7 +91,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     invoice: idOf(invoice),
     isRenewed,
     isAwaitingCharge: isRenewed && (newest.status === 'draft' || newest.status === 'open'),
-    confirmAt: (found.pending_update && newest?.hosted_invoice_url) ?? undefined,
+    confirmAt: (isHisTurn && newest.hosted_invoice_url) || undefined,
     confirmPrice: found.pending_update?.subscription_items?.[0]?.price.id,
   }
 }

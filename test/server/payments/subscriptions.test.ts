@@ -59,7 +59,7 @@ async function subscribed(coupon?: 'once' | 'forever') {
 async function unpaidAt(reason: 'renewal' | 'change') {
   const plan = await subscribed()
   const { owner, ids, dearer, setCard, endPeriod, desk } = plan
-  setCard(reason === 'renewal' ? testCards.refusedAtCharge : testCards.asksTheBank)
+  setCard(testCards.asksTheBank)
   await (reason === 'renewal' ? endPeriod() : owner.call('stripeChangeToOtherSub', ...ids, dearer.id))
   const path = desk().get('invoice', plan.subscription.latest_invoice).hosted_invoice_url!.replace('?', '/paid?')
   return { ...plan, link: new URL(path, stripe.platform.address) }
@@ -86,6 +86,15 @@ describe('A subscription', () => {
     expect(await planOf(client)).toMatchObject({ status: 'canceled', canceledBy: 'Cliente' })
     await expect(client.call('stripeReactivateSubscription', ...ids)).rejects.toMatchObject(refused('ya ha terminado'))
     expect(charges()).toEqual([2495, 4990])
+  })
+
+  it('that its card has not renewed is paid by a link', async () => {
+    const { client, charges } = await unpaidAt('renewal')
+    const { status, confirmPlanAt } = await planOf(client)
+    expect(status).toBe('past_due')
+    await fetch(confirmPlanAt!.replace('?', '/paid?'))
+    await hear()
+    expect([(await planOf(client)).status, charges().length]).toEqual(['active', 2])
   })
 
   it('that has ended is found out within a day, also if no event ever came', async () => {
