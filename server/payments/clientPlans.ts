@@ -1,6 +1,9 @@
+import { storedName } from '@/both/people'
 import type { ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
+import { brandOfTeam, clientLogin } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
+import { unpaidLetter } from './letters'
 import { plansOf } from './plans'
 import type { Seller } from './service/client'
 import { type Subscription, subscriptionOf, voidUnpaid } from './service/subscriptions'
@@ -61,8 +64,26 @@ export async function followSubscription(services: Services, seller: Seller, sub
   const subscription = await subscriptionOf(seller, subscriptionId)
   if (subscription.status === 'canceled') await voidUnpaid(seller, subscriptionId)
   const plans = await plansOf(services, teamId)
-  await step(services, (whole) => whole.db.clients.update(client._id, ({ subscriptionData: kept }) => {
-    const isNews = kept.stripeSubscription === subscriptionId && (kept.askedAt ?? '') <= subscription.askedAt
-    if (isNews) Object.assign(kept, mirrored(kept, subscription, plans))
-  }))
+  await step(services, async (whole) => {
+    let isNewlyUnpaid = false
+    await whole.db.clients.update(client._id, ({ subscriptionData: kept }) => {
+      const isNews = kept.stripeSubscription === subscriptionId && (kept.askedAt ?? '') <= subscription.askedAt
+      isNewlyUnpaid = isNews && subscription.status === 'past_due' && kept.status !== 'past_due'
+      if (isNews) Object.assign(kept, mirrored(kept, subscription, plans))
+    })
+    if (isNewlyUnpaid) whole.afterAnswer(() => tellUnpaid(whole, client._id))
+  })
+}
+
+/** Otherwise both would hear of it when the plan has ended. */
+async function tellUnpaid(services: Services, clientId: string): Promise<void> {
+  const { db, mail } = services
+  const client = await db.clients.get(clientId, ['personalData', 'subscriptionData'])
+  const owner = client && (await db.professionals.get(client.subscriptionData.professionalId, ['personalData.email']))
+  if (!owner) return
+  const { personalData: { email }, subscriptionData: plan } = client
+  const brand = await brandOfTeam(services, plan.professionalId)
+  const hisPlan = `${brand.address}/clientes/${clientId}/informacion`
+  await mail.send({ to: email, ...unpaidLetter(brand, plan, plan.confirmPlanAt ?? clientLogin(brand, email)) })
+  await mail.send({ to: owner.personalData.email, ...unpaidLetter(brand, plan, hisPlan, storedName(client)) })
 }

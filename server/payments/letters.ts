@@ -76,6 +76,20 @@ export const confirmationLetter = (
     button: { label: 'Confirmar el pago', link },
   })
 
+/** To a client whose card has not paid the new period, or, with his name, to the owner. */
+export const unpaidLetter = (brand: Brand, plan: ClientSubscription, link: string, debtor?: string): Letter =>
+  letter(brand, {
+    subject: 'Una cuota está sin pagar',
+    greeting: '¡Hola!',
+    paragraphs: [
+      `La tarjeta ${debtor ? `de ${proper(debtor)} ` : ''}no ha pagado la nueva cuota del plan «${plan.plan_name}».`,
+      debtor
+        ? 'Puede pagarla desde su app, en «Más» y «Plan». Si no lo hace en unos días, el plan terminará.'
+        : 'Puede que tu banco quiera que la confirmes tú. Aquí puedes hacerlo, o pagar con otra tarjeta.',
+    ],
+    button: { label: debtor ? 'Ver su plan' : 'Pagar la cuota', link },
+  })
+
 /**
  * To an owner whose account has shut the platform out while somebody was paying. At an address that nobody has
  * confirmed it names neither buyer nor goods: the sum is enough to find the payment.

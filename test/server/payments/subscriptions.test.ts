@@ -88,11 +88,17 @@ describe('A subscription', () => {
     expect(charges()).toEqual([2495, 4990])
   })
 
-  it('that its card has not renewed is paid by a link', async () => {
-    const { client, charges } = await unpaidAt('renewal')
+  it('that its card has not renewed is paid by a link, of which its client and his trainer hear once', async () => {
+    const { client, owner, link, charges } = await unpaidAt('renewal')
+    await settled()
     const { status, confirmPlanAt } = await planOf(client)
     expect(status).toBe('past_due')
-    await fetch(confirmPlanAt!.replace('?', '/paid?'))
+    const told = mails.filter(({ to }) => to === client.email || to === owner.email)
+    expect(told).toMatchObject([
+      { to: client.email, text: expect.stringContaining(confirmPlanAt!) as string },
+      { to: owner.email, text: expect.stringContaining('La tarjeta de Marta') as string },
+    ])
+    await fetch(link)
     await hear()
     expect([(await planOf(client)).status, charges().length]).toEqual(['active', 2])
   })
