@@ -1,3 +1,4 @@
+import { sameTimeFrom, unusedCents } from '@/both/payments/paidTime'
 import { planCents } from '@/both/payments/prices'
 import { Refusal } from '@/both/platform/caller'
 import { clientOf } from '@/both/rights'
@@ -5,7 +6,7 @@ import type { ClientSubscription } from '@/collections/clients'
 import { type Instant, now } from '@/collections/types'
 import { dayInWords, zonesOf } from '@/server/agenda/shared/zones'
 import { changeClient } from '@/server/clients/shared/change'
-import { id, optional } from '@/server/platform/arguments'
+import { flag, id, optional } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { KeyedLock } from '@/server/platform/keyedLock'
 import { brandOfTeam, clientLogin } from '@/server/platform/mail/brand'
@@ -15,7 +16,6 @@ import { followSubscription, guestPlan, mirrored } from './clientPlans'
 import {
   changeLetter, confirmationLetter, hoursToConfirm, type PlanLetter, renewalLetter, startLetter,
 } from './letters'
-import { sameTimeFrom, unusedCents } from './periods'
 import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
 import type { Seller } from './service/client'
@@ -94,11 +94,19 @@ export const subscriptionMethods = {
       if (endsWithPeriod && context.caller.kind === 'trainer') tellOfPlan(context, clientId, renewalLetter)
     }), waiting),
 
-  /** All time that was paid for counts from today, also if the subscription has ended before the service began. */
-  stripeInitiateService: method('trainer', [id], (context, clientId) =>
+  /**
+   * All time that was paid for counts from today, also if the subscription has ended before the service began. Where it
+   * had begun, and the trainer only never said so, the charges stay as they are.
+   */
+  stripeInitiateService: method('trainer', [id, optional(flag)], (context, clientId, hadBegun) =>
     act(context, clientId, undefined, async (seller, subscription, { planActive }) => {
       const { status, start, paidUntil } = subscription
       if (planActive) return
+      if (hadBegun) {
+        await step(context, ({ db }) => db.clients.update(clientId, ({ subscriptionData }) =>
+          void Object.assign(subscriptionData, { planActive: true, planActiveDate: start })))
+        return subscription.id
+      }
       if (status !== 'canceled') expectPaid(subscription)
       else if (paidUntil <= start) throw ended()
       const until = sameTimeFrom(thisMinute(), start, paidUntil)

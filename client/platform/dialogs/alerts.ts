@@ -36,13 +36,13 @@ interface Content extends Question {
   denyText?: string
   /** The milliseconds after which it goes by itself. */
   closeAfter?: number
-  /** What the confirming button does before it closes the question, if that has worked. */
-  act?(): Promise<boolean>
+  /** What an answering button does before it closes the question, if that has worked. */
+  act?(answer: Answer): Promise<boolean>
 }
 
 interface Alert extends Content {
   id: number
-  isActing: boolean
+  acting?: Answer
   /** Takes it away with the answer of a button, or with none. Nothing does while it acts. */
   press(answer?: Answer): Promise<void>
   /** Takes it away in any case. */
@@ -91,12 +91,14 @@ export const choose = (choice: Choice): Promise<Answer | undefined> => ask({ can
  * a failure the reason is shown and the question is there to try again or to cancel, unless it is about something that
  * is gone by now.
  */
-export async function confirmWhile(question: Question, action: () => Promise<unknown>): Promise<boolean> {
+export async function confirmWhile(
+  question: Question | Choice, action: (answer: Answer) => Promise<unknown>,
+): Promise<boolean> {
   let done = Promise.resolve(false)
 
-  async function act(): Promise<boolean> {
+  async function act(pressed: Answer): Promise<boolean> {
     try {
-      await action()
+      await action(pressed)
       return true
     } catch (error) {
       toastError(error)
@@ -105,10 +107,11 @@ export async function confirmWhile(question: Question, action: () => Promise<unk
     }
   }
 
-  const answer = ask({ ...question, act: () => (done = act()) })
+  const answer = ask({ ...question, act: (pressed) => (done = act(pressed)) })
   const asked = shownAlert.value
   // The question may be gone before the action has ended, which then still decides.
-  return await answer === 'confirm' || done
+  await answer
+  return done
 }
 
 const ask = (question: Content) =>
@@ -131,22 +134,22 @@ function show(content: Content): Promise<Answer | undefined> {
     }
 
     async function press(answer?: Answer): Promise<void> {
-      if (alert.isActing) return
-      if (answer === 'confirm' && act) {
-        alert.isActing = true
-        const doing = act()
+      if (alert.acting) return
+      if (answer && act) {
+        alert.acting = answer
+        const doing = act(answer)
         // Without a connection nobody knows how long that takes: the page is free, and hears of the answer later.
         const stop = watch(online, () => close())
         const isDone = await doing
         stop()
-        alert.isActing = false
+        alert.acting = undefined
         if (!isDone) return
       }
       close(answer)
     }
 
     const end = () => close()
-    const alert: Alert = shallowReactive({ ...content, id: ++count, isActing: false, press, end })
+    const alert: Alert = shallowReactive({ ...content, id: ++count, press, end })
     const timer = closeAfter ? setTimeout(end, closeAfter) : undefined
     const isQuestion = cancelText ?? denyText
     const removeLayer = closeAfter ? undefined : addLayer({ dismiss: () => press(), end: isQuestion ? end : undefined })

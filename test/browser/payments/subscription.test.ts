@@ -73,6 +73,7 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   expect(await phone.getByRole('button', { name: /Iniciar servicio|Cambiar planes/ }).count()).toBe(0)
 
   await press(trainer, 'Iniciar servicio')
+  await trainer.getByText(/no se le cobrará hasta el \d/).waitFor()
   await press(trainer, 'Si, iniciar')
   await press(trainer, 'OK')
   await phone.getByText('Fecha de inicio del plan').waitFor()

@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest'
 import { inEuros } from '@/both/numbers'
+import { monthsAfter } from '@/both/payments/paidTime'
 import { proofOf } from '@/server/account/shared/confirmation'
 import { dayInWords } from '@/server/agenda/shared/zones'
 import { seconds } from '@/server/demo/payments/standIn/books'
 import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { cancel, endPeriod } from '@/server/demo/payments/standIn/subscriptions'
 import { followUntold, putOffCharges } from '@/server/payments/nightly'
-import { monthsAfter } from '@/server/payments/periods'
 import type { Mail } from '@/server/platform/mail/mailer'
 import { memberPassword, unique } from '../support'
 import { longAgo, type Member, refused } from '../team'
@@ -193,6 +193,12 @@ describe('A subscription', () => {
         subject: 'Tu plan ha comenzado',
         text: expect.stringContaining(dayInWords(zone, current_period_end!)) as string,
       }])
+  })
+
+  it('that had begun long before anybody said so keeps its charges', async () => {
+    const { client, owner, subscription } = await subscribed()
+    await owner.call('stripeInitiateService', client.id, true)
+    expect([await planOf(client), subscription]).toMatchObject([{ planActive: true }, { trial_start: null }])
   })
 
   it.each([false, true])('gives all time that was paid, however late it is started (ended: %s)', async (hasEnded) => {

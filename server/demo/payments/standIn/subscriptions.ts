@@ -1,4 +1,4 @@
-import { monthsAfter } from '@/server/payments/periods'
+import { monthsAfter } from '@/both/payments/paidTime'
 import { type Desk, Failure, invalid, newId, type Records, seconds } from './books'
 import { cardFailure, cardOf, discounted, redeem, redeemedCoupon } from './catalogue'
 import { addInvoice, addLine, finalise, pay, refusalOf } from './invoices'

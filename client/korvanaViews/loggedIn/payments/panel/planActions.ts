@@ -1,8 +1,11 @@
+import { sameTimeFrom } from '@/both/payments/paidTime'
 import { askNow } from '@/client/platform/connection/calls'
 import { alertMessage, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { busy } from '@/client/platform/dialogs/busy'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import type { Client } from '@/collections/clients'
+import { now } from '@/collections/types'
+import { formatTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What can be done to a paid plan. Each action names the subscription that was on screen when it was pressed. */
 
@@ -27,12 +30,24 @@ export const notCancelAtPeriodEnd = (client: Client): Promise<void> =>
   busy(askNow('stripeReactivateSubscription', client._id, subscriptionOf(client)))
     .then(() => tell('¡Genial!', 'El plan se renovará automaticamente al final del periodo actual.'), toastError)
 
+/** It names the day: whoever has been training for months would pay nothing for as many more. */
 export async function initiateService(client: Client): Promise<void> {
+  const { status, start_date, current_period_end } = client.subscriptionData
+  const next = status === 'active' && start_date && current_period_end
+    ? `. Todo lo que ha pagado cuenta desde hoy: no se le cobrará hasta el ${
+      formatTextMonthYear(sameTimeFrom(now(), start_date, current_period_end))}`
+    : ''
+  let hadBegun = false
   const isDone = await confirmWhile({
-    text: 'Vas a iniciar el servicio y se actualizará la nueva fecha de pago del cliente',
+    text: `Vas a iniciar el servicio y se actualizará la nueva fecha de pago del cliente${next}`,
     confirmText: 'Si, iniciar',
-  }, () => askNow('stripeInitiateService', client._id))
-  if (isDone) tell('Genial!', 'El plan se ha iniciado y se ha actualizado la fecha de pago.')
+    denyText: 'Ya había empezado',
+  }, (answer) => {
+    hadBegun = answer === 'deny'
+    return askNow('stripeInitiateService', client._id, hadBegun)
+  })
+  if (isDone && hadBegun) tell('Genial!', 'El plan consta como iniciado. Sus cobros siguen como estaban.')
+  else if (isDone) tell('Genial!', 'El plan se ha iniciado y se ha actualizado la fecha de pago.')
 }
 
 export async function changeToGuest(client: Client): Promise<void> {
