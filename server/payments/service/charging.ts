@@ -4,7 +4,7 @@ import { type Instant, now } from '@/collections/types'
 import { ask, cardRejection, idOf, type Rejection, type Seller, Silence, unlessMissing } from './client'
 import { billing_mode } from './subscriptions'
 
-/** The steps from a card to a paid invoice. Each that makes or moves something has a key of its order's. */
+/** The steps from a card to a paid invoice. Each that bills or moves something has a key of its order's. */
 
 const keyOf = ({ _id }: Order, step: string) => `order ${_id} ${step}`
 
@@ -41,9 +41,10 @@ export async function knowsCustomer(seller: Seller, id: string): Promise<boolean
   return !!found && !found.deleted
 }
 
+/** Without a key: the service would repeat a breakdown of its own to it, and one customer too many costs nothing. */
 export async function createCustomer(seller: Seller, order: Order): Promise<Pick<Order, 'customer'>> {
   const { id } = await ask(seller, (stripe, options) =>
-    stripe.customers.create({ ...order.payer, preferred_locales: ['es'] }, options), keyOf(order, 'customer'))
+    stripe.customers.create({ ...order.payer, preferred_locales: ['es'] }, options))
   return { customer: id }
 }
 

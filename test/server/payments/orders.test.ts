@@ -160,6 +160,17 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(once)
   })
 
+  it('by an error before it had a customer goes on at the next press', async () => {
+    quiet()
+    const { fillIn, outcome } = await scene('plan', 'visitor')
+    const press = await fillIn()
+    trouble(/POST .*customers$/, 'before', 'fails')
+    expect(await press()).toBe('pending')
+    stripe.trouble()
+    expect(await press()).toBe('active')
+    expect(await outcome()).toEqual(once)
+  })
+
   it.each([
     ['before its charge', 'product', /pay$/, 'before', neither],
     ['as a draft', 'product', /finalize$/, 'before', neither],

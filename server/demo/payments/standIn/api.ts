@@ -22,6 +22,8 @@ export interface Answer {
 const json = (status: number, body: string): Answer =>
   ({ status, body, headers: { 'Content-Type': 'application/json' } })
 
+export const breakdown = json(500, '{"error":{"type":"api_error","message":"Something went wrong."}}')
+
 export function failed(error: unknown): Answer {
   if (!(error instanceof Failure)) throw error
   const { type, message } = error.error
@@ -51,7 +53,8 @@ export function openApi(platform: Platform, keys: { secret: string; publishable:
     return json(200, written(route.entry(desk, given, route.id), platform.address, desk, expansions.parse(expand)))
   }
 
-  return (request: Request): Answer => {
+  /** Of a request with a key the first answer holds, also that it broke down before or after it had taken effect. */
+  return (request: Request, fails?: 'before' | 'after'): Answer => {
     const { 'idempotency-key': given, 'stripe-account': account } = request.headers
     const key = given && request.name.startsWith('POST') ? `${String(account)} ${String(given)}` : undefined
     const asked = `${request.name} ${request.form}`
@@ -62,10 +65,11 @@ export function openApi(platform: Platform, keys: { secret: string; publishable:
     }
     let answer: Answer
     try {
-      answer = perform(request)
+      answer = fails === 'before' ? breakdown : perform(request)
     } catch (error) {
       answer = failed(error)
     }
+    if (fails) answer = breakdown
     if (key && answer.status !== 401 && answer.status !== 403) remembered.set(key, { request: asked, answer })
     return answer
   }

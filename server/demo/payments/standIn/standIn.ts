@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
-import { type Answer, failed, openApi, type Request } from './api'
+import { type Answer, breakdown, failed, openApi, type Request } from './api'
 import { type Books, newId } from './books'
 import { Events } from './events'
 import { pages } from './pages'
@@ -24,7 +24,6 @@ export type StandIn = Awaited<ReturnType<typeof startStandIn>>
 
 /** The card field asks from the platform's pages. */
 const openToPages = { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': 'Authorization, *' }
-const breakdown: Answer = { status: 500, body: '{"error":{"type":"api_error","message":"Something went wrong."}}' }
 
 export async function startStandIn(accounts: Books[] = []) {
   const keys = { secret: newId('sk_test'), publishable: newId('pk_test'), signing: newId('whsec') }
@@ -33,11 +32,11 @@ export async function startStandIn(accounts: Books[] = []) {
   const api = openApi(platform, keys)
   let troubleWith: (request: Request) => Trouble | undefined = () => undefined
 
-  function answer(request: Request, url: URL): Answer {
+  function answer(request: Request, url: URL, fails?: Trouble['when']): Answer {
     if (request.name.startsWith('OPTIONS')) return { status: 204 }
     const page = routeIn(pages, request.name)
     try {
-      return page ? page.entry(platform, url.searchParams, page.id) : api(request)
+      return page ? page.entry(platform, url.searchParams, page.id) : api(request, fails)
     } catch (error) {
       return failed(error)
     }
@@ -48,7 +47,8 @@ export async function startStandIn(accounts: Books[] = []) {
     const form = (await text(message)) || url.search.slice(1)
     const request = { name: `${message.method} ${url.pathname}`, headers: message.headers, form }
     const { when, how } = troubleWith(request) ?? {}
-    const proper = when === 'before' ? breakdown : answer(request, url)
+    const fails = how === 'fails' ? when : undefined
+    const proper = when === 'before' && !fails ? breakdown : answer(request, url, fails)
     if (how === 'hangs') return
     if (how === 'cuts') return void response.destroy()
     if (how === 'trickles') {
