@@ -1,9 +1,7 @@
-import { monthsAfter } from '@/both/payments/paidTime'
 import { centsOf } from '@/both/payments/prices'
 import { storedName } from '@/both/people'
 import type { Client, ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
-import { now } from '@/collections/types'
 import { daysFromNow, opened } from '../days'
 import { records } from '../records'
 import { plans } from './sales'
@@ -11,7 +9,7 @@ import { type Books, Desk, seconds } from './standIn/books'
 import { testCards } from './standIn/cards'
 import { addCard, addCoupon, addCustomer, addPrice, addProduct, redeem } from './standIn/catalogue'
 import { addInvoice, addLine, finalise, pay, payOut } from './standIn/invoices'
-import { cancel, endPeriod, setRenewal, subscribe } from './standIn/subscriptions'
+import { cancel, endPeriod, periodFrom, setRenewal, subscribe } from './standIn/subscriptions'
 
 /** Laura's account at the payment service's stand-in, with all that her clients have paid since she opened. */
 
@@ -66,7 +64,8 @@ function history(books: Books, client: Client, onSale: SubscriptionPlan[], later
       added.current_period_end = new Date(item.current_period_end * 1000).toISOString()
       later(item.current_period_end, (desk) => {
         if (subscription.cancel_at_period_end) return cancel(desk, subscription)
-        const isLatest = monthsAfter(new Date(desk.now * 1000).toISOString(), Number(plan.frecuency)) > now()
+        const next = periodFrom(desk.now, item.price, subscription.billing_cycle_anchor)
+        const isLatest = next.current_period_end > seconds()
         const isRefused = status === 'past_due' && isLatest
         if (isRefused) subscription.default_payment_method = addCard(desk, testCards.refusedAtCharge, customer).id
         endPeriod(desk, subscription)

@@ -45,6 +45,7 @@ async function subscribed(coupon?: 'once' | 'forever') {
     /** He bought it so many days ago. */
     backdate(days: number) {
       subscription.start_date = item.current_period_start = shop.desk().now - days * day
+      subscription.billing_cycle_anchor = subscription.start_date
       const bought = new Date(subscription.start_date * 1000).toISOString()
       item.current_period_end = seconds(monthsAfter(bought, item.price.recurring.interval_count))
     },
@@ -213,9 +214,7 @@ describe('A subscription', () => {
     for (const _ of ['first', 'again']) await owner.call('stripeInitiateService', client.id)
     const started = await planOf(client)
     expect(started).toMatchObject({ status: 'trialing', planActive: true, cancel_at_period_end: hasEnded })
-    // The stand-in counts month by month, and so loses up to three days at the end of a long one.
-    const threeMonths = Date.parse(monthsAfter(started.planActiveDate!, 3))
-    expect(Math.abs(Date.parse(started.current_period_end!) - threeMonths)).toBeLessThan(4 * day * 1000)
+    expect(started.current_period_end?.slice(0, 10)).toBe(monthsAfter(started.planActiveDate!, 3).slice(0, 10))
     expect([charges(), desk().all('subscription').length]).toEqual([[4990, 4990, 4990], hasEnded ? 2 : 1])
 
     await owner.call('stripeChangeToOtherSub', client.id, started.stripeSubscription!, dearer.id)

@@ -31,11 +31,12 @@ export interface Records {
     parent: { subscription_details: { metadata: Stripe.Metadata; subscription: string } } | null
     payments: { data: (Pick<Stripe.InvoicePayment, 'is_default'> & { payment: Linked<'payment_intent'> })[] }
   }
-  subscription: Some<Stripe.Subscription, 'status' | 'start_date' | 'trial_start' | 'cancel_at_period_end'
-  | 'canceled_at' | 'metadata'> & Linked<'customer' | 'default_payment_method' | 'latest_invoice'> & {
+  subscription: Some<Stripe.Subscription, 'status' | 'start_date' | 'billing_cycle_anchor' | 'trial_start'
+  | 'cancel_at_period_end' | 'canceled_at' | 'metadata'>
+  & Linked<'customer' | 'default_payment_method' | 'latest_invoice'> & {
     discounts: string[]
     items: { data: [SubscriptionItem] }
-    pending_update: Pick<Stripe.Subscription.PendingUpdate, 'expires_at'>
+    pending_update: Pick<Stripe.Subscription.PendingUpdate, 'expires_at' | 'billing_cycle_anchor'>
       & { subscription_items: [SubscriptionItem] } | null
   }
   balance_transaction: Some<Stripe.BalanceTransaction, 'type' | 'reporting_category' | 'amount' | 'fee' | 'net'

@@ -125,8 +125,10 @@ function markPaid(desk: Desk, invoice: Invoice): Invoice {
   const subscription = subscriptionOf(desk, invoice)
   const { status, pending_update } = subscription ?? {}
   if (subscription && (pending_update || status === 'incomplete' || status === 'past_due')) {
-    Object.assign(subscription.items.data[0], pending_update?.subscription_items[0])
-    Object.assign(subscription, { status: 'active', pending_update: null })
+    const { subscription_items: [changed] = [], billing_cycle_anchor = subscription.billing_cycle_anchor } =
+      pending_update ?? {}
+    Object.assign(subscription.items.data[0], changed)
+    Object.assign(subscription, { status: 'active', pending_update: null, billing_cycle_anchor })
     desk.tell('customer.subscription.updated', subscription)
   }
   return invoice

@@ -8,9 +8,12 @@ import { addInvoice, addLine, finalise, pay, refusalOf } from './invoices'
 type Subscription = Records['subscription']
 export type Line = [description: string, amount: number, discountable?: boolean]
 
-function periodFrom(start: number, { recurring }: Records['price']) {
-  const end = monthsAfter(new Date(start * 1000).toISOString(), recurring.interval_count)
-  return { current_period_start: start, current_period_end: seconds(end) }
+/** It ends on the day of the anchor, also if it begins in a month that has no such day. */
+export function periodFrom(start: number, { recurring }: Records['price'], anchor = start) {
+  const first = new Date(anchor * 1000).toISOString()
+  let end = start
+  for (let months = 0; end <= start; months += recurring.interval_count) end = seconds(monthsAfter(first, months))
+  return { current_period_start: start, current_period_end: end }
 }
 
 const lineOf = (desk: Desk, price: Records['price']): Line =>
@@ -54,7 +57,8 @@ export function subscribe(
   const price = desk.get('price', terms.price)
   const subscription: Subscription = desk.add({
     ...desk.head('subscription', 'sub'), customer, default_payment_method: cardOf(desk, customer, card).id,
-    status: 'incomplete', start_date: desk.now, trial_start: null, cancel_at_period_end: false, canceled_at: null,
+    status: 'incomplete', start_date: desk.now, billing_cycle_anchor: desk.now, trial_start: null,
+    cancel_at_period_end: false, canceled_at: null,
     metadata, latest_invoice: '', discounts: redeem(desk, coupon), pending_update: null,
     items: { data: [{ id: newId('si'), price, ...periodFrom(desk.now, price) }] },
   })
@@ -79,7 +83,8 @@ export function startTrial(desk: Desk, subscription: Subscription, end: number):
   if (end > desk.now + 730 * 86_400) throw invalid('Invalid timestamp: can be no more than two years in the future.')
   const [item] = subscription.items.data
   Object.assign(item, { current_period_start: desk.now, current_period_end: end })
-  Object.assign(subscription, { status: 'trialing', trial_start: subscription.trial_start ?? desk.now })
+  const trial_start = subscription.trial_start ?? desk.now
+  Object.assign(subscription, { status: 'trialing', trial_start, billing_cycle_anchor: end })
   bill(desk, subscription, 'subscription_update', [['Inicio del servicio', 0]])
 }
 
@@ -115,7 +120,10 @@ export function changePrice(desk: Desk, subscription: Subscription, change: Chan
   else if (change.isProrated) lines.push(['Tiempo restante', share(price), false])
 
   const changed = { ...item, price, ...(startsAnew && periodFrom(desk.now, price)) }
-  subscription.pending_update = { expires_at: desk.now + 23 * 3600, subscription_items: [changed] }
+  subscription.pending_update = {
+    expires_at: desk.now + 23 * 3600, subscription_items: [changed],
+    billing_cycle_anchor: startsAnew ? desk.now : subscription.billing_cycle_anchor,
+  }
   collect(desk, subscription, bill(desk, subscription, 'subscription_update', lines), change.isAway)
 }
 
@@ -132,7 +140,7 @@ export function endPeriod(desk: Desk, subscription: Subscription): void {
   expectLive(subscription)
   if (subscription.cancel_at_period_end) return void cancel(desk, subscription)
   const [item] = subscription.items.data
-  Object.assign(item, periodFrom(item.current_period_end, item.price))
+  Object.assign(item, periodFrom(item.current_period_end, item.price, subscription.billing_cycle_anchor))
   subscription.status = 'active'
   const invoice = bill(desk, subscription, 'subscription_cycle', [lineOf(desk, item.price)])
   if (!collect(desk, subscription, invoice)) subscription.status = 'past_due'
