@@ -232,6 +232,14 @@ it('A client buys a product with a code, once his bank has his word', async () =
   expect(charges()).toEqual([])
   await press(page, 'Suscribirse')
   await press(page, 'Confirmar la tarjeta')
+  await page.getByRole('button', { name: 'Confirmar el pago' }).waitFor()
+  // The service may call the invoice paid only a moment after the bank's yes.
+  const payments = { data: [{ is_default: true, payment: { payment_intent: { status: 'succeeded' } } }] }
+  stripe.trouble(({ name }) => {
+    if (!name.startsWith('GET /v1/invoices/')) return undefined
+    stripe.trouble()
+    return { when: 'before', how: { status: 200, body: JSON.stringify({ status: 'open', payments }) } }
+  })
   await press(page, 'Confirmar el pago')
   // The page ends while it says so, and the next one must not ask for the money again.
   await page.waitForFunction(() => {

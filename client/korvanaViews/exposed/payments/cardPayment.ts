@@ -99,9 +99,14 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
 async function collect(service: Stripe, charge: () => ReturnType<Charge>): Promise<Outcome> {
   let answer = await charge()
   if (typeof answer === 'object') {
-    // What the bank has said, only the server can tell for certain.
+    // What the bank has said, only the server can tell for certain, and it may take some seconds to hear of it.
     await service.confirmCardPayment(answer.confirm).catch(console.warn)
+    const patience = Date.now() + 8000
     answer = await charge()
+    while (answer === 'pending' && Date.now() < patience) {
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+      answer = await charge()
+    }
   }
   return answer === 'active' || answer === 'paid' ? 'paid' : 'pending'
 }
