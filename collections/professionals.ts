@@ -36,6 +36,8 @@ export interface Professional extends Document {
   paymentsData?: {
     /** The connected account at the payment service. */
     stripe_user_id?: string
+    /** The service has restricted it. It stays connected, as clients have to be able to cancel. */
+    cannotCharge?: boolean
     /** The account that is connected, is being set up, or was connected last. */
     knownAccount?: string
     products?: SubscriptionPlan[]

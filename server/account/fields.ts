@@ -22,6 +22,7 @@ const brand = [
   'personalData.adsPixel',
   'personalData.fbPixel',
   'paymentsData.stripe_user_id',
+  'paymentsData.cannotCharge',
   'landingInfo',
 ] as const satisfies TrainerFields
 
@@ -60,6 +61,7 @@ const brandAndName = [
   'personalData.colorText',
   'personalData.linkToStores',
   'paymentsData.stripe_user_id',
+  'paymentsData.cannotCharge',
 ] as const satisfies TrainerFields
 
 /** The members of a team, of its owner. Their devices keep it after they have signed out. */

@@ -45,8 +45,9 @@ const isAsShown = (coupon: Coupon, shown: z.output<typeof couponTerms>) =>
 const paying = { ...waiting, anew: true }
 
 async function sellerWith(context: Context, account: string): Promise<Seller> {
-  const owner = await context.db.professionals.findOne({ 'paymentsData.stripe_user_id': account }, [])
-  if (!owner) throw new Refusal(takesNoCards)
+  const selector = { 'paymentsData.stripe_user_id': account }
+  const owner = await context.db.professionals.findOne(selector, ['paymentsData.cannotCharge'])
+  if (!owner || owner.paymentsData?.cannotCharge) throw new Refusal(takesNoCards)
   return sellerOf(context, owner._id)
 }
 

@@ -62,21 +62,28 @@ export const connectingMethods = {
   { ...waiting, anew: true }),
 }
 
-/** An account that has become able to charge is connected; one that has shut the platform out no longer is. */
+/**
+ * An account that has become able to charge is connected; one that has shut the platform out no longer is. One that the
+ * service has restricted sells nothing meanwhile.
+ */
 export async function followAccount(context: TransactionContext, { account, ofAccount }: News): Promise<void> {
   const seller = { settings: context.settings, account }
   const owner = await context.db.professionals.findOne({ 'paymentsData.knownAccount': account }, ['paymentsData'])
   if (!owner) return
-  const isConnected = !!owner.paymentsData?.stripe_user_id
-  const hasChanged = ofAccount === 'deauthorized'
-    ? isConnected && !(await accounts.isReachable(seller))
-    : !isConnected && (await accounts.isReachable(seller)) && (await accounts.takesCards(seller))
-  if (hasChanged) await step(context, (whole) => setConnected(whole, owner._id, account, !isConnected))
+  const wasConnected = !!owner.paymentsData?.stripe_user_id
+  const isReachable = await accounts.isReachable(seller)
+  const canCharge = isReachable && (await accounts.takesCards(seller))
+  const isConnected = ofAccount === 'deauthorized' ? wasConnected && isReachable : wasConnected || canCharge
+  await step(context, (whole) => setConnected(whole, owner._id, account, isConnected, isConnected && !canCharge))
 }
 
-const setConnected = ({ db }: TransactionContext, teamId: string, account: string, isConnected: boolean) =>
+const setConnected = (
+  { db }: TransactionContext, teamId: string, account: string, isConnected: boolean, cannotCharge = false,
+) =>
   db.professionals.update(teamId, ({ paymentsData }) => {
-    if (paymentsData?.knownAccount === account) paymentsData.stripe_user_id = isConnected ? account : undefined
+    if (paymentsData?.knownAccount !== account) return
+    paymentsData.stripe_user_id = isConnected ? account : undefined
+    paymentsData.cannotCharge = cannotCharge || undefined
   })
 
 /** Makes it the team's account. Plans and subscriptions of a former one mean nothing on it. */

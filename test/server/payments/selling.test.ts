@@ -70,6 +70,21 @@ describe('A payment account', () => {
     expect(JSON.stringify(logged.mock.calls)).not.toContain(stripe.environment.STRIPE_SECRET_KEY)
   })
 
+  it('that the service has restricted sells nothing meanwhile, and stays connected', async () => {
+    const { owner, account, desk } = await newShop()
+    const { books, tell } = desk()
+    const become = async (chargesEnabled: boolean) => {
+      books.chargesEnabled = chargesEnabled
+      tell('account.updated', {})
+      await hear()
+    }
+    await become(false)
+    await expect(owner.call('createPaymentIntent', account)).rejects.toMatchObject(refused('no acepta pagos'))
+    expect(await dataOf(owner)).toMatchObject({ stripe_user_id: account, cannotCharge: true })
+    await become(true)
+    await owner.call('createPaymentIntent', account)
+  })
+
   it('cannot be had where payments are not set up', async () => {
     const owner = await ownerAt({})
     await expect(owner.call('startAccountConnection', 'estado', page))

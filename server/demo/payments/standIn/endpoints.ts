@@ -82,7 +82,10 @@ export const endpoints: Record<string, Endpoint> = {
 
   'POST /v1/setup_intents': endpoint(
     { usage: z.literal('off_session'), allowed_payment_method_types: z.tuple([z.literal('card')]), metadata },
-    (desk, given) => catalogue.addSetup(desk, given.metadata),
+    (desk, given) => {
+      if (!desk.books.chargesEnabled) throw invalid('Your account cannot currently make charges.')
+      return catalogue.addSetup(desk, given.metadata)
+    },
   ),
   'GET /v1/setup_intents/:id': reading('setup_intent'),
   'GET /v1/customers/:id': reading('customer'),

@@ -5,5 +5,6 @@ import { settings } from '@/client/platform/settings'
 /** Why nothing of this trainer's can be paid by card, if so. */
 export function cardObstacle(trainer: Pick<TrainerRow, 'paymentsData'> | undefined): string | undefined {
   if (!settings.STRIPE_KEY) return notSetUp
-  return trainer && !trainer.paymentsData?.stripe_user_id ? takesNoCards : undefined
+  const { stripe_user_id, cannotCharge } = trainer?.paymentsData ?? {}
+  return trainer && (!stripe_user_id || cannotCharge) ? takesNoCards : undefined
 }

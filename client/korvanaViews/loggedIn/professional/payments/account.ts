@@ -8,3 +8,6 @@ import { settings } from '@/client/platform/settings'
 export const isSetUp = !!settings.STRIPE_KEY
 
 export const account = computed(() => ownTrainer.value?.paymentsData?.stripe_user_id || undefined)
+
+/** The service has restricted it, until the trainer has given it what it asks for. */
+export const cannotCharge = computed(() => !!ownTrainer.value?.paymentsData?.cannotCharge)
