@@ -6,8 +6,10 @@ import { present } from '@/both/platform/selector'
 import { now } from '@/collections/types'
 import { text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
+import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
 import type { TransactionContext } from '@/server/platform/transaction'
+import { restrictedLetter } from './letters'
 import { sellerOf } from './sellers'
 import * as accounts from './service/accounts'
 import type { News } from './service/events'
@@ -68,23 +70,37 @@ export const connectingMethods = {
  */
 export async function followAccount(context: TransactionContext, { account, ofAccount }: News): Promise<void> {
   const seller = { settings: context.settings, account }
-  const owner = await context.db.professionals.findOne({ 'paymentsData.knownAccount': account }, ['paymentsData'])
+  const owner = await context.db.professionals.findOne(
+    { 'paymentsData.knownAccount': account },
+    ['paymentsData', 'personalData.email'],
+  )
   if (!owner) return
   const wasConnected = !!owner.paymentsData?.stripe_user_id
   const isReachable = await accounts.isReachable(seller)
   const canCharge = isReachable && (await accounts.takesCards(seller))
   const isConnected = ofAccount === 'deauthorized' ? wasConnected && isReachable : wasConnected || canCharge
-  await step(context, (whole) => setConnected(whole, owner._id, account, isConnected, isConnected && !canCharge))
+  await step(context, async (whole) => {
+    const isNews = await setConnected(whole, owner._id, account, isConnected, isConnected && !canCharge)
+    if (isNews) whole.afterAnswer(async () => {
+      const letter = restrictedLetter(await brandOfTeam(whole, owner._id), `${whole.settings.ROOT_URL}/pagos`)
+      await whole.mail.send({ to: owner.personalData.email, ...letter })
+    })
+  })
 }
 
-const setConnected = (
+/** Tells whether it cannot charge since now. */
+async function setConnected(
   { db }: TransactionContext, teamId: string, account: string, isConnected: boolean, cannotCharge = false,
-) =>
-  db.professionals.update(teamId, ({ paymentsData }) => {
+): Promise<boolean> {
+  let isNews = false
+  await db.professionals.update(teamId, ({ paymentsData }) => {
     if (paymentsData?.knownAccount !== account) return
+    isNews = cannotCharge && !paymentsData.cannotCharge
     paymentsData.stripe_user_id = isConnected ? account : undefined
     paymentsData.cannotCharge = cannotCharge || undefined
   })
+  return isNews
+}
 
 /** Makes it the team's account. Plans and subscriptions of a former one mean nothing on it. */
 async function adopt({ db, lock }: TransactionContext, teamId: string, account: string): Promise<void> {

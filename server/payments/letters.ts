@@ -90,6 +90,15 @@ export const unpaidLetter = (brand: Brand, plan: ClientSubscription, link: strin
     button: { label: debtor ? 'Ver su plan' : 'Pagar la cuota', link },
   })
 
+/** To an owner whose account the payment service has restricted. */
+export const restrictedLetter = (brand: Brand, link: string): Letter =>
+  letter(brand, {
+    subject: 'Tu cuenta de pagos no puede cobrar',
+    greeting: '¡Hola!',
+    paragraphs: ['Al servicio de pagos le faltan datos tuyos. Hasta que los tenga, nadie puede comprarte con tarjeta.'],
+    button: { label: 'Ver qué falta', link },
+  })
+
 /**
  * To an owner whose account has shut the platform out while somebody was paying. At an address that nobody has
  * confirmed it names neither buyer nor goods: the sum is enough to find the payment.

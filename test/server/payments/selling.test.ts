@@ -1,4 +1,4 @@
-import { describe, expect, it, onTestFinished } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { addCustomer } from '@/server/demo/payments/standIn/catalogue'
 import { addInvoice } from '@/server/demo/payments/standIn/invoices'
 import { testMember, testServer, unique } from '../support'
@@ -7,7 +7,7 @@ import { payingTeam, quiet } from './shop'
 import { testStripe } from './stripe'
 
 const stripe = await testStripe()
-const { db, newOwner, newShop, newClient, absentClient, hear, planOf } = await payingTeam(stripe)
+const { server, db, newOwner, newShop, newClient, absentClient, hear, planOf } = await payingTeam(stripe)
 
 const dataOf = async ({ id }: Member) => (await db.professionals.get(id))!.paymentsData!
 
@@ -71,6 +71,8 @@ describe('A payment account', () => {
   })
 
   it('that the service has restricted sells nothing meanwhile, and stays connected', async () => {
+    const sent = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
+    onTestFinished(() => sent.mockRestore())
     const { owner, account, desk } = await newShop()
     const { books, tell } = desk()
     const become = async (chargesEnabled: boolean) => {
@@ -78,7 +80,9 @@ describe('A payment account', () => {
       tell('account.updated', {})
       await hear()
     }
-    await become(false)
+    await Promise.all([become(false), become(false)])
+    await expect.poll(() => sent.mock.calls)
+      .toMatchObject([[{ to: owner.email, subject: 'Tu cuenta de pagos no puede cobrar' }]])
     await expect(owner.call('createPaymentIntent', account)).rejects.toMatchObject(refused('no acepta pagos'))
     expect(await dataOf(owner)).toMatchObject({ stripe_user_id: account, cannotCharge: true })
     await become(true)
