@@ -14,14 +14,19 @@ import { waiting } from './steps'
 const list = <T>(read: (seller: Seller) => Promise<T[]>) => method('owner', [], async (context) =>
   ({ data: await read(await sellerOf(context, context.caller.teamId)) }), waiting)
 
+/** A part of a long list: from the newest on, or from what comes after `last`. */
+const part = <T>(read: (seller: Seller, last?: string) => Promise<T[]>) =>
+  method('owner', [optional(id)], async (context, last) =>
+    ({ data: await read(await sellerOf(context, context.caller.teamId), last) }), waiting)
+
 export const figureMethods = {
   stripeRetrieveBalance: method('owner', [], async (context) =>
     balanceOf(await sellerOf(context, context.caller.teamId)), waiting),
 
-  stripeBalanceTransactionsList: list(transactionsOf),
-  stripePaymentIntentsList: list(paymentsOf),
+  stripeBalanceTransactionsList: part(transactionsOf),
+  stripePaymentIntentsList: part(paymentsOf),
   stripeCouponList: list(couponsOf),
-  stripePayoutsList: list(payoutsOf),
+  stripePayoutsList: part(payoutsOf),
   /** The service cannot be asked for these alone. */
   stripePayoutsListInTransit: list(async (seller) =>
     (await payoutsOf(seller)).filter(({ status }) => status === 'in_transit')),

@@ -1,9 +1,10 @@
+import { partOfList } from '@/both/payments/books'
 import type { Balance, BalanceTransaction, Invoice, Payment, Payout } from '@/collections/payments'
 import { ask, idOf, type Seller } from './client'
 
 /** What has happened on an account, the newest first, with the fields that the screens read. */
 
-const limit = 100
+const partAfter = (last?: string) => ({ limit: partOfList, ...(last && { starting_after: last }) })
 const invoicesOnPage = 15
 
 /** The service words these itself, in English. */
@@ -31,19 +32,19 @@ export async function balanceOf(seller: Seller): Promise<Balance> {
   return { available: euros(available), pending: euros(pending) }
 }
 
-export async function transactionsOf(seller: Seller): Promise<BalanceTransaction[]> {
-  const { data } = await ask(seller, (stripe, options) => stripe.balanceTransactions.list({ limit }, options))
+export async function transactionsOf(seller: Seller, last?: string): Promise<BalanceTransaction[]> {
+  const { data } = await ask(seller, (stripe, options) => stripe.balanceTransactions.list(partAfter(last), options))
   return data.map(({ id, created, type, net, amount, fee, description, reporting_category }) =>
     ({ id, created, type, net, amount, fee, description: movements[reporting_category] ?? described(description) }))
 }
 
-export async function payoutsOf(seller: Seller): Promise<Payout[]> {
-  const { data } = await ask(seller, (stripe, options) => stripe.payouts.list({ limit }, options))
+export async function payoutsOf(seller: Seller, last?: string): Promise<Payout[]> {
+  const { data } = await ask(seller, (stripe, options) => stripe.payouts.list(partAfter(last), options))
   return data.map(({ id, amount, status, created, arrival_date }) => ({ id, amount, status, created, arrival_date }))
 }
 
-export async function paymentsOf(seller: Seller): Promise<Payment[]> {
-  const { data } = await ask(seller, (stripe, options) => stripe.paymentIntents.list({ limit }, options))
+export async function paymentsOf(seller: Seller, last?: string): Promise<Payment[]> {
+  const { data } = await ask(seller, (stripe, options) => stripe.paymentIntents.list(partAfter(last), options))
   return data.map(({ id, amount, status, description, customer, created }) =>
     ({ id, amount, status, description: described(description), customer: idOf(customer), created }))
 }

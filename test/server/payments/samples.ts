@@ -1,3 +1,4 @@
+import type { AnyRecord } from '@/server/demo/payments/standIn/books'
 import {
   addCard, addCoupon, addCustomer, addPrice, addProduct, addSetup, confirmSetup,
 } from '@/server/demo/payments/standIn/catalogue'
@@ -44,6 +45,15 @@ const shop = fixture(async (team) => {
 })
 const connected = { by: 'owner', given: ({ team }: Own) => shop(team) } as const
 
+/** For a list that goes on after something on the account. */
+const after = (kind: 'balance_transaction' | 'payment_intent' | 'payout') => ({
+  by: 'owner',
+  async args({ team }: Own): Promise<[string]> {
+    const { desk } = await shop(team)
+    return [desk.add({ ...desk.head(kind, 'listed') } as AnyRecord).id]
+  },
+}) as const
+
 const subscription = fixture(async ({ db, team, client }) => {
   const { desk, cheap } = await shop(team)
   const { id: customer } = addCustomer(desk, {})
@@ -85,9 +95,9 @@ export const methods: MethodSamples = {
   },
   stripeCreateLoginLink: connected,
   stripeRetrieveBalance: connected,
-  stripeBalanceTransactionsList: connected,
-  stripePaymentIntentsList: connected,
-  stripePayoutsList: connected,
+  stripeBalanceTransactionsList: after('balance_transaction'),
+  stripePaymentIntentsList: after('payment_intent'),
+  stripePayoutsList: after('payout'),
   stripePayoutsListInTransit: connected,
   stripeCouponList: connected,
   stripeInvoicesList: {

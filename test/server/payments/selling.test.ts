@@ -1,6 +1,6 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { addCustomer } from '@/server/demo/payments/standIn/catalogue'
-import { addInvoice } from '@/server/demo/payments/standIn/invoices'
+import { addInvoice, finalise } from '@/server/demo/payments/standIn/invoices'
 import { testMember, testServer, unique } from '../support'
 import { type Member, refused } from '../team'
 import { payingTeam, quiet } from './shop'
@@ -189,6 +189,15 @@ it('Invoices are paged both ways, and "more" always means older ones', async () 
   expect([newest.has_more, oldest.has_more, oldest.data.map(({ total }) => total)])
     .toEqual([true, false, [5, 4, 3, 2, 1]])
   expect(await owner.call('stripeInvoicesList', true, oldest.data[0]!.id)).toEqual(newest)
+})
+
+it('Payments older than the newest hundred can be read too', async () => {
+  const seller = await newShop()
+  const desk = seller.desk()
+  const { id: customer } = addCustomer(desk, {})
+  for (let cents = 101; cents > 0; cents--) finalise(desk, addInvoice(desk, customer, { total: 1000 + cents }))
+  const { data } = await seller.owner.call('stripePaymentIntentsList')
+  expect((await seller.owner.call('stripePaymentIntentsList', data.at(-1)!.id)).data).toMatchObject([{ amount: 1101 }])
 })
 
 it('Money that goes back to a client is told in words', async () => {

@@ -1,4 +1,5 @@
-import { onScopeDispose, shallowReactive, watch } from 'vue'
+import { computed, onScopeDispose, type Ref, ref, shallowReactive, watch } from 'vue'
+import { partOfList } from '@/both/payments/books'
 import { CallError } from '@/client/platform/connection/serverConnection'
 import { reasonOf } from '@/client/platform/reason'
 import { account, isSetUp } from './account'
@@ -47,4 +48,17 @@ export function useReading<Answer>(ask: () => Promise<Answer>, take: (answer: An
   const errand = useErrand(ask, take)
   whenConnected(errand.run)
   return errand
+}
+
+/** A list that comes in parts: `older` adds the next one, and is there while there may be more. */
+export function useParts<Row extends { id: string }>(
+  ask: (last?: string) => Promise<{ data: Row[] }>, rows: Ref<Row[] | undefined>,
+) {
+  const hasMore = ref(false)
+  const errand = useErrand(async (last?: string) => ({ last, ...(await ask(last)) }), ({ last, data }) => {
+    rows.value = last ? [...rows.value ?? [], ...data] : data
+    hasMore.value = data.length === partOfList
+  })
+  whenConnected(() => errand.run())
+  return { errand, older: computed(() => (hasMore.value ? () => errand.run(rows.value?.at(-1)?.id) : undefined)) }
 }
