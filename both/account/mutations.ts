@@ -32,7 +32,7 @@ export const mutations = {
     const others = trainer.customMetrics?.filter(({ id }) => id !== metric.id) ?? []
     if (!metric.name.trim()) throw new Refusal('Escribe el nombre de la métrica.')
     // A client has the body weight besides.
-    if (others.length >= mostMetrics - 1) throw new Refusal('No caben más métricas.')
+    if (others.length >= mostMetrics - 1) throw new Refusal('Ya no caben más métricas. Elimina una antes.')
     trainer.customMetrics = [...others, metric]
   }),
   deleteCustomMetricForProfessional: changeOwnRecord((trainer, metricId: string) => {

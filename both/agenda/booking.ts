@@ -42,7 +42,7 @@ export function bookingProblem(
   horizon: Horizon,
   at: Instant,
 ): string | undefined {
-  if (client.subscriptionData.archived) return 'Tu suscripción ha caducado, actívala de nuevo para reservar.'
+  if (client.subscriptionData.archived) return 'Tu suscripción ha caducado. Actívala de nuevo para reservar.'
   if (!matcher(meantFor(client))(session)) return 'Esta sesión no está disponible para ti.'
   if (session.date < at) return 'Esta sesión ya ha empezado.'
   if (!matcher(withinHorizon(horizon, at))(session)) return 'Todavía no puedes reservar esta sesión.'

@@ -26,7 +26,7 @@ export const isProduct = ({ frecuency }: Pick<PricingColumn['plan'], 'frecuency'
 export const firstLanding = (business = ''): LandingInfo => ({
   h1: business,
   h2: 'Entrenamiento personal a tu medida',
-  h3: 'Tu plan, tu progreso y tu entrenador, siempre en el móvil.',
+  h3: 'Tu plan, tu progreso y un chat directo, siempre en el móvil.',
   youtubeURL: '',
   pricing: '',
   transformations: each(photoSlots, () => ''),

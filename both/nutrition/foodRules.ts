@@ -15,7 +15,8 @@ export const hasTwoDecimals = (value: string): boolean => /^-?\d+(\.\d{1,2})?$/.
 export const isAmount = (value: number | string | undefined, most: number): boolean =>
   hasTwoDecimals(String(value)) && isUpTo(most, value)
 
-export const amountRule = (most: number) => `un número entre 0 y ${most}, con dos decimales como mucho`
+export const amountRule = (most: number) =>
+  `un número entre 0 y ${most.toLocaleString('es')}, con dos decimales como mucho`
 
 const spoken = [
   ['energy', 'La energía tiene'],

@@ -8,7 +8,7 @@ export const centsOf = (euros: number | string): number => Math.round(Number(eur
 
 /** Euros with a point: not negative, and no more than a card can be charged. */
 export const isPrice = (typed: string) => /^(\d{1,6}(\.\d{1,2})?|\.\d{1,2})$/.test(typed)
-export const priceRule = 'El precio debe estar entre 0 y 999999 €, con dos decimales como mucho.'
+export const priceRule = 'El precio debe estar entre 0 y 999.999 €, con dos decimales como mucho.'
 
 /** In months. The payment service puts off a charge by two years at most, as the start of a service does. */
 export const longestPeriod = 24

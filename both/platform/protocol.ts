@@ -76,7 +76,7 @@ export const longestMessage = 8 * 1024 * 1024
 export const longestUsual = 256 * 1024
 export const longestOfVisitor = 64 * 1024
 
-export const tooLong = 'Los datos enviados son demasiado grandes.'
+export const tooLong = 'Es demasiado grande para enviarlo. Acórtalo o divídelo.'
 
 /**
  * A device keeps for so many days what nobody has saved: long enough for a holiday, and no diary of somebody who never

@@ -60,8 +60,8 @@ export const confirmationLetter = (brand: Brand, link: string): Letter =>
     greeting: 'Confirma que este email es tuyo',
     paragraphs: [
       'Con este email se ha abierto una cuenta en Korvana, la plataforma con la que trabajan los entrenadores. '
-      + 'Si acabas de apuntarte a entrenar, es la tuya.',
-      'Confírmalo para recibir también sus correos y poder recuperar tu contraseña si algún día la olvidas.',
+      + 'Si acabas de registrarte o de apuntarte a entrenar, es la tuya.',
+      'Confírmalo para recibir los avisos de tu cuenta y poder recuperar tu contraseña si algún día la olvidas.',
     ],
     button: { label: 'Confirmar mi email', link },
     note: '¿No has sido tú? Abre el mismo enlace y elige «No he sido yo»: la cuenta perderá tu email.',

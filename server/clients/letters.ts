@@ -68,7 +68,7 @@ export function leadLetter(brand: Brand, leads: Omit<Lead, '_id'>[], link: strin
 /** To a client whose trainer has redeemed a session of his voucher. */
 export const receiptLetter = (brand: Brand, name: string, paragraphs: string[], link: string): Letter =>
   letter(brand, {
-    subject: 'Has canjeado una sesión de tu bono',
+    subject: 'Se ha canjeado una sesión de tu bono',
     greeting: `¡Hola, ${proper(name)}!`,
     paragraphs,
     button: { label: 'Ver mis bonos', link },

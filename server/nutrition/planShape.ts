@@ -61,10 +61,10 @@ const nutrients = ['energy', 'fat', 'carbs', 'protein', 'fiber'] as const
 
 function weighed({ valuesQuantity: { quantity }, ...food }: z.output<typeof entry>): MealFood {
   if (!isUpTo(mostGrams, quantity)) {
-    throw new Refusal(`La cantidad de "${food.name}" tiene que estar entre 0 y ${mostGrams} g.`)
+    throw new Refusal(`La cantidad de «${food.name}» tiene que estar entre 0 y ${mostGrams.toLocaleString('es')} g.`)
   }
   const isPossible = nutrients.every((nutrient) => isUpTo(mostPer100g[nutrient], food[nutrient]))
     && (food.options ?? []).every(({ optionValue }) => isUpTo(mostGrams, optionValue))
-  if (!isPossible) throw new Refusal(`Los valores de "${food.name}" no son posibles. Quítalo del plan o corrígelo.`)
+  if (!isPossible) throw new Refusal(`Los valores de «${food.name}» no son posibles. Quítalo del plan o corrígelo.`)
   return quantity === 100 ? portionOf(food) : { ...food, valuesQuantity: valuesFor(food, quantity) }
 }

@@ -39,7 +39,7 @@ export const planMethods = {
       const months = Number(form.frecuency)
       expectWording(form)
       if (form.price < 1 || !isPrice(String(form.price))) {
-        throw new Refusal('El precio debe estar entre 1 y 999999 €, con dos decimales como mucho.')
+        throw new Refusal('El precio debe estar entre 1 y 999.999 €, con dos decimales como mucho.')
       }
       if (!Number.isInteger(months) || months < 1 || months > longestPeriod) {
         throw new Refusal(`La periodicidad debe ser de 1 a ${longestPeriod} meses.`)

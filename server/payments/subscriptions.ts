@@ -38,7 +38,7 @@ const notHis = () => new Refusal('El plan ha cambiado mientras tanto. Revísalo 
 /** He would pay for what he can no longer use. */
 const archivedNow = ({ caller }: MemberContext) => new Refusal(
   caller.kind === 'client'
-    ? 'Tu entrenador ha puesto fin a tu suscripción. Habla con él para activarla de nuevo.'
+    ? 'Tu entrenador ha puesto fin a tu suscripción. Escríbele por el chat para activarla de nuevo.'
     : 'Este cliente está archivado. Reactívalo antes de renovar su plan.',
 )
 
@@ -78,7 +78,9 @@ const thisMinute = (): Instant => `${now().slice(0, 16)}:00.000Z`
 
 /** Time that was never paid for must be neither prolonged nor credited. */
 function expectPaid({ status, isAwaitingCharge }: Subscription): void {
-  if (status !== 'active' && status !== 'trialing') throw new Refusal('Este plan tiene un pago pendiente.')
+  if (status !== 'active' && status !== 'trialing') {
+    throw new Refusal('Este plan tiene un pago pendiente. Vuelve a intentarlo cuando se haya cobrado.')
+  }
   if (isAwaitingCharge) throw new Refusal('Este plan se está renovando ahora mismo. Vuelve a intentarlo en una hora.')
 }
 

@@ -126,7 +126,7 @@ async function paysAndBecomesHisClient(nora: Page, hugo: Page) {
 }
 
 async function entersHisApp(nora: Page) {
-  await follow(nora, 'Entrar desde el navegador')
+  await follow(nora, 'Entrar en mi cuenta')
   await expect.poll(() => nora.getByLabel('Nombre de usuario o email').inputValue()).toBe('nora@example.com')
   expect(nora.url()).not.toContain('nora')
   await wearsHisColour(nora)

@@ -108,6 +108,8 @@ function understood(error: Stripe.errors.StripeError): Refusal {
   // Somebody else was quicker to use it, or it was deleted a moment ago.
   if (code === 'coupon_expired') return new Rejection(invalidCoupon, code, 'invalidCoupon')
   const isFinal = [400, 404].includes(statusCode) && !['StripeIdempotencyError', 'StripeRateLimitError'].includes(type)
-  if (isFinal) return new Rejection('El servicio de pagos no ha aceptado la operación.', code)
+  if (isFinal) {
+    return new Rejection('El servicio de pagos no lo ha aceptado. Recarga la página y vuelve a intentarlo.', code)
+  }
   return new Silence(statusCode === 403)
 }

@@ -33,7 +33,9 @@ export interface Declarations {
   publications: Record<string, Publication>
 }
 
-const invalid: Refused = { refused: 'Los datos enviados no son válidos.' }
+const invalid: Refused = {
+  refused: 'No podemos aceptarlo así. Revisa si algo es demasiado largo, o recarga la página.',
+}
 const tooMany: Refused = {
   refused: 'Demasiadas peticiones a la vez. Vuelve a intentarlo en un momento.',
   isPassing: true,
@@ -201,7 +203,7 @@ export class PageConnection {
     const at = now()
     const usage = this.usage()
     const run = (whole: TransactionContext) => {
-      if (!method) throw new Refusal('Esta operación ya no existe. Recarga la página y vuelve a intentarlo.')
+      if (!method) throw new Refusal('La app se ha actualizado. Recarga la página y vuelve a intentarlo.')
       if (!admits(method.who, caller)) throw notAllowed()
       if (typeof method.unordered === 'string') whole.unit.ask(method.unordered)
       const context = Object.assign(whole, { caller, connection: this, ...marksOf(seed ?? newId(), at) })

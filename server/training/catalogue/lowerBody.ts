@@ -47,7 +47,7 @@ export const lowerBody: Entry[] = [
   ['Curl nórdico', ['pierna', 'peso corporal'],
     'De rodillas y con los tobillos sujetos, déjate caer hacia delante frenando. Ayúdate con las manos para volver.'],
   ['Aductores en máquina', ['pierna', 'máquina'],
-    'Junta las piernas sin tirones y ábrelas solo hasta donde estés cómodo.'],
+    'Junta las piernas sin tirones y ábrelas solo hasta donde no te moleste.'],
   ['Elevación de talones sentado', ['pierna', 'máquina'],
     'Con el peso sobre las rodillas, sube los talones al máximo y haz una pausa abajo.'],
 

@@ -51,7 +51,7 @@ it('A client loses a last place, books another session, cancels, books again, lo
   await page.waitForURL('**/reserva-sesiones')
 
   await button('Pilates').click()
-  await page.getByText('Tu resultado, cuando empiece la sesión').waitFor()
+  await page.getByText('Podrás anotar tu resultado cuando empiece la sesión').waitFor()
   expect(await button('Guardar').count()).toBe(0)
   const [place] = await places()
   const date = today.toISOString()

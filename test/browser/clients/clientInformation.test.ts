@@ -114,7 +114,7 @@ describe('The profile editor', () => {
 
   it('keeps what was typed when the server refuses it, and never takes it to another client', async () => {
     const [id, other] = await Promise.all([newClient('Eva', { tags: ['Suya'] }), newClient('Sol')])
-    const page = await openFile(mate, id, /no son válidos/)
+    const page = await openFile(mate, id, /No podemos aceptarlo/)
     await press(page, 'Editar')
     await page.getByLabel('Notas').fill('Entrena de noche')
     const tooMany = Array.from({ length: 201 }, (_, index) => String(index))
@@ -124,7 +124,7 @@ describe('The profile editor', () => {
     await expect.poll(() => page.getByLabel('Apellido').inputValue()).toBe('PAZ')
     expect(await page.locator('#editClientProfileModal .badge').allInnerTexts()).toEqual([...tooMany, 'Nueva'])
     await press(page, 'Actualizar perfil')
-    await sees(page, 'Los datos enviados no son válidos')
+    await sees(page, 'No podemos aceptarlo así')
     expect(await page.getByLabel('Notas').inputValue()).toBe('Entrena de noche')
 
     await owner.call('deassignPt', mate.id, id)

@@ -255,7 +255,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await press(page, 'Borrar para este cliente')
   await press(page, 'Si, eliminar')
   await page.getByText('Peso corporal objetivo: 65 kg').waitFor()
-  await press(page, 'Eliminar la revisión del 01/03/2021')
+  await press(page, 'Eliminar las medidas del 01/03/2021')
   await press(page, 'Si, eliminar')
   await page.locator('canvas').waitFor({ state: 'detached' })
 
@@ -282,7 +282,7 @@ it('Trainer and client both scroll on to the oldest of many checks', async () =>
   const client = await newClient('Eva', [collaborator], { evolution: { metrics: [weight], checks } })
 
   for (const page of [await open(client, '/metricas'), await open(collaborator, `/clientes/${client.id}/evolucion`)]) {
-    const bins = page.locator('[aria-label^="Eliminar la revisión"]')
+    const bins = page.locator('[aria-label^="Eliminar las medidas"]')
     const scrolled = () => bins.last().scrollIntoViewIfNeeded().then(() => bins.count())
     await expect.poll(scrolled).toBe(100)
   }

@@ -48,14 +48,14 @@ test('what a client enters offline and deletes again stays deleted, in her other
   await photograph(page, 'Side')
   await press(page, 'Volver')
   await weigh(page, '86')
-  await remove(page, /Eliminar la revisión/)
+  await remove(page, /Eliminar las medidas/)
   await weigh(page, '68')
 
   await line.mend()
   await expect.poll(() => page.getByText('por enviar').count()).toBe(0)
   await other.getByRole('img', { name: 'Foto de perfil' }).waitFor()
   expect(await other.getByRole('button', { name: /Eliminar las fotos/ }).count()).toBe(1)
-  expect(await page.getByRole('button', { name: /Eliminar la revisión/ }).count()).toBe(1)
+  expect(await page.getByRole('button', { name: /Eliminar las medidas/ }).count()).toBe(1)
   expect((await db.clients.get(client.id))!.evolution).toMatchObject({
     metrics: [{ current: '68' }],
     checks: [{ metrics: { [bodyWeightId]: '68' } }],

@@ -23,7 +23,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   const anchors = () => visitor.locator('.topnavbar .nav-link').allInnerTexts()
   expect(await anchors()).toEqual([])
 
-  const page = await open(owner, '/landing-personalizacion', { width: 1280, expected: /no son válidos/ })
+  const page = await open(owner, '/landing-personalizacion', { width: 1280, expected: /No podemos aceptarlo/ })
   const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
   await press('Personalizar página')
   await page.fill('#h1', '<b>Fuerte</b>')
@@ -70,7 +70,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   // A refused save loses nothing, nor does leaving after it.
   await page.fill('#h3', 'x'.repeat(30_000))
   await press('Guardar')
-  await page.getByText('Los datos enviados no son válidos.').waitFor()
+  await page.getByText('No podemos aceptarlo así. Revisa si algo es demasiado largo, o recarga la página.').waitFor()
   await page.click('#seePage')
   await press('Seguir editando')
   await page.fill('#h3', '')
@@ -288,12 +288,12 @@ test('the columns lead to the checkout of their plan or product', async () => {
 
 test('the picture of a video stays until its player answers', async () => {
   const page = await openPage({ path: '/vidal/landing' })
-  const still = page.getByRole('button', { name: 'Reproducir: Vídeo de presentación' })
+  const still = page.getByRole('button', { name: 'Reproducir: Video de presentación' })
   await still.waitFor()
   await page.clock.install()
 
   // The service is out of reach here.
-  const refusal = page.getByText('El vídeo no responde')
+  const refusal = page.getByText('El video no responde')
   await still.click()
   await page.locator('[aria-busy=true] .spinner-border').waitFor()
   await expect.poll(async () => {

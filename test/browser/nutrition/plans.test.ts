@@ -87,7 +87,7 @@ it('A trainer writes a plan against its targets, orders it, and copies and remov
   await page.getByLabel('Gramos de Plátano').last().fill('-50')
   await press(page, 'Guardar')
   await shows(editor, 'El nombre está vacío')
-  await shows(editor, 'Escribe entre 0 y 10000 gramos')
+  await shows(editor, 'Escribe entre 0 y 10.000 gramos')
   await page.getByLabel('Gramos de Plátano').last().fill('50,0')
   await page.getByLabel('Nombre del plan').fill('Volumen')
   await shows(page.locator('#planEnergy'), '765.75 / 1940 kcal')

@@ -206,7 +206,7 @@ it('Whoever never hears how his payment went is not asked to pay again, and no p
 
   // The page gives up only after several new lines.
   await page.getByText('Parece que algo no ha ido bien en el pago, entra en la app').waitFor({ timeout: 40_000 })
-  await page.getByText('Entrar desde el navegador').waitFor()
+  await page.getByText('Entrar en mi cuenta').waitFor()
   expect([charges(), await reportedPurchases(page)]).toEqual([[4990], 0])
 })
 

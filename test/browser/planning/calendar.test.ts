@@ -163,11 +163,11 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
   await page.locator('#datetimepickercalEvent').fill(dayText(17))
   expect(await flawsOf(page)).toEqual([])
   await press(page, 'Guardar')
-  await page.getByText('La sesión es de 2 participantes').waitFor()
+  await page.getByText('Esta sesión tiene 2 participantes').waitFor()
   await press(page, 'No, cancelar')
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(15) })
   await press(page, 'Guardar')
-  await press(page, 'Si, cambiar fecha')
+  await press(page, 'Sí, cambiar la fecha')
   await told(page, 'Sesión en directo editada con éxito')
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(17), date: at(17, 18, 30), duration: 90 })
 

@@ -21,7 +21,7 @@ async function openOnLine(by: typeof owner, options: Omit<Parameters<typeof open
 
 async function onLine(name: string, path: string) {
   const client = await newClient(name, [owner])
-  const expected = /ERR_|fetch|CLOS|demasiado largo|Ya existe|no son válidos/
+  const expected = /ERR_|fetch|CLOS|demasiado largo|Ya existe|No podemos aceptarlo/
   return { client, ...await openOnLine(client, { path, expected, kept: true }) }
 }
 
@@ -263,7 +263,7 @@ test('the bar of a photo that takes its time does not come back to a workout tha
   await page.getByLabel('Añadir foto').setInputFiles({ name: 'yo', mimeType: 'image/gif', buffer })
   line.slow(20, 400_000)
   await press(page, 'Guardar')
-  await page.getByText('Los datos enviados no son válidos').waitFor()
+  await page.getByText('No podemos aceptarlo así').waitFor()
   await page.getByText('por enviar').waitFor({ state: 'detached' })
   expect(await page.getByRole('progressbar').count()).toBe(0)
 })
@@ -525,13 +525,13 @@ test('a question that needs the line is refused without one, and frees the page 
   await page.getByRole('menuitem', { name: 'Archivar' }).click()
   await line.cut()
   await page.getByText('Reconectando').waitFor()
-  await press(page, 'Si, archivar')
+  await press(page, 'Sí, archivar')
   await page.getByText('Inténtalo otra vez en cuanto vuelva').waitFor()
   await line.mend()
   await page.getByText('Reconectando').waitFor({ state: 'detached' })
   expect(await page.getByText(notSetUp).count()).toBe(0)
   await line.swallow()
-  await press(page, 'Si, archivar')
+  await press(page, 'Sí, archivar')
   await question.waitFor({ state: 'hidden' })
   await page.getByText('te diremos si se ha hecho').waitFor()
   await page.getByRole('tab', { name: /Archivados/ }).click()

@@ -57,7 +57,7 @@ describe('A login', () => {
 
     await expect(here.call('changePassword', 'incorrecta', 'otra clave'))
       .rejects.toMatchObject(refused('actual no es correcta'))
-    await expect(here.call('changePassword', password, 'con_raya')).rejects.toMatchObject(refused('no son válidos'))
+    await expect(here.call('changePassword', password, 'con_raya')).rejects.toMatchObject(refused('aceptarlo así'))
     await here.call('changePassword', password, 'otra clave')
     await expect(elsewhere.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
     expect(elsewhere.cache.collection('accounts').findOne()).toBeUndefined()

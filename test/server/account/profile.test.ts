@@ -32,7 +32,7 @@ async function picture(type: 'logo' | 'profilePhoto', { id }: Member): Promise<s
 
 it('A year of birth of two digits is refused', async () => {
   await expect(laura.call('updateProfessionalProfile', { ...answers, birthdate: '0090-03-21' }, undefined, undefined))
-    .rejects.toMatchObject({ reason: 'Los datos enviados no son válidos.' })
+    .rejects.toMatchObject({ reason: expect.stringContaining('No podemos aceptarlo') })
 })
 
 it('A trainer changes his own profile, and only the pictures chosen last are kept', async () => {

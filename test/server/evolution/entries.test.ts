@@ -43,7 +43,7 @@ it('A check without a value, like a set without a photo, is refused and leaves i
 
 it('A check of a year that no calendar has is refused: its trainers could not remove it', async () => {
   for (const day of ['9999-12-31T23:59:59-10:00', '0000-01-01T00:00:00+10:00']) {
-    await expect(client.call('newBodyStats', client.id, false, stats, day)).rejects.toMatchObject(refused('válidos'))
+    await expect(client.call('newBodyStats', client.id, false, stats, day)).rejects.toMatchObject(refused('aceptarlo'))
   }
 })
 

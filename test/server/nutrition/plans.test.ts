@@ -37,11 +37,11 @@ it.each([
   ['El nombre está vacío', writtenPlan({ name: '' })],
   ['Los objetivos', writtenPlan(aiming(-1))],
   ['Los objetivos', writtenPlan(aiming(15_000))],
-  ['La cantidad de "Avena"', writtenPlan({}, [oats('-50')])],
-  ['La cantidad de "Avena"', writtenPlan({}, [oats('50000')])],
-  ['La cantidad de "Avena"', writtenPlan({}, [oats('un poco')])],
-  ['Los valores de "Avena"', writtenPlan({}, [oats(100, { fat: -7 })])],
-  ['Los valores de "Avena"', writtenPlan({}, [oats(100, { energy: '3700' })])],
+  ['La cantidad de «Avena»', writtenPlan({}, [oats('-50')])],
+  ['La cantidad de «Avena»', writtenPlan({}, [oats('50000')])],
+  ['La cantidad de «Avena»', writtenPlan({}, [oats('un poco')])],
+  ['Los valores de «Avena»', writtenPlan({}, [oats(100, { fat: -7 })])],
+  ['Los valores de «Avena»', writtenPlan({}, [oats(100, { energy: '3700' })])],
 ])('Nobody is given an impossible plan: %s (%#)', async (reason, plan) => {
   const clientId = await absentClient('Eva')
   await expect(owner.call('addNutritionPlanToClient', plan, clientId)).rejects.toMatchObject(refused(reason))

@@ -262,7 +262,7 @@ describe('An order that was left open', () => {
       if (name.endsWith('/attach')) books.records = books.records.filter(({ object }) => object !== 'customer')
       return undefined
     })
-    await expect(buy()).rejects.toMatchObject(refused('no ha aceptado'))
+    await expect(buy()).rejects.toMatchObject(refused('no lo ha aceptado'))
   })
 
   it.each([{ archived: true }, { status: 'canceled' }])('takes a place for a client who had none: %o', async (left) => {

@@ -33,7 +33,7 @@ describe('A payment account', () => {
     const { url } = await owner.call('startAccountConnection', 'estado', `${page}?code=old&state=old`)
     expect(Object.fromEntries(new URL(url).searchParams))
       .toEqual({ 'redirect_uri': page, 'client_id': 'ca_1', 'stripe_user[email]': owner.email, 'state': 'estado' })
-    await expect(owner.call('expressAccountConnection', 'old')).rejects.toMatchObject(refused('no ha aceptado'))
+    await expect(owner.call('expressAccountConnection', 'old')).rejects.toMatchObject(refused('no lo ha aceptado'))
     await owner.call('expressAccountConnection', (await fillInAt(url)).searchParams.get('code')!)
     expect((await owner.call('stripeCreateLoginLink')).url).toContain(stripe.platform.accounts.at(-1)!.account)
   })

@@ -347,7 +347,7 @@ describe('A subscription', () => {
     await expect(owner.call('archiveClient', client.id)).rejects.toMatchObject(refused('se renueva por sí solo'))
     await owner.call('stripeCancelSubscription', ...ids)
     await owner.call('archiveClient', client.id)
-    await expect(client.call('stripeReactivateSubscription', ...ids)).rejects.toMatchObject(refused('Habla con él'))
+    await expect(client.call('stripeReactivateSubscription', ...ids)).rejects.toMatchObject(refused('Escríbele'))
     expect(subscription.cancel_at_period_end).toBe(true)
     stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('no responde'))

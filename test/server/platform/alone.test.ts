@@ -176,7 +176,7 @@ it('Whoever sends much that is invalid is refused before it is looked at, and ot
   for (let count = 0; count < 50; count++) {
     await wrong.call('take', 'x'.repeat(60_000)).catch(({ message }: Error) => refusals.push(message))
   }
-  expect(refusals[0]).toContain('no son válidos')
+  expect(refusals[0]).toContain('No podemos aceptarlo')
   expect(refusals.at(-1)).toContain('demasiados datos que no son válidos')
   expect(parsed.mock.calls.length).toBeLessThan(30)
   expect(await other.call('take', 'good')).toBe('taken')

@@ -29,7 +29,7 @@ it('A check holds no more metrics than anybody measures', async () => {
   const client = await newClient('Eva')
   const save = (count: number) => client.call('newBodyStats', client.id, false, { ...stats, metrics: metrics(count) })
   await save(200)
-  await expect(save(201)).rejects.toMatchObject(refused('no son válidos'))
+  await expect(save(201)).rejects.toMatchObject(refused('No podemos aceptarlo'))
 })
 
 it('A program of 52 full weeks fits', async () => {

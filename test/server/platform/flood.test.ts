@@ -51,10 +51,10 @@ const send = ({ connection }: typeof visitor, bytes: number) => connection.call(
 
 it('takes long messages only of those who are signed in, and none beyond all measure', async () => {
   expect(await send(visitor, 60_000)).toBe(60_000)
-  await expect(send(visitor, 70_000)).rejects.toThrow('demasiado grandes')
+  await expect(send(visitor, 70_000)).rejects.toThrow('demasiado grande')
   expect(await send(member, 7_000_000)).toBe(7_000_000)
-  await expect(send(member, 9_000_000)).rejects.toThrow('demasiado grandes')
-  await expect(member.connection.call('takeLittle', ['x'.repeat(300_000)])).rejects.toThrow('demasiado grandes')
+  await expect(send(member, 9_000_000)).rejects.toThrow('demasiado grande')
+  await expect(member.connection.call('takeLittle', ['x'.repeat(300_000)])).rejects.toThrow('demasiado grande')
 })
 
 it('a page keeps its calls until it is signed in, at first and after a lost connection', async () => {
@@ -91,7 +91,7 @@ it('makes objects of a call when its turn has come, and none of one that would b
   await once(socket, 'message')
   expect(longOnes()).toBe(0)
   release()
-  await expect(tooMany).rejects.toThrow('no son válidos')
+  await expect(tooMany).rejects.toThrow('No podemos aceptarlo')
   expect([await slow, await many, longOnes()]).toEqual([undefined, 300_000, 1])
 })
 

@@ -16,31 +16,32 @@ afterAll(() => server.close())
 const named = (count: number) => Array.from({ length: count }, (_, place) => `"field${place}":[]`).join()
 const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
 
-const gone = '["refused",1,"Esta operación ya no existe. Recarga la página y vuelve a intentarlo."]'
+const gone = '["refused",1,"La app se ha actualizado. Recarga la página y vuelve a intentarlo."]'
+const invalid = '["refused",1,"No podemos aceptarlo así. Revisa si algo es demasiado largo, o recarga la página."]'
 
 /** What a page sends, and what it is told. Whatever it is, the connection stays open and the next call is answered. */
 const cases: [sent: string, told: string | undefined][] = [
   ['no JSON', undefined],
   ['{}', undefined],
   ['["call"]', undefined],
-  ['["call",1', '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["call",1', invalid],
   ['["call",1,"toString",[]]', gone],
   ['["call",1,"__proto__",[]]', gone],
-  ['["call",1,"login",[]]', '["refused",1,"Los datos enviados no son válidos."]'],
+  ['["call",1,"login",[]]', invalid],
   // A page of the next version, which tells more.
   ['["call",1,"logout",["more"]]', '["answer",1]'],
   // Numbers that the database would write out with hundreds of zeros, and what is left of 0.3 - 0.1 - 0.2.
   ...['5e-324', '1E+308', '1e00300'].map((number): [string, string] =>
-    [`["call",1,"logout",[true,${number}]]`, '["refused",1,"Los datos enviados no son válidos."]']),
+    [`["call",1,"logout",[true,${number}]]`, invalid]),
   ['["call",1,"logout",[false,-2.7755575615628914e-17,"1e999"]]', '["answer",1]'],
   [`["call",1,"logout",[true,{${named(2000)}}]]`, '["answer",1]'],
-  [`["call",1,"logout",[true,{${named(2001)}}]]`, '["refused",1,"Los datos enviados no son válidos."]'],
-  ['["call",1,"login",[{"$ne":""},{"$ne":""}]]', '["refused",1,"Los datos enviados no son válidos."]'],
-  ['["call",1,"login",["a\\u0000@b.es","secreto"]]', '["refused",1,"Los datos enviados no son válidos."]'],
-  ['["call",1,"resume",["\' OR true --","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],
-  ['["call",1,"resume",["__proto__","x"]]', '["refused",1,"Los datos enviados no son válidos."]'],
-  [`["call",1,"login",[${nested(5000)},""]]`, '["refused",1,"Los datos enviados no son válidos."]'],
-  [`["call",1,"login",["${'x'.repeat(10_000)}","secreto"]]`, '["refused",1,"Los datos enviados no son válidos."]'],
+  [`["call",1,"logout",[true,{${named(2001)}}]]`, invalid],
+  ['["call",1,"login",[{"$ne":""},{"$ne":""}]]', invalid],
+  ['["call",1,"login",["a\\u0000@b.es","secreto"]]', invalid],
+  ['["call",1,"resume",["\' OR true --","x"]]', invalid],
+  ['["call",1,"resume",["__proto__","x"]]', invalid],
+  [`["call",1,"login",[${nested(5000)},""]]`, invalid],
+  [`["call",1,"login",["${'x'.repeat(10_000)}","secreto"]]`, invalid],
   [`["call",1,"login",["${'x'.repeat(1_000_000)}","secreto"]]`, `["refused",1,"${tooLong}"]`],
   ['["open",1,"nothing",[]]', '["ready",1,[]]'],
   ['["open",1,"account",[{"a":1}]]', '["ready",1,[]]'],
@@ -75,7 +76,7 @@ it.each<[string, unknown[], number]>([
 ])('nobody looks behind the first thing that is wrong: %s', async (_, args, looked) => {
   const page = testPage(server)
   looks = 0
-  await expect(page.connection.call('lists', args)).rejects.toThrow('no son válidos')
+  await expect(page.connection.call('lists', args)).rejects.toThrow('No podemos aceptarlo')
   expect(looks).toBe(looked)
   page.close()
 })

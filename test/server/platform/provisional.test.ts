@@ -29,6 +29,6 @@ it('On the page a change shows at once, and is taken back when the server refuse
 
 it('On the page nobody can ask for what is left to the server', async () => {
   for (const name of ['NtfGeneric', 'recalculateComplianceClient', 'insertRecentTask']) {
-    await expect(owner.connection.call(name, [client.id])).rejects.toMatchObject(refused('ya no existe'))
+    await expect(owner.connection.call(name, [client.id])).rejects.toMatchObject(refused('se ha actualizado'))
   }
 })

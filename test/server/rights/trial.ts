@@ -39,7 +39,7 @@ const parts: Record<Sample['by'], Part[]> = {
 }
 
 /** Refusals that say nothing about rights. */
-const accidents = /no son válidos|Algo ha ido mal|operación ya no existe|Demasiad.s (intentos|peticiones)/
+const accidents = /No podemos aceptarlo|Algo ha ido mal|app se ha actualizado|Demasiad.s (intentos|peticiones)/
 
 /** What is wrong with the declaration or its samples, a line for each. */
 export async function faultsOf(trial: Trial, samples: Sample[]): Promise<string[]> {

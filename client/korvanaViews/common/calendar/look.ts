@@ -43,6 +43,7 @@ export const look: CalendarOptions = {
   eventClass: 'calendar-event',
   columnEventInnerClass: ({ isShort }) => `calendar-span ${isShort ? 'is-short' : ''}`,
   moreLinkContent: ({ num }) => `+${num}`,
+  moreLinkHint: (num) => (num === 1 ? 'Mostrar 1 evento más' : `Mostrar ${num} eventos más`),
   moreLinkClass: 'calendar-more',
   popoverClass: 'calendar-popover',
   popoverCloseClass: 'btn-close',

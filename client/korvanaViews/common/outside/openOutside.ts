@@ -5,7 +5,7 @@ import { isPhoneApp } from '@/client/platform/phone/phone'
 /** Opens a stored address in a new tab, or in the phone's browser. Anything but a page of the web is refused. */
 export function openOutside(address: string | false | undefined): void {
   const link = (address || '').trim()
-  if (!isWebLink(link)) return toast('Este enlace no es una dirección web válida.', { kind: 'error' })
+  if (!isWebLink(link)) return toast('Este enlace no lleva a ninguna página web.', { kind: 'error' })
   const tab = window.open(link, '_blank')
   if (tab) tab.opener = null
   // Safari opens a tab only during the press, not once the server has told the address.

@@ -196,7 +196,7 @@ export const editors: Editor[] = [
     open: (page) => follow(page, 'Añadir medidas'),
     complete: (page) => page.getByLabel('Peso').first().fill('60'),
     shared: onlyNew,
-    remove: by(/^Eliminar la revisión/, 'Si, eliminar'),
+    remove: by(/^Eliminar las medidas/, 'Si, eliminar'),
   },
   {
     file: 'PhotoForm.vue', by: client, path: '/fotos-progreso', field: '#dateNewPhotos', text: '2021-03-05',

@@ -76,7 +76,7 @@ export async function changeToOtherPlan(client: Client, planId: string): Promise
       : 'Le hemos enviado un email para hacerlo, y también puede desde su app.'
     void alertMessage({
       title: 'Falta que tu cliente lo confirme',
-      text: `Su banco quiere que confirme él el pago. ${way} El plan cambiará en cuanto lo confirme.`,
+      text: `Su banco le pide que confirme el pago. ${way} El plan cambiará en cuanto lo confirme.`,
       icon: 'info',
     })
   }

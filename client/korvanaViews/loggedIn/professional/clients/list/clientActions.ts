@@ -28,7 +28,7 @@ function endRenewal({ _id, subscriptionData }: ClientRow): Promise<boolean> {
     text: `Su plan se renueva el ${formatTextMonthYear(current_period_end)}. Si archivas a este cliente, ya no se `
       + 'renovará y no se le volverá a cobrar.',
     cancelText: 'No, atras',
-    confirmText: 'Si, archivar',
+    confirmText: 'Sí, archivar',
     danger: true,
   }, () => askNow('stripeCancelSubscription', _id, stripeSubscription))
 }
