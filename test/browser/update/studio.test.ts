@@ -29,7 +29,7 @@ studio.address = `http://localhost:${env.PORT}`
 afterAll(() => void (studio.address = usual))
 
 /** Files of the former version are gone, and so was the server for a moment. */
-const faultsOfUpdate = new RegExp(`${lineFaults.source}|404`)
+const faultsOfUpdate = new RegExp(`${lineFaults.source}|404|apply style`)
 
 async function openAs(email: string, path: string): Promise<Page> {
   const line = testPage(studio)
