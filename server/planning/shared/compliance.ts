@@ -24,8 +24,10 @@ export function complianceOf(tasks: Pick<CalEvent, 'type' | 'date' | 'completed'
   // Most who come to a live session log nothing of it.
   const counted = tasks.filter(({ type, completed }) => completed || type !== 'liveSession')
   const percentage = (span: number) => {
+    // Where today's open tasks are still to come, the same weekday of before takes their place.
+    const since = before(at, span === spans.day ? span : span + spans.day)
     const due = counted.filter(({ date, completed }) =>
-      date > before(at, span) && date <= at && (completed || span === spans.day || date <= today))
+      date > since && date <= at && (completed || span === spans.day || date <= today))
     return due.length ? Math.round((100 * due.filter(({ completed }) => completed).length) / due.length) : 100
   }
   return { day: percentage(spans.day), week: percentage(spans.week), month: percentage(spans.month) }
@@ -36,7 +38,7 @@ const mostInMonth = 5000
 
 export async function recalculateComplianceClient({ db }: Pick<Services, 'db'>, clientId: string): Promise<void> {
   const at = now()
-  const ofMonth = { clientId, date: between(before(at, spans.month), before(at, -1)) }
+  const ofMonth = { clientId, date: between(before(at, spans.month + spans.day), before(at, -1)) }
   const events = await db.calEvents.some(ofMonth, mostInMonth, ['type', 'date', 'completed', 'removed'])
   // What clients do unasked was never planned.
   const tasks = events.filter(({ type, removed }) => !removed && type !== 'registerActivity')
