@@ -17,7 +17,7 @@ const spared = 90 * 24 * 60 * 60_000
 
 export const sweepFiles: Job = {
   at: '10 2 * * 0',
-  catchUpHours: 24,
+  catchUpHours: 6 * 24,
   async run(services, due) {
     const end = due.getTime() - spared
     const unnamed = await filesBefore(services, new Date(end).toISOString())
