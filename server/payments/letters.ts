@@ -88,6 +88,7 @@ export const unpaidLetter = (brand: Brand, plan: ClientSubscription, link: strin
         : 'Puede que tu banco quiera que la confirmes tú. Aquí puedes hacerlo, o pagar con otra tarjeta.',
     ],
     button: { label: debtor ? 'Ver su plan' : 'Pagar la cuota', link },
+    ...(debtor && { note: '' }),
   })
 
 /** To an owner whose account the payment service has restricted. */
@@ -97,6 +98,7 @@ export const restrictedLetter = (brand: Brand, link: string): Letter =>
     greeting: '¡Hola!',
     paragraphs: ['Al servicio de pagos le faltan datos tuyos. Hasta que los tenga, nadie puede comprarte con tarjeta.'],
     button: { label: 'Ver qué falta', link },
+    note: '',
   })
 
 /**
