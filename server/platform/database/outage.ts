@@ -5,11 +5,34 @@ import { DatabaseLost } from './database'
 /** Hears of all failures between us and a server: the operator reads once that it has gone, and once of its return. */
 export function watchServer(options: pg.ClientConfig) {
   let isLost = false
+  /** What was connected while the server only read goes on reading only, also when that is over. */
+  let hasOnlyRead = false
   const closing = new AbortController()
+
+  async function isThere(): Promise<boolean> {
+    const client = new pg.Client(options).on('error', () => {})
+    try {
+      await client.connect()
+      const { rows } = await client.query<{ transaction_read_only: string }>('SHOW transaction_read_only')
+      if (rows[0]?.transaction_read_only !== 'off') {
+        hasOnlyRead = true
+        return false
+      }
+      if (!hasOnlyRead) return true
+      // The next look finds new connections in their place.
+      await client.query(endOthers)
+      hasOnlyRead = false
+      return false
+    } catch {
+      return false
+    } finally {
+      void client.end()
+    }
+  }
 
   async function awaitReturn(): Promise<void> {
     do await pause(1000, undefined, { ref: false })
-    while (!closing.signal.aborted && !(await isThere(options)))
+    while (!closing.signal.aborted && !(await isThere()))
     isLost = false
     if (!closing.signal.aborted) console.log('La base de datos vuelve a responder.')
   }
@@ -17,6 +40,7 @@ export function watchServer(options: pg.ClientConfig) {
   /** What a lost server makes fail is a `DatabaseLost`. */
   function noted(error: NodeJS.ErrnoException): Error {
     if (!isOfConnection(error)) return error
+    if (error.code === readOnly) hasOnlyRead = true
     // Refused by each of several addresses, it has no message.
     const reason = error.message || error.code
     if (!isLost && !closing.signal.aborted) {
@@ -24,7 +48,7 @@ export function watchServer(options: pg.ClientConfig) {
       console.error(`La base de datos no responde: comprueba PostgreSQL. Korvana espera a que vuelva. (${reason})`)
       void awaitReturn()
     }
-    return new DatabaseLost(reason)
+    return Object.assign(new DatabaseLost(reason), { code: error.code })
   }
 
   return {
@@ -45,15 +69,7 @@ const isOfConnection = (error: Error) =>
     ? error.severity === 'FATAL' || error.code === readOnly
     : 'syscall' in error || error instanceof AggregateError || /connect|not queryable/i.test(error.message)
 
-async function isThere(options: pg.ClientConfig): Promise<boolean> {
-  const client = new pg.Client(options).on('error', () => {})
-  try {
-    await client.connect()
-    const { rows } = await client.query<{ transaction_read_only: string }>('SHOW transaction_read_only')
-    return rows[0]?.transaction_read_only === 'off'
-  } catch {
-    return false
-  } finally {
-    void client.end()
-  }
-}
+/** Of this process, by its name. */
+const endOthers = `SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE pid <> pg_backend_pid()
+  AND datname = current_database() AND usename = current_user
+  AND application_name = current_setting('application_name')`

@@ -149,7 +149,7 @@ export async function openPostgres(connectionString: string, processName: string
   }
 
   const write = sharedCommits(connect)
-  await expectNotices()
+  await expectNotices().catch(blame('DATABASE_URL'))
 
   return {
     shared: true,

@@ -216,18 +216,31 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     page.close()
     await outage.forget()
   })
+
+  it('write again as soon as a database that only read for a time does more', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    // As jobs do.
+    const write = () => servers[0]!.services.database.run('DELETE FROM jobs WHERE false').then(() => true, () => false)
+    const setting = 'default_transaction_read_only'
+    const outage = await stopDatabase(`SET ${setting} = on`, `RESET ${setting}`)
+    // The last of these has a connection that goes on reading only.
+    for (const _ of [1, 2, 3]) expect(await write()).toBe(false)
+    await outage.end()
+    await expect.poll(write, { timeout: 10_000 }).toBe(true)
+    await outage.forget()
+  })
 })
 
-/** Ends every connection to the test's database, and lets in no new one until `end`. */
-async function stopDatabase() {
+/** Ends every connection to the test's database, and lets in no new one until `end`, or none that may write. */
+async function stopDatabase(stop = 'ALLOW_CONNECTIONS false', goOn = 'ALLOW_CONNECTIONS true') {
   const address = process.env.TEST_DATABASE_URL!
   const [, name = ''] = /\/(test_\w+)\?/.exec(address) ?? []
   const operator = new pg.Client({ connectionString: address.replace(`/${name}?`, '/postgres?') })
   await operator.connect()
-  await operator.query(`ALTER DATABASE ${name} ALLOW_CONNECTIONS false`)
+  await operator.query(`ALTER DATABASE ${name} ${stop}`)
   await operator.query('SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE datname = $1', [name])
   return {
-    end: () => operator.query(`ALTER DATABASE ${name} ALLOW_CONNECTIONS true`),
+    end: () => operator.query(`ALTER DATABASE ${name} ${goOn}`),
     async listeners() {
       const listening = `SELECT pid FROM pg_stat_activity WHERE datname = $1 AND query LIKE 'LISTEN %'`
       return (await operator.query(listening, [name])).rowCount
