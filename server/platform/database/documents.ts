@@ -59,6 +59,8 @@ export interface WaitingMail extends Document {
   letter: Mail
   createdAt: Instant
   dueAt: Instant
+  /** All of it was sent once, and no answer came. */
+  isUnanswered?: boolean
 }
 
 export interface ServerDocuments extends Documents {

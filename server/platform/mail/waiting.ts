@@ -28,7 +28,8 @@ const isForGood = (error: Failure) => !error.code || (isOfLetter(error) && (erro
 
 export async function sendOrKeep({ db, mail, closing }: Sending, letter: Mail): Promise<void> {
   const _id = newId()
-  const keep = (dueAt: Instant) => db.mails.insert({ _id, letter, createdAt: now(), dueAt })
+  const keep = (dueAt: Instant, isUnanswered?: boolean) =>
+    db.mails.insert({ _id, letter, createdAt: now(), dueAt, isUnanswered })
   // Of two dates for a session people believe the last that comes. What has failed for long holds up nothing.
   const older = await db.mails.findOne({ 'letter.to': letter.to, 'dueAt': before(inFuture(shortestPause)) }, ['dueAt'])
   if (older && !letter.attachments) return void await keep(older.dueAt)
@@ -36,7 +37,7 @@ export async function sendOrKeep({ db, mail, closing }: Sending, letter: Mail): 
     if (error instanceof DatabaseLost) throw error
     // Pictures would fill the database: only letters that somebody waits for have them.
     if (isForGood(error) || letter.attachments) return tell(letter, 'no se ha podido entregar', error)
-    await keep(inFuture(minute))
+    await keep(inFuture(minute), error.isUnanswered)
     if (!closing.aborted) tell(letter, 'espera al servidor de correo', error)
   })
 }
@@ -69,15 +70,17 @@ const sendWaitingMails: Job = {
       if (!isServerThere && !isTooOld(writtenAt)) continue
       const waiting = !closing.aborted && await claim(services, _id)
       if (!waiting) continue
-      const { letter, createdAt } = waiting
+      const { letter, createdAt, isUnanswered } = waiting
       try {
         // What it says of today is true of the day whose date it bears.
         await mail.send({ ...letter, id: _id, date: new Date(createdAt) })
       } catch (thrown) {
         const error = thrown as Failure
         if (error instanceof DatabaseLost) throw error
-        // Nobody gets more than two copies.
-        const isOver = error.isUnanswered || isTooOld(createdAt) || error instanceof Refusal || isForGood(error)
+        // Nobody gets more than two copies, nor none because the mail server, or a restart, broke off the first.
+        const isSecond = error.isUnanswered && isUnanswered
+        if (error.isUnanswered) await db.mails.update(_id, (stored) => void (stored.isUnanswered = true))
+        const isOver = isSecond || isTooOld(createdAt) || error instanceof Refusal || isForGood(error)
         if (isOver) tell(letter, 'no se ha podido entregar', error)
         // Whoever is away for one letter is away for all, unless it is that letter which he cannot bear.
         else if (!isOfLetter(error) && !await mail.isServerThere()) return

@@ -102,6 +102,19 @@ it('Where nobody knows whether a letter has arrived, its link works, and others 
   expect(copies).toEqual([expect.any(String), copies[0]])
 })
 
+it('A letter that has waited is not lost where the first sending breaks off', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const createdAt = new Date().toISOString()
+  await db.mails.insert({ letter: { to: client.email, subject: 'Clase', text: 'Hoy' }, createdAt, dueAt: createdAt })
+  letters.length = 0
+  breaksOff = true
+  await sendDue()
+  breaksOff = false
+  await sendDue()
+  expect(letters).toHaveLength(2)
+  expect(await db.mails.count({})).toBe(0)
+})
+
 it('A letter that the mail server cannot bear holds up no others', async () => {
   const { email } = await newClient('insoportable')
   letters.length = 0
