@@ -41,12 +41,15 @@ const finishDeliveries: Job = {
   at: '* * * * *',
   async run(services) {
     for (const { _id, work } of await services.db.deliveries.sorted({}, 'createdAt', 1000, ['work'])) {
-      await transaction(services, (context) => settle(context, _id)).catch(async (error: unknown) => {
+      try {
+        await transaction(services, (context) => settle(context, _id))
+      } catch (error) {
         report(work ?? messagesToMany, error)
-        const isPassing = error instanceof TooOften || error instanceof NoRoom
+        // Nor would the others find any: to tell it of each would fill the disk with our own log.
+        if (error instanceof NoRoom) return
         // It would be refused every minute, before all that others are owed.
-        if (error instanceof Refusal && !isPassing) await services.db.deliveries.remove(_id)
-      })
+        if (error instanceof Refusal && !(error instanceof TooOften)) await services.db.deliveries.remove(_id)
+      }
     }
   },
 }

@@ -157,8 +157,11 @@ it('What is still owed of a plan that was confirmed waits until the disk has roo
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
   const finish = () => longWork.jobs.finishDeliveries.run(server.services, new Date())
   await owner.call('addEventToClient', { clientId, type: 'bodyPhoto', title: 'Fotos', date: day(0) }, days(31))
+  logged.mockClear()
   await finish()
   expect(await eventsOf(clientId)).toHaveLength(1)
+  // The log lies on that disk.
+  expect(logged.mock.calls).toHaveLength(2)
   holding.mockRestore()
   await finish()
   logged.mockRestore()
