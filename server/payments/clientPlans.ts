@@ -5,7 +5,7 @@ import { brandOfTeam, clientLogin } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
 import { unpaidLetter } from './letters'
 import { plansOf } from './plans'
-import type { Seller } from './service/client'
+import { Rejection, type Seller } from './service/client'
 import { type Subscription, subscriptionOf, voidUnpaid } from './service/subscriptions'
 import { step } from './steps'
 
@@ -62,7 +62,7 @@ export async function followSubscription(services: Services, seller: Seller, sub
   if (!(await db.professionals.count({ '_id': teamId, 'paymentsData.stripe_user_id': seller.account }))) return
 
   const subscription = await subscriptionOf(seller, subscriptionId)
-  if (subscription.status === 'canceled') await voidUnpaid(seller, subscriptionId)
+  if (subscription.status === 'canceled') await voidUnpaid(seller, subscriptionId).catch(unlessRefused)
   const plans = await plansOf(services, teamId)
   await step(services, async (whole) => {
     let isNewlyUnpaid = false
@@ -73,6 +73,11 @@ export async function followSubscription(services: Services, seller: Seller, sub
     })
     if (isNewlyUnpaid) whole.afterAnswer(() => tellUnpaid(whole, client._id))
   })
+}
+
+/** Of the events of one end each makes its invoices void. What the service refuses keeps nobody on his plan. */
+function unlessRefused(error: unknown): void {
+  if (!(error instanceof Rejection)) throw error
 }
 
 /** Otherwise both would hear of it when the plan has ended. */

@@ -6,7 +6,9 @@ import { dayInWords } from '@/server/agenda/shared/zones'
 import { seconds } from '@/server/demo/payments/standIn/books'
 import { addCard, addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { cancel, endPeriod } from '@/server/demo/payments/standIn/subscriptions'
+import { followSubscription } from '@/server/payments/clientPlans'
 import { followUntold, putOffCharges } from '@/server/payments/nightly'
+import { sellerOf } from '@/server/payments/sellers'
 import type { Mail } from '@/server/platform/mail/mailer'
 import { memberPassword, unique } from '../support'
 import { longAgo, type Member, refused } from '../team'
@@ -129,9 +131,12 @@ describe('A subscription', () => {
       await owner.call('stripeCancelSubscription', ...ids)
       await owner.call('archiveClient', ids[0])
     }],
-    ['an overdue one, by the service itself', 'renewal', async (_, __, { desk, subscription }) => {
+    ['an overdue one, by the service itself', 'renewal', async (owner, [, id], { desk, subscription }) => {
+      quiet()
       cancel(desk(), subscription)
-      await hear()
+      const seller = await sellerOf(server.services, owner.id)
+      // The events of one end come at once.
+      await Promise.all([1, 2, 3].map(() => followSubscription(server.services, seller, id)))
     }],
     ['one whose change waits for his bank', 'change', (owner, ids) => owner.call('stripeChangeToGuest', ...ids)],
   ])('that is ended takes no more money, also by a link that its client has: %s', async (_, reason, end) => {
