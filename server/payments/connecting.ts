@@ -55,7 +55,7 @@ export const connectingMethods = {
     }
     await step(context, async (whole) => {
       await adopt(whole, teamId, account)
-      await setConnected(whole, teamId, account, true)
+      await setConnected(whole, teamId, account, () => true)
     })
   }, waiting),
 
@@ -68,19 +68,21 @@ export const connectingMethods = {
  * An account that has become able to charge is connected; one that has shut the platform out no longer is. One that the
  * service has restricted sells nothing meanwhile.
  */
-export async function followAccount(context: TransactionContext, { account, ofAccount }: News): Promise<void> {
+export async function followAccount(
+  context: Services | TransactionContext, { account, ofAccount }: News,
+): Promise<void> {
   const seller = { settings: context.settings, account }
   const owner = await context.db.professionals.findOne(
     { 'paymentsData.knownAccount': account },
-    ['paymentsData', 'personalData.email'],
+    ['personalData.email'],
   )
   if (!owner) return
-  const wasConnected = !!owner.paymentsData?.stripe_user_id
   const isReachable = await accounts.isReachable(seller)
   const canCharge = isReachable && (await accounts.takesCards(seller))
-  const isConnected = ofAccount === 'deauthorized' ? wasConnected && isReachable : wasConnected || canCharge
+  const staysConnected = (wasConnected: boolean) =>
+    ofAccount === 'deauthorized' ? wasConnected && isReachable : wasConnected || canCharge
   await step(context, async (whole) => {
-    const isNews = await setConnected(whole, owner._id, account, isConnected, isConnected && !canCharge)
+    const isNews = await setConnected(whole, owner._id, account, staysConnected, canCharge)
     if (isNews) whole.afterAnswer(async () => {
       const letter = restrictedLetter(await brandOfTeam(whole, owner._id), `${whole.settings.ROOT_URL}/pagos`)
       await whole.mail.send({ to: owner.personalData.email, ...letter })
@@ -88,13 +90,16 @@ export async function followAccount(context: TransactionContext, { account, ofAc
   })
 }
 
-/** Tells whether it cannot charge since now. */
+/** Tells whether it cannot charge since now. Its owner may have connected it while the service was being asked. */
 async function setConnected(
-  { db }: TransactionContext, teamId: string, account: string, isConnected: boolean, cannotCharge = false,
+  { db }: TransactionContext, teamId: string, account: string, decide: (wasConnected: boolean) => boolean,
+  canCharge = true,
 ): Promise<boolean> {
   let isNews = false
   await db.professionals.update(teamId, ({ paymentsData }) => {
     if (paymentsData?.knownAccount !== account) return
+    const isConnected = decide(!!paymentsData.stripe_user_id)
+    const cannotCharge = isConnected && !canCharge
     isNews = cannotCharge && !paymentsData.cannotCharge
     paymentsData.stripe_user_id = isConnected ? account : undefined
     paymentsData.cannotCharge = cannotCharge || undefined

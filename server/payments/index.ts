@@ -4,7 +4,7 @@ import { connectingMethods } from './connecting'
 import { couponMethods } from './coupons'
 import { hearEvent } from './events'
 import { figureMethods } from './figures'
-import { followUntold, putOffCharges } from './nightly'
+import { followRestricted, followUntold, putOffCharges } from './nightly'
 import { offerMethods } from './offers'
 import { sweepOrders } from './orders/settle'
 import { planMethods } from './plans'
@@ -28,6 +28,6 @@ export const payments = {
     ...checkoutMethods,
   },
   publications: productPublications,
-  jobs: { sweepOrders, putOffCharges, followUntold },
+  jobs: { sweepOrders, putOffCharges, followUntold, followRestricted },
   routes: { 'POST /api/stripe': hearEvent },
 } satisfies Area

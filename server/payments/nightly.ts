@@ -4,6 +4,7 @@ import type { Job } from '@/server/platform/jobs'
 import { report } from '@/server/platform/report'
 import type { Services } from '@/server/platform/services'
 import { followSubscription } from './clientPlans'
+import { followAccount } from './connecting'
 import { sellerOf } from './sellers'
 import type { Seller } from './service/client'
 import { putOffFurther } from './service/subscriptions'
@@ -39,3 +40,16 @@ export const followUntold = nightly(
   () => ({ 'subscriptionData.status': not('canceled'), 'subscriptionData.current_period_end': daysAgo(1) }),
   (seller, subscriptionId, services) => followSubscription(services, seller, subscriptionId),
 )
+
+/** Who can charge again, and whose event was lost, would sell nothing for good. */
+export const followRestricted: Job = {
+  at: '0 5 * * *',
+  catchUpHours: 24,
+  async run(services) {
+    const restricted = await services.db.professionals.find({ 'paymentsData.cannotCharge': true }, ['paymentsData'])
+    for (const { paymentsData: { knownAccount: account = '' } = {} } of restricted) {
+      await followAccount(services, { account, ofAccount: 'updated' })
+        .catch((error: unknown) => report(`Cuenta de pagos ${account}`, error))
+    }
+  },
+}

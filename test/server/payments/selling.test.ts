@@ -1,6 +1,7 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { addCustomer } from '@/server/demo/payments/standIn/catalogue'
 import { addInvoice, finalise } from '@/server/demo/payments/standIn/invoices'
+import { followRestricted } from '@/server/payments/nightly'
 import { testMember, testServer, unique } from '../support'
 import { type Member, refused } from '../team'
 import { payingTeam, quiet } from './shop'
@@ -86,6 +87,11 @@ describe('A payment account', () => {
     await expect(owner.call('createPaymentIntent', account)).rejects.toMatchObject(refused('no acepta pagos'))
     expect(await dataOf(owner)).toMatchObject({ stripe_user_id: account, cannotCharge: true })
     await become(true)
+    await owner.call('createPaymentIntent', account)
+
+    await become(false)
+    books.chargesEnabled = true
+    await followRestricted.run(server.services, new Date())
     await owner.call('createPaymentIntent', account)
   })
 
