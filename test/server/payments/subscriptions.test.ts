@@ -101,6 +101,7 @@ describe('A subscription', () => {
       { to: client.email, text: expect.stringContaining(confirmPlanAt!) as string },
       { to: owner.email, text: expect.stringContaining('La tarjeta de Marta') as string },
     ])
+    expect(told[1]!.text).not.toContain('escribe en el chat')
     await fetch(link)
     await hear()
     expect([(await planOf(client)).status, charges().length]).toEqual(['active', 2])
