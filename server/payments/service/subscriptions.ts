@@ -185,11 +185,14 @@ export async function changePrice(
     })
 }
 
-/** The link of an invoice would go on taking money after the end, also where the service has given up the card. */
+/**
+ * The link of an invoice would go on taking money after the end, also where the service has given up the card, and
+ * calls the invoice uncollectible.
+ */
 export async function voidUnpaid(seller: Seller, id: string): Promise<void> {
-  const { data: unpaid } = await ask(seller, (stripe, options) =>
-    stripe.invoices.list({ subscription: id, status: 'open', limit: 100 }, options))
-  for (const invoice of unpaid) {
+  const { data: newest } = await ask(seller, (stripe, options) =>
+    stripe.invoices.list({ subscription: id, limit: 100 }, options))
+  for (const invoice of newest.filter(({ status }) => status === 'open' || status === 'uncollectible')) {
     await ask(seller, (stripe, options) => stripe.invoices.voidInvoice(invoice.id, {}, options))
   }
 }

@@ -134,6 +134,7 @@ describe('A subscription', () => {
     }],
     ['an overdue one, by the service itself', 'renewal', async (owner, [, id], { desk, subscription }) => {
       quiet()
+      desk().get('invoice', subscription.latest_invoice).status = 'uncollectible'
       cancel(desk(), subscription)
       const seller = await sellerOf(server.services, owner.id)
       // The events of one end come at once.

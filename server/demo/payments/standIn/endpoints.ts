@@ -101,7 +101,7 @@ export const endpoints: Record<string, Endpoint> = {
   }),
 
   'GET /v1/invoices': endpoint(
-    { ...paging, subscription: text.optional(), status: z.enum(['paid', 'open']).optional() },
+    { ...paging, subscription: text.optional(), status: z.literal('paid').optional() },
     (desk, { subscription, status, ...given }) => page(desk.all('invoice').filter((invoice) =>
       (!subscription || invoice.parent?.subscription_details.subscription === subscription)
       && (!status || invoice.status === status)), given),

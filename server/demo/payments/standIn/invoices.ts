@@ -27,8 +27,8 @@ export function addLine(desk: Desk, invoice: Invoice, description: string, amoun
   return line
 }
 
-export function expectStatus(invoice: Invoice, status: Invoice['status']): void {
-  if (invoice.status !== status) throw invalid(`This invoice is ${invoice.status}, not ${status}.`)
+export function expectStatus(invoice: Invoice, ...allowed: Invoice['status'][]): void {
+  if (!allowed.includes(invoice.status)) throw invalid(`This invoice is ${invoice.status}.`)
 }
 
 const descriptions: Record<string, string> = {
@@ -135,7 +135,7 @@ function markPaid(desk: Desk, invoice: Invoice): Invoice {
 }
 
 export function voidInvoice(desk: Desk, invoice: Invoice): Invoice {
-  expectStatus(invoice, 'open')
+  expectStatus(invoice, 'open', 'uncollectible')
   invoice.status = 'void'
   intentOf(desk, invoice).status = 'canceled'
   desk.tell('invoice.voided', invoice)

@@ -57,7 +57,7 @@ export const pages: Record<string, Page> = {
   'GET /invoices/:id/paid': (platform, query, id) => {
     const desk = platform.desk(query.get('account') ?? '')
     const invoice = desk.get('invoice', id)
-    expectStatus(invoice, 'open')
+    expectStatus(invoice, 'open', 'uncollectible')
     charge(desk, invoice)
     return page('Factura pagada')
   },
