@@ -1,4 +1,5 @@
 import { Refusal } from '@/both/platform/caller'
+import { oneOf, present } from '@/both/platform/selector'
 import { longestPassword } from '@/both/rules'
 import { now } from '@/collections/types'
 import { followInvitations } from '@/server/clients/shared/enrolment'
@@ -14,6 +15,7 @@ import { expectPassword } from './attempts'
 import { formerAddressLetter } from './letters'
 import { emailKey, emailTaken, expectEmail } from './shared/addresses'
 import { askToConfirm, markConfirmed, proves } from './shared/confirmation'
+import { invitationsTo, requestsFrom } from './shared/invitations'
 import { emailQuestions, lettersToStrangers } from './shared/limits'
 
 /** The address with which one signs in: changing it, and showing whose it is. */
@@ -64,9 +66,9 @@ export async function moveAccount(
   context: TransactionContext, accountId: string, change: (account: Account) => void,
 ): Promise<Account | undefined> {
   const { db } = context
-  let wasUnconfirmed = false
+  let [wasUnconfirmed, former] = [false, '']
   const account = await db.accounts.update(accountId, (stored) => {
-    wasUnconfirmed = !!stored.isUnconfirmed
+    [wasUnconfirmed, former] = [!!stored.isUnconfirmed, stored.email]
     change(stored)
   }).catch((error: unknown) => {
     throw error instanceof Duplicate ? new Refusal(emailTaken) : error
@@ -79,12 +81,28 @@ export async function moveAccount(
     if (client.personalData.email !== email) client.updatedAt = now()
     Object.assign(client.personalData, { email, isEmailUnconfirmed: isUnconfirmed })
   })
+  if (emailKey(former) !== emailKey(email)) await moveFirstContacts(context, account, former)
   if (wasUnconfirmed && !isUnconfirmed) {
     await followInvitations(context, account)
     const owner = await db.professionals.findOne({ userId: accountId }, [])
     if (owner) tellOfLeads(context, owner._id)
   }
   return account
+}
+
+/**
+ * By a client's address they are found, and go with her, when she is deleted. An invitation that is still open may be
+ * somebody else's, whose address she has typed by mistake.
+ */
+async function moveFirstContacts(context: TransactionContext, account: Account, former: string): Promise<void> {
+  const [{ db }, { email }] = [context, account]
+  const client = await db.clients.findOne({ userId: account._id }, ['subscriptionData.professionalId'])
+  if (!client) return
+  const teamId = client.subscriptionData.professionalId
+  const invitations = await invitationsTo(context, former, teamId, { type: 'client', enrolledAt: present })
+  await db.guests.updateAll({ _id: oneOf(invitations.map(({ _id }) => _id)) }, (guest) => void (guest.email = email))
+  const requests = await requestsFrom(context, former, teamId)
+  await db.leads.updateAll({ _id: oneOf(requests) }, (request) => void (request.email = email))
 }
 
 /** Changes the account with this address for whoever has read a mail there, unless it has just got another one. */

@@ -7,8 +7,7 @@ import { clientOf } from '@/both/rights'
 import type { Client } from '@/collections/clients'
 import type { LiveSession } from '@/collections/sessions'
 import { type Document, now } from '@/collections/types'
-import { emailKey } from '@/server/account/shared/addresses'
-import { invitationsTo } from '@/server/account/shared/invitations'
+import { invitationsTo, requestsFrom } from '@/server/account/shared/invitations'
 import { returnPlaces, settlePlaces } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
 import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
@@ -140,8 +139,6 @@ async function removeFirstContacts(context: MemberContext, client: Client): Prom
   const { db } = context
   const { personalData: { email }, subscriptionData: { professionalId } } = client
   const invitations = await invitationsTo(context, email, professionalId, { type: 'client' })
-  const requests = (await db.leads.find({ professionalId }, ['email']))
-    .filter((request) => emailKey(request.email) === emailKey(email))
   await db.guests.removeAll({ _id: oneOf(invitations.map(({ _id }) => _id)) })
-  await db.leads.removeAll({ _id: oneOf(requests.map(({ _id }) => _id)) })
+  await db.leads.removeAll({ _id: oneOf(await requestsFrom(context, email, professionalId)) })
 }

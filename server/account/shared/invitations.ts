@@ -21,6 +21,11 @@ export async function invitationsTo(
 export const openInvitations = (stores: Stores, { email }: Account, teamId: string, type: Guest['type']) =>
   invitationsTo(stores, email, teamId, { type, enrolledAt: missing })
 
+/** Requests for a place with a team that came from this address. */
+export const requestsFrom = async ({ db }: Stores, email: string, professionalId: string): Promise<string[]> =>
+  (await db.leads.find({ professionalId }, ['email']))
+    .filter((request) => emailKey(request.email) === emailKey(email)).map(({ _id }) => _id)
+
 export async function accept({ db }: Stores, invitations: Guest[]): Promise<void> {
   const followed = { _id: oneOf(invitations.map(({ _id }) => _id)) }
   await db.guests.updateAll(followed, (guest) => void (guest.enrolledAt = now()))

@@ -5,7 +5,7 @@ import { containing, oneOf } from '@/both/platform/selector'
 import type { Client, FirstAnswers } from '@/collections/clients'
 import { longWork } from '@/server/platform/owed'
 import { mailsTo } from '../../mails'
-import { unique } from '../support'
+import { memberPassword, unique } from '../support'
 import { longAgo, type Member, refused, testTeam } from '../team'
 
 const { server, db, owner, collaborator, stranger, newOwner, newCollaborator, newClient, absentClient, visitor } =
@@ -351,6 +351,8 @@ describe('A client who leaves', () => {
       const form = ['public', longAgo, 'Yoga', '', longAgo, 60, 'UTC', participants, ''] as const
       await owner.call('createMeeting', ...form, 'face2face', undefined, false, 0)
     }
+    const laterAddress = newEmail()
+    await leaving.call('addEmailClient', laterAddress, memberPassword)
     await owner.call('addMultiTagsClient', ['Solo suya'], [leaving.id])
     await owner.call('updateClientTagsOfProfessional', owner.id)
 
@@ -372,7 +374,8 @@ describe('A client who leaves', () => {
     ])
     expect([await left(leaving.id), await left(staying.id)]).toEqual([[0, 0, 0, 0, 0, 0], [1, 2, 1, 1, 1, 1]])
     const named = [...(await db.guests.find({})), ...(await db.leads.find({}))].map(({ email }) => email.toLowerCase())
-    expect([leaving, staying].map(({ email }) => named.filter((each) => each === email).length)).toEqual([0, 2])
+    expect([leaving.email, laterAddress, staying.email].map((email) => named.filter((each) => each === email).length))
+      .toEqual([0, 0, 2])
     // The session that was for him alone has gone with him.
     const shared = { participants: [staying.id] }
     expect(await db.liveSessions.find({ team: owner.id, removed: false })).toMatchObject([shared])
