@@ -1,12 +1,12 @@
 import { Refusal } from '@/both/platform/caller'
-import { present } from '@/both/platform/selector'
+import { missing, present } from '@/both/platform/selector'
 import type { Job } from '@/server/platform/jobs'
 import { report } from '@/server/platform/report'
 import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import type { Services } from '@/server/platform/services'
 import { expectAddress, syncContacts } from './activeCampaign'
 
-/** Copies the clients of a team to its owner's e-mail-marketing account. Gives the addresses that were declined. */
+/** Copies a team's clients, but for the archived, to its owner's marketing account. Gives the declined addresses. */
 export async function syncClients({ db, settings, secretKey, closing }: Services, teamId: string): Promise<string[]> {
   const owner = await db.professionals.get(teamId, ['personalData.activeCampaign'])
   const address = owner?.personalData.activeCampaign?.URL
@@ -15,7 +15,7 @@ export async function syncClients({ db, settings, secretKey, closing }: Services
   expectAddress(settings, address)
 
   const clients = await db.clients.find(
-    { 'subscriptionData.professionalId': teamId },
+    { 'subscriptionData.professionalId': teamId, 'subscriptionData.archived': missing },
     ['personalData.email', 'personalData.name', 'personalData.surname'],
   )
   const contacts = clients.map(({ personalData: { email, name, surname } }) =>

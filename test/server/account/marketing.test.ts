@@ -14,6 +14,7 @@ const { server, owner, stranger, absentClient } = await testTeam(
 const person = (name: string) =>
   ({ personalData: { name, surname: 'Gil', email: `${name.toLowerCase()}@example.com` } })
 await absentClient('Nuria', [], person('Nuria'))
+await absentClient('Ida', [], { ...person('Ida'), subscriptionData: { archived: true } })
 await absentClient('Olga', [], person('Olga'), stranger)
 await owner.call('insertActiveCampaign', `${service.address}/`, ' clave-de-laura ')
 
