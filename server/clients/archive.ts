@@ -107,6 +107,7 @@ async function giveUpPlaces(context: MemberContext, client: Client): Promise<voi
 
 /** Where the things of a client lie. There may be a million: they go bit by bit, so that others have their turn. */
 const piles = [
+  ['uploads', 'file.meta.clientId'], ['uploads', 'file.meta.from'], ['uploads', 'file.meta.to'],
   ['calEvents', 'clientId'], ['recentTasks', 'clientId'], ['messages', 'from._id'], ['messages', 'to._id'],
   ['VoiceNotes', 'meta.from'], ['VoiceNotes', 'meta.to'], ['Images', 'meta.clientId'],
 ] as const
@@ -122,6 +123,8 @@ const removeNext = owed('belongings of clients', async (context, { clientId, pil
   const his: object = { [owner]: clientId }
   const ids = (await pile.some(his, mostAtOnce, [])).map(({ _id }) => _id)
   if (collection === 'Images' || collection === 'VoiceNotes') await removeFiles(context, collection, ids)
+  // What was half sent has no record yet.
+  else if (collection === 'uploads') await removeFiles(context, 'Images', ids)
   else await pile.removeAll({ _id: oneOf(ids) })
   return ids.length < mostAtOnce || again
 })

@@ -10,7 +10,7 @@ export const files = {
     Images: { fields: ['meta.clientId'], paired: [['meta.team', 'meta.type'], ['meta.professionalId', 'meta.type']] },
     Documents: { fields: ['meta.team'] },
     VoiceNotes: { fields: ['meta.to'], paired: [['meta.from', 'meta.to']] },
-    uploads: {},
+    uploads: { fields: ['file.meta.clientId', 'file.meta.from', 'file.meta.to'] },
     formerFiles: {},
   },
   methods: fileMethods,

@@ -347,6 +347,8 @@ describe('A client who leaves', () => {
       photos.push(join(files.directory, (await db.Images.insert(photo))._id))
       writeFileSync(photos.at(-1)!, 'a')
     }
+    const halfSent = await leaving.call('uploadImage', { name: 'a', size: 9, type: 'image/png' }, { type: 'bodyPhoto' })
+    photos.push(join(files.directory, halfSent))
     for (const participants of [[leaving.id, staying.id], [leaving.id]]) {
       const form = ['public', longAgo, 'Yoga', '', longAgo, 60, 'UTC', participants, ''] as const
       await owner.call('createMeeting', ...form, 'face2face', undefined, false, 0)
@@ -381,7 +383,7 @@ describe('A client who leaves', () => {
     expect(await db.liveSessions.find({ team: owner.id, removed: false })).toMatchObject([shared])
     expect(JSON.stringify(await db.calEvents.find({ clientId: staying.id }))).not.toContain(leaving.id)
     expect((await db.professionals.get(owner.id))!.clientTags).not.toContain('Solo suya')
-    expect(photos.map(existsSync)).toEqual([false, true])
+    expect(photos.map(existsSync)).toEqual([false, true, false])
     await expect(leaving.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
   })
 })
