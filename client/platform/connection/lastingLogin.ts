@@ -17,6 +17,8 @@ export async function keepLasting(login: Login, isOver: () => boolean): Promise<
 
 export function forgetLasting(): void {
   document.cookie = 'login-half=; Path=/; Max-Age=0'
+  // Only the server reaches the other half, and takes it away where it finds no whole login.
+  void fetch('/api/login/find', { method: 'POST', keepalive: true }).catch(() => {})
 }
 
 export async function findLasting(): Promise<Login | undefined> {

@@ -95,6 +95,7 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await page.goto('/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).click()
   await page.waitForURL('**/login-clientes')
+  await expect.poll(async () => (await page.context().cookies()).map(({ name }) => name)).not.toContain('login')
   await signIn(page, email, memberPassword)
   await page.waitForURL('**/dashboard-cliente')
 })

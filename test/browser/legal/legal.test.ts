@@ -26,7 +26,7 @@ test('a client reads the privacy and cookie policies from his account, and finds
   await titled(page, 'Política de Cookies')
   expect(await page.evaluate(() => scrollY)).toBe(0)
   const rows = await page.locator('tbody').evaluateAll((tables) => tables.map((table) => table.childElementCount))
-  expect(rows).toEqual([7, 5, 20])
+  expect(rows).toEqual([8, 5, 20])
   expect(await page.getByRole('row', { name: 'intercom-id-abc123' }).innerText()).toContain('pesas.example')
   expect(await page.locator('article a[href^="https://"]:not([target])').count()).toBe(10)
 

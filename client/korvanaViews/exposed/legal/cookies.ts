@@ -23,6 +23,7 @@ export const requiredCookies: Cookie[] = [
   ['cookie_notice_accepted', 'Recuerda si se aceptó el aviso de cookies, para no volver a mostrarlo.', '3 meses', own],
   ['login', 'Mantiene la sesión iniciada, junto con la siguiente. Se borra al cerrar la sesión.', '400 días', own],
   ['login-half', 'Mantiene la sesión iniciada, junto con la anterior. Se borra al cerrar la sesión.', '400 días', own],
+  ['files-…', 'Da acceso a las fotos y los documentos mientras la sesión está iniciada.', '30 días', own],
   ['intercom.played-notifications', 'Recuerda qué avisos de soporte se han mostrado ya al usuario.', 'Session', own],
   [`intercom-id-${settings.INTERCOM}`, 'No clasificado', '270 días', own],
   [`intercom-session-${settings.INTERCOM}`, 'No clasificado', '6 días', own],
