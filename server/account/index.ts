@@ -11,6 +11,7 @@ import { preferenceMethods } from './preferences'
 import { profileMethods } from './profile'
 import { removalMethods } from './removal'
 import { signUpMethods } from './signUp'
+import { forgetStrangers } from './strangers'
 import { teamMethods, trainerPublications } from './trainers'
 import { versionMethods } from './version'
 
@@ -40,6 +41,6 @@ export const account = {
     ...versionMethods,
   },
   publications: { ...loginPublications, ...invitationPublications, ...trainerPublications },
-  jobs: { dayNotice, syncMarketing },
+  jobs: { dayNotice, syncMarketing, forgetStrangers },
   routes: { ...lastingLoginRoutes, ...homeScreenRoutes },
 } satisfies Area

@@ -5,7 +5,7 @@ import { batchesOf } from '@/server/platform/database/batches'
 import type { ServerCollection } from '@/server/platform/database/schema'
 import { newId } from '@/server/platform/database/store'
 import { pathOf } from '@/server/platform/files/folder'
-import { testTeam } from '../team'
+import { longAgo, testTeam } from '../team'
 
 const { server: { services }, db, owner, client, insert } = await testTeam()
 const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 3_600_000)
@@ -62,4 +62,24 @@ it('Documents that take long are read one by one, however many there are', async
   }
   expect(pages.flat()).toEqual(ids.toSorted())
   expect(pages.length).toBeGreaterThan(1)
+})
+
+it('Who never became anybody is forgotten after a year', async () => {
+  const [old, young] = [366, 364].map((days) => ({ createdAt: daysAgo(days).toISOString() }))
+  const people: [collection: 'accounts' | 'guests' | 'leads', person: object, stays: number][] = [
+    ['accounts', { ...old, roles: [] }, 0],
+    ['accounts', { ...old, roles: [], isPaying: true }, 1],
+    ['accounts', { ...old, roles: ['client'] }, 1],
+    ['accounts', { ...young, roles: [] }, 1],
+    ['guests', { ...old }, 0],
+    ['guests', { ...old, enrolledAt: longAgo }, 1],
+    ['guests', { ...young }, 1],
+    ['leads', { ...old }, 0],
+    ['leads', { ...young }, 1],
+  ]
+  const ids = await Promise.all(people.map(([collection, person]) =>
+    insert(collection, { emailKey: newId(), ...person })))
+  await jobs.forgetStrangers.run(services, new Date())
+  const left = await Promise.all(people.map(([collection], index) => db[collection].count({ _id: ids[index]! })))
+  expect(left).toEqual(people.map(([, , stays]) => stays))
 })
