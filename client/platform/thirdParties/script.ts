@@ -1,9 +1,14 @@
+import { onceAgreed } from './consent'
+
 let isAsked = false
 
 /** Whether this document has a service in it, which stays for as long as the document does. */
 export const hasThirdPartyScript = () => isAsked
 
-/** Loads the script of a third party. It waits until the page is usable, and the page never waits for it. */
+/**
+ * Loads the script of a third party, for whoever agrees. It waits until the page is usable, and the page never waits
+ * for it.
+ */
 export function loadThirdPartyScript(address: string): void {
   isAsked = true
   const load = () => {
@@ -13,6 +18,5 @@ export function loadThirdPartyScript(address: string): void {
     document.head.append(script)
   }
   // Not every browser tells when it is idle.
-  if ('requestIdleCallback' in window) requestIdleCallback(load)
-  else setTimeout(load, 1000)
+  onceAgreed(() => void ('requestIdleCallback' in window ? requestIdleCallback(load) : setTimeout(load, 1000)))
 }

@@ -4,7 +4,7 @@ import { emailOf, trainerEmails } from '@/server/demo/people'
 import { mailsTo } from '../../mails'
 import { startTestServer, testMember, testPage, unique } from '../../server/support'
 import { refused } from '../../server/team'
-import { path } from '../gestures'
+import { path, press } from '../gestures'
 import { openAs, openPage, password as demoPassword, signIn } from '../support'
 
 const password = 'entrenar'
@@ -40,7 +40,11 @@ describe('A trainer', () => {
     await page.getByLabel('Nombre como negocio').fill(unique('Mi Gym'))
     await page.getByRole('button', { name: 'Registrarme' }).click()
     await page.getByText('Debes aceptar los términos').waitFor()
-    // The operator's own tag is allowed here, though the page that led here has none.
+    // The operator's own tag is allowed here, though the page that led here has none, but waits for a yes.
+    await press(page, 'Rechazar')
+    await press(page, 'Ajustes de cookies')
+    expect(outside).not.toContain('connect.facebook.net')
+    await press(page, 'Aceptar')
     await expect.poll(() => outside).toContain('connect.facebook.net')
 
     await page.getByLabel('Acepto los').check()
