@@ -36,7 +36,7 @@ addEventListener('fetch', (event) => {
   if (request.mode === 'navigate') {
     if (ownPages.test(decodeURI(pathname))) event.respondWith(open(event))
   } else if (/^\/(assets\/|img\/|favicon\.png$)/.test(pathname)) {
-    event.respondWith(caches.match(request, { ignoreVary: true }).then((kept) => kept ?? fetch(request)))
+    event.respondWith(keptFile(request).then((kept) => kept ?? fetch(request)))
   } else if (pathname.startsWith('/files/Images/')) {
     event.respondWith(picture(request))
   }
@@ -50,6 +50,15 @@ async function open(event) {
   const isOld = Date.now() - Date.parse(kept.headers.get('date')) > week
   const present = isOld && await fetch(page, { signal: AbortSignal.timeout(patience) }).catch(() => undefined)
   return present?.ok ? present : kept
+}
+
+/** A filter on the line may answer with a page of its own, which would stay in the place of a script. */
+const isPage = (answer) => !!answer?.headers.get('content-type')?.startsWith('text/html')
+
+/** Workers before this one have kept such pages. */
+async function keptFile(file) {
+  const kept = await caches.match(file, { ignoreVary: true })
+  return isPage(kept) ? undefined : kept
 }
 
 const versions = async () => (await caches.keys()).filter((name) => name.startsWith('version ')).sort()
@@ -81,11 +90,9 @@ async function fetchNewer() {
   const files = await (await fetch(list)).json()
   await Promise.all(files.map(async (file) => {
     // What is built has another name whenever it is different.
-    const kept = file.startsWith('/assets/') && await caches.match(file, { ignoreVary: true })
+    const kept = file.startsWith('/assets/') && await keptFile(file)
     const fetched = kept || await fetch(file, { cache: 'no-cache' })
-    // A filter on the line may answer with a page of its own, which would stay in the place of a script.
-    const isPage = fetched.headers.get('content-type')?.startsWith('text/html')
-    if (!fetched.ok || isPage) throw new Error(`${file}: ${fetched.status}`)
+    if (!fetched.ok || isPage(fetched)) throw new Error(`${file}: ${fetched.status}`)
     await cache.put(file, fetched)
   }))
   // Last: a version without its page is none.

@@ -22,11 +22,11 @@ it('the device answers for every screen of a client, and for none of anybody els
   expect(expected.map(([path]) => [path, ownPages.test(path)])).toEqual(expected)
 })
 
-it('a page with which a network answers for a script is not kept in its place', async () => {
+it('a page with which a network answers for a script is not kept in its place, nor used where it was', async () => {
   const stored = new Map<string, Map<string, Response>>()
   const caches = {
     keys: async () => [...stored.keys()],
-    match: async () => undefined,
+    match: async () => page('Contenido bloqueado'),
     async open(name: string) {
       const answers = stored.get(name) ?? new Map<string, Response>()
       stored.set(name, answers)
@@ -43,9 +43,10 @@ it('a page with which a network answers for a script is not kept in its place', 
     '/assets/index.js': page('Contenido bloqueado'),
   }
   const fetch = async (path: string) => answers[path]!.clone()
-  const { fetchNewer, newest } = runInNewContext(`${worker}\n;({ fetchNewer, newest })`, {
+  const { fetchNewer, newest, keptFile } = runInNewContext(`${worker}\n;({ fetchNewer, newest, keptFile })`, {
     addEventListener() {}, caches, fetch,
-  }) as Record<'fetchNewer' | 'newest', () => Promise<unknown>>
+  }) as Record<'fetchNewer' | 'newest' | 'keptFile', () => Promise<unknown>>
   await expect(fetchNewer()).rejects.toThrow('/assets/index.js')
   expect(await newest()).toBeUndefined()
+  expect(await keptFile()).toBeUndefined()
 })
