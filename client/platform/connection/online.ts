@@ -22,8 +22,9 @@ export const isBarred = ref(false)
 watch(isCutOff, (isOff, _, onCleanup) => {
   isBarred.value = false
   if (!isOff) return
-  const trial = setTimeout(() => {
-    void serverAnswers().then((answers) => (isBarred.value = answers && isCutOff.value))
-  }, 5000)
+  // After an outage pages come through at once, and the connection with its next try, which may be 12 seconds away.
+  let trial = setTimeout(() => void serverAnswers().then((answers) => {
+    if (answers) trial = setTimeout(() => (isBarred.value = isCutOff.value), 15_000)
+  }), 5000)
   onCleanup(() => clearTimeout(trial))
 })

@@ -1,0 +1,23 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { isBarred, online } from '@/client/platform/connection/online'
+
+vi.useFakeTimers()
+afterEach(() => void vi.unstubAllGlobals())
+
+async function after(seconds: number): Promise<boolean> {
+  await vi.advanceTimersByTimeAsync(1000 * seconds)
+  return isBarred.value
+}
+
+it('a network is blamed only once the connection has tried again while pages came through', async () => {
+  vi.stubGlobal('fetch', async () => ({ ok: true }))
+  online.value = true
+  await nextTick()
+  online.value = false
+  expect(await after(18), 'the line may be just back').toBe(false)
+  online.value = true
+  expect(await after(30), 'it was').toBe(false)
+  online.value = false
+  expect(await after(30)).toBe(true)
+})
