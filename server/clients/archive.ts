@@ -47,14 +47,12 @@ export const archiveMethods = {
    * complies by now: the nights passed him over.
    */
   reactivateClient: method('trainer', [id], async (context, clientId) => {
-    const archived = await clientOf(context.db, context.caller, clientId)
     const active = await changeClient(context, clientId, (client) => {
       delete client.subscriptionData.archived
-      delete client.subscriptionData.lostPlaces
       client.updatedAt = now()
     })
     await updateClientConversations(context, active)
-    await returnPlaces(context, archived)
+    await returnPlaces(context, active)
     reviewCompliance(context, [clientId])
   }),
 
@@ -99,9 +97,6 @@ async function giveUpPlaces(context: MemberContext, client: Client): Promise<voi
   const recent = { ...sessionsOf(client), date: from(since), removed: not(true) }
   const sessions = await context.db.liveSessions.find(recent, ['public', 'tags', 'date', 'duration'])
   const left = sessions.filter((session) => isBookable(session) && isToCome(session, now())).map(({ _id }) => _id)
-  await context.db.clients.update(client._id, ({ subscriptionData }) => {
-    subscriptionData.lostPlaces = [...subscriptionData.lostPlaces ?? [], ...left]
-  })
   await settlePlaces(context, client, left)
 }
 

@@ -222,10 +222,13 @@ interface Places {
 /** Whoever is archived or deleted gives up his places there; whoever is back has those again that are still free. */
 const movePlaces = owed('places of clients', async (given, { clientId, teamId, sessionIds }: Places) => {
   const context = { ...given, caller: { teamId } }
-  const { db, lock } = context
-  // He may have come or gone since this was asked for.
-  await lock(`places of ${clientId}`)
-  const client = await db.clients.get(clientId, ['subscriptionData.archived'])
+  const { db } = context
+  // He may have come or gone since this was asked for, and does neither again until these places are moved.
+  const client = await db.clients.update(clientId, ({ subscriptionData }) => {
+    if (!subscriptionData.archived) return
+    // Also those that he was still to get back.
+    subscriptionData.lostPlaces = [...new Set([...subscriptionData.lostPlaces ?? [], ...sessionIds])]
+  })
   const isBack = !!client && !client.subscriptionData.archived
   for (const { _id } of await db.liveSessions.find({ _id: oneOf(sessionIds), removed: not(true) }, [])) {
     if (!isBack) await takeOut(context, _id, clientId)
@@ -245,8 +248,12 @@ export const settlePlaces = (
 
 /** Whoever comes back from the archive has those of his places again that are still free. */
 export async function returnPlaces(context: TransactionContext, client: Client): Promise<void> {
-  const lost = { _id: oneOf(client.subscriptionData.lostPlaces ?? []), removed: not(true) }
-  const sessions = await context.db.liveSessions.find(lost, ['date', 'duration'])
+  let lost: string[] = []
+  await context.db.clients.update(client._id, ({ subscriptionData }) => {
+    lost = subscriptionData.lostPlaces ?? []
+    delete subscriptionData.lostPlaces
+  })
+  const sessions = await context.db.liveSessions.find({ _id: oneOf(lost), removed: not(true) }, ['date', 'duration'])
   const toCome = sessions.filter((session) => isToCome(session, now()))
   await settlePlaces(context, client, toCome.map(({ _id }) => _id))
 }

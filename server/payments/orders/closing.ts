@@ -108,6 +108,6 @@ function purchase(
   if (!subscription) throw new Error('A plan was paid without its subscription')
   const taken = { ...guestPlan, ...copyOf(goods), coupon, planActive: false }
   // Who pays for a plan must not stay locked out as archived.
-  const settled = { offeredPlans: [], waitingForOfferedPlan: false, archived: undefined, lostPlaces: undefined }
+  const settled = { offeredPlans: [], waitingForOfferedPlan: false, archived: undefined }
   return { ...taken, ...mirrored(taken, subscription, []), ...settled }
 }

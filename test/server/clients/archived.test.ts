@@ -4,7 +4,7 @@ import { daysFromNow } from '@/server/demo/days'
 import { mayRead } from '@/server/platform/files/rights'
 import { longAgo, testTeam } from '../team'
 
-const { db, owner, client, absentClient, insert } = await testTeam()
+const { db, owner, collaborator, client, absentClient, insert } = await testTeam()
 
 it('An archived client keeps his calendar and his own sessions; videos and documents wait for him', async () => {
   const ofTeam = { team: owner.id, removed: false, createdAt: longAgo }
@@ -71,7 +71,7 @@ it('An archived client leaves sessions to come that others can book, and comes b
 
 it('Others have their turn while a client who is archived gives up dozens of places, and gets them back', async () => {
   const session = { team: owner.id, removed: false, title: 'Pilates', date: daysFromNow(2), public: true }
-  const clientId = await absentClient('Ana')
+  const clientId = await absentClient('Ana', [collaborator])
   for (let count = 0; count < 25; count++) await insert('liveSessions', { ...session, participants: [clientId] })
   const held = () => db.liveSessions.count({ participants: containing(clientId) })
   const during = async (method: 'archiveClient' | 'reactivateClient') => {
@@ -83,4 +83,11 @@ it('Others have their turn while a client who is archived gives up dozens of pla
     return [seen.size > 2, await held()]
   }
   expect([await during('archiveClient'), await during('reactivateClient')]).toEqual([[true, 0], [true, 25]])
+
+  // Archived again while he is still being brought back, he loses none.
+  await owner.call('archiveClient', clientId)
+  const returning = owner.call('reactivateClient', clientId)
+  while (!(await held()));
+  await Promise.all([returning, collaborator.call('archiveClient', clientId)])
+  expect([await held(), await during('reactivateClient')]).toEqual([0, [true, 25]])
 })
