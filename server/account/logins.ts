@@ -120,12 +120,14 @@ export const loginMethods = {
   /** Ends every other login of the account. */
   changePassword: method('account', [password, newPassword], async (context, current, chosen) => {
     const { db, connection } = context
+    // A connection that is lost during the hashes forgets it.
+    const { login } = connection.identity
     const account = await expectPassword(context, current)
     const hashed = await hashPassword(chosen)
     await db.accounts.update(account._id, (stored) => {
       if (stored.password !== account.password) throw wrongPassword()
       stored.password = hashed
-      stored.logins = stored.logins.filter(({ hash }) => hash === connection.identity.login)
+      stored.logins = stored.logins.filter(({ hash }) => hash === login)
       delete stored.reset
     })
   }),

@@ -170,6 +170,18 @@ describe('What a password began ends with it:', () => {
   })
 })
 
+it('Whoever changes his password while the line is being lost stays signed in', async () => {
+  const member = await trainer()
+  const hashed = await hashPassword('la nueva')
+  vi.mocked(hashPassword).mockImplementationOnce(async () => {
+    member.sockets().at(-1)!.terminate()
+    await expect.poll(() => member.sockets().length).toBe(2)
+    return hashed
+  })
+  await member.call('changePassword', memberPassword, 'la nueva')
+  await expect(member.call('fileKey')).resolves.toBeDefined()
+})
+
 it('a login lasts while it is used, and ends after 90 days without', async () => {
   const login = await pageAt().signIn((await trainer()).email, memberPassword)
   const holds: boolean[] = []
