@@ -301,6 +301,10 @@ it('A client is offered just what he may book, and the link once he has a place'
   for (const sessionId of [open[0]!, open[0]!]) await cancel(client, sessionId)
   expect(sessions.get(open[0])).not.toHaveProperty('joinURL')
 
+  await db.professionals.update(trainer.id, (stored) => void (stored.bookingPreferences = { bookSince: 'week' }))
+  await book(client, await create(on(7), trainer))
+  await expect(book(client, await create(on(8), trainer))).rejects.toMatchObject(refused('Todavía no'))
+
   await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.archived = true))
   await expect(book(client, open[0]!)).rejects.toMatchObject(refused('ha caducado'))
 })

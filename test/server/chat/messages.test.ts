@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type Member, testTeam } from '../team'
+import { longAgo, type Member, testTeam } from '../team'
 
 const { db, owner, collaborator, stranger, client, newClient, ...team } = await testTeam()
 const { insert, read, givePhone, pushed, settled } = team
@@ -53,6 +53,14 @@ it('A phone rings only for whoever has signed in on it last, though the sign-out
   for (const { id } of [former, present]) await collaborator.call('addMessage', `Para ${id}`, id, 'clients')
   await settled()
   expect(pushed).toMatchObject([[['shared phone'], { text: `Para ${present.id}` }]])
+
+  // Nor does it ring once that login has ended.
+  await db.accounts.update(present.accountId, ({ logins }) => {
+    for (const login of logins) Object.assign(login, { createdAt: longAgo, usedAt: longAgo })
+  })
+  await collaborator.call('addMessage', 'Tarde', present.id, 'clients')
+  await settled()
+  expect(pushed).toHaveLength(1)
 })
 
 it('Messages go within a team, and to nobody else', async () => {
