@@ -103,10 +103,14 @@ describe('An invited client', () => {
     const clients = () => cache.collection('clients').find().map(({ personalData, tags }) => [personalData.email, tags])
     const email = newEmail()
     const page = await open(`${link}?product=invitation&${await call('signTags', ['Online', 'Fuerza'])}`)
-    let breaks = 1
+    let holdsStill: Promise<boolean> | undefined
     await page.routeWebSocket(/socket/, (line) => {
       const toServer = line.connectToServer()
-      line.onMessage((sent) => (sent.includes('"createClient"') && breaks-- > 0 ? line.close() : toServer.send(sent)))
+      line.onMessage((sent) => {
+        if (holdsStill || !sent.includes('"createClient"')) return toServer.send(sent)
+        holdsStill = page.locator('.step-frame section').evaluate((step: HTMLElement) => step.inert)
+        void holdsStill.then(() => line.close())
+      })
     })
     await page.reload()
     await fillAccount(page, email)
@@ -120,6 +124,7 @@ describe('An invited client', () => {
     await page.getByText('Descarga la app para comenzar').waitFor()
     expect(path(page)).toBe(`/checkout-completed/${subdomain}/`)
     await page.getByText(`Usuario: ${email}`).waitFor()
+    expect(await holdsStill).toBe(true)
     await expect.poll(clients).toEqual([[email, ['Online', 'Fuerza']]])
     expect(await server.services.db.clients.findOne({ 'personalData.email': email }))
       .toMatchObject({ personalData: { notes: expect.stringContaining('Ganar músculo') } })
