@@ -47,13 +47,16 @@ export function tryPassword(
   password: string,
   mark?: string,
 ): Promise<boolean> {
-  const { limits, connection: { address } } = context
+  const { limits, connection } = context
+  const { address } = connection
   const device = knownDevice(context, account, mark)
   const place = device ?? address
   const own = onAccount(emailKey, place)
   const all = onAnyAccount(address)
   const failure = device ? own : [...own, byStrangers(emailKey), all]
   return lock.run([place], async () => {
+    // Nobody hears the answer, and the others wait.
+    if (!connection.isThere) return false
     limits.check(...failure)
     // However many addresses guess, known devices come before them.
     const deserved = device ? 'first' : limits.isUsed(all) ? 'last' : 'usual'

@@ -36,6 +36,8 @@ export const admits = (who: Who, caller: Caller): boolean =>
 /** The page that calls, and who is signed in there. */
 interface CallingPage {
   readonly address: string
+  /** Whether anybody still waits for the answer. */
+  readonly isThere: boolean
   readonly identity: Identity
   /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
   signedUp?: Pick<Account, '_id' | 'password'>

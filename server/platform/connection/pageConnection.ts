@@ -183,7 +183,7 @@ export class PageConnection {
     return answered
   }
 
-  private get isThere(): boolean {
+  get isThere(): boolean {
     return this.socket.readyState === this.socket.OPEN
   }
 

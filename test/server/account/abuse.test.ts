@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
 import { now } from '@/collections/types'
 import { hashPassword, isPasswordOf } from '@/server/account/passwords'
@@ -168,6 +169,22 @@ describe('What a password began ends with it:', () => {
     await owner.call('resetPassword', link.pathname.split('/').at(-1)!, 'la nueva')
     await expect(first.call('createProfessional', unique('Gym'))).rejects.toMatchObject(refused('Crea primero'))
   })
+})
+
+it('Sign-ins whose pages have gone hold up nobody with their hashes', async () => {
+  const [{ email }, address] = [await trainer(), newAddress()]
+  const gone = Array.from({ length: 5 }, () => pageAt(address))
+  vi.mocked(isPasswordOf).mockClear().mockImplementationOnce(async () => {
+    const answers = gone.map((page) => page.signIn(email, memberPassword))
+    await pause(200)
+    for (const page of gone) page.close()
+    await Promise.allSettled(answers)
+    await pause(50)
+    return true
+  })
+  await pageAt(address).signIn(email, memberPassword)
+  await pageAt(address).signIn(email, memberPassword)
+  expect(isPasswordOf).toHaveBeenCalledTimes(2)
 })
 
 it('Whoever changes his password while the line is being lost stays signed in', async () => {

@@ -1,9 +1,10 @@
 import { afterAll, describe, expect, it, vi } from 'vitest'
+import { isPasswordOf } from '@/server/account/passwords'
 import { mailsTo } from '../../mails'
 import { type TestPage, testPage, testServer, unique } from '../support'
 
 // Some of this happens while a hash is being made.
-vi.unmock('@/server/account/passwords')
+vi.mock('@/server/account/passwords', { spy: true })
 
 const password = 'entrenar'
 const pages: TestPage[] = []
@@ -73,11 +74,12 @@ describe('A login', () => {
     const before = followed()
     const page = openPage()
     await page.subscribe('account')
-    const answer = page.signIn(email, password)
-    await new Promise((resolve) => setTimeout(resolve, 10))
-    page.close()
-    await expect(answer).rejects.toMatchObject(refused('conexión'))
-    // It comes after a hash, which takes seconds on a busy machine.
+    vi.mocked(isPasswordOf).mockImplementationOnce(async () => {
+      page.close()
+      await new Promise((resolve) => setTimeout(resolve, 10))
+      return true
+    })
+    await expect(page.signIn(email, password)).rejects.toMatchObject(refused('conexión'))
     await expect.poll(async () => (await accountOf(email))?.logins.length).toBe(2)
     await new Promise((resolve) => setTimeout(resolve, 50))
     await expect.poll(followed).toBe(before)
