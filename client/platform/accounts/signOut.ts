@@ -35,7 +35,7 @@ async function mayGoOut(accountId: string): Promise<boolean> {
     : `Tienes ${waitingText.value}. Todo saldrá`
   return confirm({
     title: '¿Cerrar sesión?',
-    text: `${waiting} de este dispositivo en cuanto haya conexión, y aquí nadie más lo verá. `
+    text: `${waiting} de este dispositivo en cuanto sea posible, y aquí nadie más lo verá. `
       + 'Hasta entonces tu acceso queda guardado en él.',
     cancelText: 'No cerrar',
     confirmText: 'Cerrar sesión',

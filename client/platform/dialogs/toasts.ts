@@ -38,7 +38,7 @@ export function toast(
   dismissSoon(shown)
 }
 
-const safe = 'El cambio está a salvo en este dispositivo. Se enviará en cuanto haya conexión.'
+const safe = 'El cambio está a salvo en este dispositivo. Se enviará en cuanto sea posible.'
 
 /** Tells that something went well. While it only waits for a connection, that would not be true. */
 export function toastSuccess(text: string, waiting = safe): void {

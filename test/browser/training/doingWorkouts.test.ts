@@ -133,7 +133,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   await page.getByRole('radio', { name: '8' }).check()
   await page.getByLabel('Comentarios y notas:').fill('Bien')
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
-  await page.getByText('Se enviará en cuanto haya conexión').waitFor()
+  await page.getByText('Se enviará en cuanto sea posible').waitFor()
   // The agenda shows it as just done, and that alone.
   await page.locator('.lands', { hasText: '8 / 10' }).waitFor()
   expect(await page.locator('.lands').count()).toBe(1)
