@@ -1,4 +1,4 @@
-import { callerOf, type Trainee, type Trainer } from '@/both/platform/caller'
+import { callerOf, Refusal, type Trainee, type Trainer } from '@/both/platform/caller'
 import type { MutationContext, ServerOperations } from '@/both/platform/mutation'
 import { marksOf } from '@/both/platform/protocol'
 import type { Store } from '@/both/platform/store'
@@ -122,7 +122,9 @@ function applyAtOnce({ cache, login }: Page, { name, args, seed, at }: Carried) 
   const { handle, db, end } = cache.optimistic(marks.newId)
   if (!caller) return { handle, end }
   // The server decides; whatever the page cannot do for lack of documents is no failure.
-  mutation({ db, caller, ...marks, server: leftToServer, isOptimistic: true }, ...args).catch(() => {})
+  mutation({ db, caller, ...marks, server: leftToServer, isOptimistic: true }, ...args).catch((error: unknown) => {
+    if (import.meta.env.DEV && !(error instanceof Refusal)) console.warn(`${name}, on the page alone:`, error)
+  })
   return { handle, end }
 }
 
