@@ -6,11 +6,13 @@ import type { Picked } from '@/both/platform/selector'
 import { Clients } from '@/client/platform/collections'
 import { call, type Input, type MethodName } from '@/client/platform/connection/calls'
 import { useDraft } from '@/client/platform/drafts/useDraft'
-import type { Client } from '@/collections/clients'
+import type {
+  Client, ClientPersonalData, ClientSubscription, SessionVoucher, VoucherRedemption,
+} from '@/collections/clients'
 import type { Evolution } from '@/collections/evolution'
 import type { Professional } from '@/collections/professionals'
 import type { ownTrainerFields } from '@/server/account/fields'
-import type { ownWholeFields, wholeClientFields } from '@/server/clients/fields'
+import type { ownWholeFields, SentWithVouchers, wholeClientFields } from '@/server/clients/fields'
 import { query } from '@/server/platform/live/liveQuery'
 
 /**
@@ -55,12 +57,18 @@ export const queries = () => [
 ]
 
 type Sent<Whole, Fields extends readonly string[]> = Required<Picked<Whole, Fields[number]>>
-type OwnEvolution = Sent<Client, typeof ownWholeFields>['evolution']
+type OwnRecord = Sent<Client, typeof ownWholeFields>
+type ForTrainersAlone =
+  'lostPlaces' | 'privateAddonsOffered' | 'unreadPurchases' | 'updatedAt' | 'stripeCustomer' | 'stripePlan' | 'askedAt'
 
 /** A whole record is complete: a new field is sent by `server/<area>/fields.ts`, or left out here by name. */
 export const wholeRecords = {
   client: (sent: Sent<Client, typeof wholeClientFields>): Required<Omit<Client, '_id' | 'consents'>> => sent,
-  ownEvolution: (sent: Required<OwnEvolution>): Required<Omit<Evolution, 'goalText'>> => sent,
+  ownEvolution: (sent: Required<OwnRecord['evolution']>): Required<Omit<Evolution, 'goalText'>> => sent,
+  ownPersonalData: (sent: Required<OwnRecord['personalData']>): Required<ClientPersonalData> => sent,
+  ownSubscription: (sent: Required<OwnRecord['subscriptionData']>):
+    Required<Omit<ClientSubscription, ForTrainersAlone>> => sent,
+  ownVouchers: (field: keyof SessionVoucher | keyof VoucherRedemption): SentWithVouchers => field,
   ownTrainer: (sent: Sent<Professional, typeof ownTrainerFields>): Required<Omit<Professional, '_id'>> => sent,
 }
 
