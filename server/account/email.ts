@@ -1,11 +1,12 @@
 import { Refusal } from '@/both/platform/caller'
 import { oneOf, present } from '@/both/platform/selector'
+import { clientOf } from '@/both/rights'
 import { longestPassword } from '@/both/rules'
 import { now } from '@/collections/types'
 import { followInvitations } from '@/server/clients/shared/enrolment'
 import { tellOfLeads } from '@/server/clients/shared/leads'
 import { followPayerEmail } from '@/server/payments/shared/payerEmail'
-import { emailAddress, optional, text } from '@/server/platform/arguments'
+import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { Duplicate } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
@@ -13,6 +14,7 @@ import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { expectPassword } from './attempts'
 import { formerAddressLetter } from './letters'
+import { unknownPassword } from './passwords'
 import { emailKey, emailTaken, expectEmail } from './shared/addresses'
 import { askToConfirm, markConfirmed, proves } from './shared/confirmation'
 import { invitationsTo, requestsFrom } from './shared/invitations'
@@ -131,6 +133,23 @@ export const emailMethods = {
 
   addEmailClient: method('client', [emailAddress, password], changeEmail, { fleeting: true }),
   addEmail: method('trainer', [emailAddress, password], changeEmail, { fleeting: true }),
+
+  /**
+   * Brings back a client who has signed up with a slip, or with somebody else's address. Whoever lost it to its owner
+   * may have posed as her: he comes in by a mail to the new one, and no longer by the password that he had chosen.
+   */
+  correctClientEmail: method('owner', [id, emailAddress], async (context, clientId, typed) => {
+    const email = await usableEmail(context, typed)
+    const { userId } = await clientOf(context.db, context.caller, clientId)
+    await moveAccount(context, userId, (account) => {
+      if (!account.isUnconfirmed || account.formerEmail) {
+        throw new Refusal('Este cliente ya ha confirmado un email, y solo él puede cambiarlo.')
+      }
+      if (!account.email) account.password = unknownPassword()
+      Object.assign(account, { email, emailKey: emailKey(email) })
+      delete account.reset
+    })
+  }, { fleeting: true }),
 
   /** Mails the link for the two methods below again. */
   sendConfirmation: method('anyone', [emailAddress], async (context, email) => {

@@ -4,6 +4,7 @@ import { containing, missing } from '@/both/platform/selector'
 import { reachable } from '@/both/rights'
 import { isPassword, longestPassword, passwordRule } from '@/both/rules'
 import { now } from '@/collections/types'
+import { followPayerEmail } from '@/server/payments/shared/payerEmail'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
 import type { Account } from '@/server/platform/database/documents'
 import { Duplicate, type ServerStore } from '@/server/platform/database/store'
@@ -176,7 +177,9 @@ export const loginMethods = {
       if (formerEmail) Object.assign(account, { email: formerEmail, emailKey: formerEmail })
       markConfirmed(account)
     })
-    if (changed) forgive(context, changed.emailKey)
+    if (!changed) return
+    forgive(context, changed.emailKey)
+    context.afterAnswer(() => followPayerEmail(context, changed._id))
   }),
 
   /** The push id of the device; the browser has none. It rings for as long as the login lasts. */

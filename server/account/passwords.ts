@@ -22,6 +22,9 @@ export async function hashPassword(password: string, priority?: Priority): Promi
   return `${salt.toString('base64')}.${key.toString('base64')}`
 }
 
+/** In the place of a password that no longer counts, until a mail brings a new one. */
+export const unknownPassword = (): string => `.${randomBytes(length).toString('base64')}`
+
 const nobody = hashPassword(randomBytes(16).toString('hex'))
 
 /** Takes as long for an account that does not exist, so that nobody learns who has one. */

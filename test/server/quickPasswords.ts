@@ -11,5 +11,5 @@ vi.mock('@/server/account/passwords', async () => {
   }
 
   const isPasswordOf = async (stored: string | undefined, password: string) => (await hashPassword(password)) === stored
-  return { hashPassword, isPasswordOf }
+  return { hashPassword, isPasswordOf, unknownPassword: () => '' }
 })

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { mailsTo } from '../../mails'
 import { startTestServer, testMember, unique } from '../../server/support'
 import { button, comeBackAt, onDevice, press, sees, told, withFailingLine } from '../gestures'
 import { lineFaults, openAs } from '../support'
@@ -69,6 +70,25 @@ it('An owner reads who trains a client, also one who has joined the team since t
   await owner.call('assignClientToCollaborator', nora.id, [id])
   await page.reload()
   await trainers.getByText('Nora Gil').waitFor()
+})
+
+it('Who has signed up with a slip in his address reads so, and his trainer corrects it', async () => {
+  const { services: { db }, folder, address } = server
+  const subscriptionData = { professionalId: owner.id, collaboratorId: [], status: 'activeGuest', compliance: {} }
+  const client = await testMember(server, 'client', 'Pedro', { subscriptionData, evolution: { metrics: [] } })
+  client.close()
+  await db.accounts.update(client.accountId, (account) => void (account.isUnconfirmed = true))
+  await db.clients.update(client.id, ({ personalData }) => void (personalData.isEmailUnconfirmed = true))
+  const own = await openAs(client, { address, path: '/dashboard-cliente' })
+  await own.getByRole('link', { name: client.email }).waitFor()
+
+  const page = await openFile(owner, client.id)
+  const right = `${unique('pedro')}@example.com`
+  await page.getByLabel('¿No es su email?').fill(right)
+  await press(page, 'Corregir email')
+  await told(page, 'Email enviado')
+  await page.getByRole('link', { name: right }).waitFor()
+  expect(mailsTo(right, folder)[0]?.links[0]).toContain('/restablecer-')
 })
 
 describe('The profile editor', () => {

@@ -1,5 +1,5 @@
 import { afterAll, describe, expect, it, vi } from 'vitest'
-import { isPasswordOf } from '@/server/account/passwords'
+import { isPasswordOf, unknownPassword } from '@/server/account/passwords'
 import { mailsTo } from '../../mails'
 import { type TestPage, testPage, testServer, unique } from '../support'
 
@@ -48,6 +48,14 @@ describe('A login', () => {
     await page.call('logout')
     expect(page.cache.collection('accounts').findOne()).toBeUndefined()
     expect(await logins()).toBe(before - 1)
+  })
+
+  it('is refused, and does not break, where no password counts any more', async () => {
+    const email = newEmail()
+    await trainer(email)
+    const { _id } = (await accountOf(email))!
+    await server.services.db.accounts.update(_id, (account) => void (account.password = unknownPassword()))
+    await expect(openPage().signIn(email, password)).rejects.toMatchObject(refused('incorrectos'))
   })
 
   it('ends with a change of password made elsewhere', async () => {

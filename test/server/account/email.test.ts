@@ -138,6 +138,17 @@ describe('An address that a stranger has signed up', () => {
     await visitor().call('disownEmail', email, proof)
     await expect(stranger.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
     expect((await db.clients.get(clientId))?.personalData.email).toBe('')
+
+    // He has only made a slip, or has posed as her: who reads the mails of the client whom the trainer knows is let in.
+    const right = freeAddress()
+    await owner.call('correctClientEmail', clientId, right)
+    await expect(stranger.signIn(right, 'del intruso')).rejects.toMatchObject(refused('incorrectos'))
+    await visitor().call('sendResetPwdEmail', right)
+    await visitor().call('resetPassword', new URL(resetLink(right)).pathname.split('/').at(-1)!, 'del cliente')
+    await visitor().signIn(right, 'del cliente')
+    expect((await db.clients.get(clientId))?.personalData).toMatchObject({ email: right })
+    await expect(owner.call('correctClientEmail', clientId, freeAddress()))
+      .rejects.toMatchObject(refused('solo él puede'))
     await visitor().call('userSignup', email, 'de su dueña')
   })
 })

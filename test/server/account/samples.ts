@@ -3,7 +3,7 @@ import { hashToken } from '@/server/platform/tokens'
 import { invitation, logo, picture } from '../files/samples'
 import { ownToken } from '../rights/people'
 import { fixture, type MethodSamples, type Own, type PublicationSamples } from '../rights/sample'
-import { memberPassword, type TestPage } from '../support'
+import { memberPassword, type TestPage, unique } from '../support'
 import { longAgo } from '../team'
 import { marketingStandIn } from './marketing'
 
@@ -70,6 +70,15 @@ export const methods: MethodSamples = {
   removeEmail: { by: 'member', args: ({ me }) => [me.email] },
   addEmailClient: { by: 'client', args: ({ me }) => [me.email, memberPassword] },
   addEmail: { by: 'trainer', args: ({ me }) => [me.email, memberPassword] },
+  correctClientEmail: {
+    by: 'owner',
+    args: async ({ db, client }) => {
+      const { userId = '' } = await db.clients.get(client.id) ?? {}
+      await db.accounts.update(userId, (account) => void (account.isUnconfirmed = true))
+      return [client.id, `${unique('correcta')}@example.com`]
+    },
+    ignores: 'A free address is nobody\'s',
+  },
   sendConfirmation: { by: 'visitor', args: async (own) => [await unconfirmed(own)], open: 'The mail is his' },
   confirmEmail: { by: 'visitor', args: confirmation, open: 'Only his mails prove an address', writes: ['accounts'] },
   disownEmail: { by: 'visitor', args: confirmation, open: 'Only his mails prove an address', writes: ['accounts'] },
