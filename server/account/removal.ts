@@ -1,5 +1,7 @@
+import { fullName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import { containing, missing, not, oneOf } from '@/both/platform/selector'
+import type { FormTemplate } from '@/collections/forms'
 import type { Professional } from '@/collections/professionals'
 import { closeConversationsOf } from '@/server/chat/shared/leaving'
 import { takeOverIfAlone } from '@/server/clients/shared/alone'
@@ -27,6 +29,7 @@ export const removalMethods = {
     // His logins end with the account, and with them his open pages and his keys to files.
     await db.accounts.remove(member.userId)
     await db.professionals.remove(memberId)
+    await db.professionals.update(teamId, (owner) => void (owner.forms = inherited(owner.forms, member)))
     await takeOverIfAlone(context, teamId)
     await db.secrets.remove(memberId)
     await removeInvitations(context, member)
@@ -42,6 +45,13 @@ export const removalMethods = {
     await removeFiles(context, 'Images', photos.map(({ _id }) => _id))
     context.afterCommit(() => removeMailsTo(context, [member.personalData.email]))
   }),
+}
+
+/** Clients know a form by its name. What only his own new clients got by itself is not sent to everybody's. */
+function inherited(own: FormTemplate[] = [], member: Professional): FormTemplate[] {
+  const names = new Set(own.map(({ name }) => name))
+  const free = (name: string): string => (names.has(name) ? free(`${name} (${fullName(member)})`) : name)
+  return [...own, ...(member.forms ?? []).map((form) => ({ ...form, name: free(form.name), automatic: false }))]
 }
 
 /** There may be a million: they go bit by bit, so that others have their turn. */

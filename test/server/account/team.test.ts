@@ -77,7 +77,9 @@ it('leaves an owner who works alone again all his clients, also those whom an ea
 })
 
 it('puts a removed collaborator out at once, and leaves the owner what he has made', async () => {
-  const member = await newCollaborator('Carlos')
+  const form = (name: string) => ({ name, automatic: true, questions: [{ question: '¿Qué tal?' }] })
+  const member = await newCollaborator('Carlos', { forms: [form('Hábitos'), form('Lesiones')] })
+  await db.professionals.update(owner.id, (team) => void (team.forms = [form('Hábitos')]))
   const his = { owner: member.id, ownerName: 'Carlos Gil' }
   const made = { ...his, team: owner.id, public: false, removed: false, createdAt: longAgo }
   const workoutId = await insert('workouts', { ...made, name: 'De Carlos', exercises: [] })
@@ -115,6 +117,9 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
     expect(await db[library].get(`${library}-de-carlos`), library)
       .toMatchObject({ owner: owner.id, ownerName: 'Laura Gil' })
   }
+  // What only his new clients got by itself is not sent to everybody's.
+  expect((await db.professionals.get(owner.id))?.forms?.map(({ name, automatic }) => [name, automatic]))
+    .toEqual([['Hábitos', true], ['Hábitos (Carlos Gil)', false], ['Lesiones', false]])
   expect((await db.guests.get(guestId))?.professionalId).toBe(owner.id)
   expect(await db.calEventsProf.get(forAll)).toBeDefined()
   // Nobody could read or delete these any more, and the invitation would go on saying that he has an account.
