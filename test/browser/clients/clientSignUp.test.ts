@@ -212,6 +212,29 @@ describe('Whoever follows the link of a plan', () => {
     await page.waitForURL('**/login-clientes')
   })
 
+  it('finds nothing on a studio\'s tablet of what the last one has answered', async () => {
+    const { link } = await trainer(-1)
+    const page = await open(`${link}?product=mensual`)
+    await fillAccount(page, newEmail())
+    await answer(page)
+    await page.goto(`${link}?product=mensual`)
+    await page.getByLabel('Nombre').fill('Bruno')
+    await page.getByLabel('Email').fill(newEmail())
+    await page.getByLabel('Crea tu contraseña').fill(password)
+    await page.getByLabel('Acepto los').check()
+    await press(page, 'Continuar')
+    await isAt(page, '2 de 10')
+    await page.getByRole('button', { name: 'Mujer' }).click()
+    await page.getByRole('button', { name: 'Ganar músculo' }).click()
+    expect(await page.locator('[name=birthdate]').inputValue()).toBe('')
+
+    await page.goto(`${link}?product=mensual`)
+    await page.getByText('¿No eres Bruno?').waitFor()
+    await press(page, 'Empieza de nuevo')
+    await page.getByText('¿No eres Bruno?').waitFor({ state: 'detached' })
+    expect(await page.getByLabel('Nombre').inputValue()).toBe('')
+  })
+
   it('reads nothing false about it while his own login ends on a slow line', async () => {
     const { link, email } = await trainer(-1)
     const page = await openAs({ email }, { address: server.address, path: link })
