@@ -4,6 +4,7 @@ import { Refusal } from '@/both/platform/caller'
 import { containing, oneOf } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
+import { followClients } from '@/server/agenda/shared/appointments'
 import { id } from '@/server/platform/arguments'
 import { inGroups } from '@/server/platform/database/parts'
 import { type Context, method } from '@/server/platform/declare'
@@ -20,9 +21,11 @@ import { changeOfMany } from './shared/changeMany'
 async function setTrainers(
   context: Context<'owner'>, clientId: string, change: (trainerIds: string[]) => string[],
 ): Promise<void> {
-  await changeClient(context, clientId, ({ subscriptionData }) => {
+  const { subscriptionData: { collaboratorId } } = await changeClient(context, clientId, ({ subscriptionData }) => {
     subscriptionData.collaboratorId = change(subscriptionData.collaboratorId ?? [])
   })
+  const heir = collaboratorId?.at(-1)
+  if (heir) await followClients(context, context.caller.teamId, heir, [clientId])
   // An open page may not know yet that there is nobody else.
   await takeOverIfAlone(context, context.caller.teamId)
 }
@@ -62,6 +65,7 @@ export const assignmentMethods = {
     if (!trainer) throw new Refusal('Este entrenador no es de tu equipo.')
     const isMailed = trainerId !== caller.trainerId && await isConfirmed(context, trainer.personalData.email)
     await assignMany(context, chosen, assignment)
+    await followClients(context, caller.teamId, trainerId, chosen)
     if (isMailed) context.afterAnswer(() => tellTrainer(context, trainer, chosen))
     return { isMailed }
   }),

@@ -8,13 +8,14 @@ import { mailsTo } from '../../mails'
 import { memberPassword, unique } from '../support'
 import { longAgo, type Member, refused, testTeam } from '../team'
 
-const { server, db, owner, collaborator, stranger, newOwner, newCollaborator, newClient, absentClient, visitor } =
-  await testTeam({
-    owner: {
-      personalData: { name: 'Laura', surname: 'Gil', email: 'laura@example.com', subdomain: 'vidal' },
-      customMetrics: [{ id: 'pulse', name: 'Pulso', unit: 'ppm', date: longAgo }],
-    },
-  })
+const {
+  server, db, owner, collaborator, stranger, newOwner, newCollaborator, newClient, absentClient, insert, visitor,
+} = await testTeam({
+  owner: {
+    personalData: { name: 'Laura', surname: 'Gil', email: 'laura@example.com', subdomain: 'vidal' },
+    customMetrics: [{ id: 'pulse', name: 'Pulso', unit: 'ppm', date: longAgo }],
+  },
+})
 
 const password = 'entrenar'
 const stored = async (id: string) => (await db.clients.get(id))!
@@ -293,6 +294,23 @@ describe('An assignment', () => {
 
     await db.accounts.update(ben.accountId, (account) => void (account.isUnconfirmed = true))
     expect(await assign(ben, one)).toEqual({ isMailed: false })
+  })
+
+  it.each(['first', 'last'])('takes her own appointments along, the former trainer leaving %s', async (when) => {
+    const team = await newOwner('Marta')
+    const [ana, ben] = [await newCollaborator('Ana', {}, team), await newCollaborator('Ben', {}, team)]
+    const [one, two] = [await absentClient('Uno', [ana], {}, team), await absentClient('Dos', [ana], {}, team)]
+    const plan = (owner: string, ...participants: string[]) => insert('liveSessions', {
+      owner, participants, team: team.id, title: 'Fuerza', date: '2999-01-01T10:00:00.000Z', public: false,
+      tags: 'public', removed: false,
+    })
+    const sessions = [await plan(ana.id, one), await plan(ana.id, one, two), await plan(team.id, one)]
+    const steps = [
+      () => team.call('deassignPt', ana.id, one), () => team.call('assignClientToCollaborator', ben.id, [one]),
+    ]
+    for (const step of when === 'first' ? steps : steps.toReversed()) await step()
+    const owners = await Promise.all(sessions.map(async (id) => (await db.liveSessions.get(id))?.owner))
+    expect(owners).toEqual([ben.id, ana.id, team.id])
   })
 
   it.each([['is still of the team', 101], ['has left it', 0]])(
