@@ -100,7 +100,9 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   await member.call('addMessage', 'Hola', owner.id, 'team')
   await owner.call('addMessage', 'Errata', member.id, 'team')
   await member.call('addMessage', 'Descansa el jueves', client.id, 'clients')
-  await owner.call('deassignPt', member.id, client.id)
+  const waiting = await newClient('Javier', [member])
+  await waiting.call('addMessage', '¿Lo pasamos al viernes?', member.id, 'clients')
+  for (const { id } of [client, waiting]) await owner.call('deassignPt', member.id, id)
   await member.subscribe('workoutById', workoutId)
   const seen = ({ cache }: typeof owner) => cache.collection('workouts').find().length
   expect(seen(member)).toBe(1)
@@ -126,6 +128,10 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   expect([await db.calEventsProf.get(forHim), await db.guests.get(invitationId)]).toEqual([undefined, undefined])
   expect((await db.addons.get(productId))?.professionalId).toBe(owner.id)
 
+  // Whoever waits for his answer is led to where she reads that none will come.
+  const isMarked = async ({ id }: typeof client) => (await db.clients.get(id))?.notifications?.chat
+  expect([await isMarked(waiting), await isMarked(client)]).toEqual([true, true])
+
   // What he has written stays to be read, and nobody can answer, also after one has taken back a message.
   await owner.call('removeMessage', (await db.messages.findOne({ content: 'Errata' }))!._id)
   for (const [reader, words] of [[owner, 'Hola'], [client, 'Descansa el jueves']] as const) {
@@ -138,6 +144,8 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
     await reader.call('readMessage', member.id, reader.id)
   }
   expect((await db.professionals.get(owner.id))?.notifications?.chat).toBe(false)
-  for (const step of ['archiveClient', 'deleteClient'] as const) await owner.call(step, client.id)
+  for (const { id } of [client, waiting]) {
+    for (const step of ['archiveClient', 'deleteClient'] as const) await owner.call(step, id)
+  }
   expect(await db.conversations.count({ professionalId: member.id })).toBe(0)
 })
