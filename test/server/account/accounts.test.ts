@@ -3,9 +3,6 @@ import { isPasswordOf, unknownPassword } from '@/server/account/passwords'
 import { mailsTo } from '../../mails'
 import { type TestPage, testPage, testServer, unique } from '../support'
 
-// Some of this happens while a hash is being made.
-vi.mock('@/server/account/passwords', { spy: true })
-
 const password = 'entrenar'
 const pages: TestPage[] = []
 const server = await testServer()
