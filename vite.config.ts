@@ -22,6 +22,7 @@ export default defineConfig({
     outDir: 'build/page',
     emptyOutDir: true,
     chunkSizeWarningLimit: 400,
+    license: { fileName: 'licenses.txt' },
     rolldownOptions: {
       checks: { pluginTimings: false },
       output: { codeSplitting: { groups: pageFiles } },

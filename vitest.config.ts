@@ -2,6 +2,9 @@ import { availableParallelism } from 'node:os'
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { LongestFirst } from './test/longestFirst.ts'
 
+/** Of all that the stand-ins do by chance (`test/luck.ts`). */
+process.env.TEST_SEED ??= `${Date.now() % 1_000_000}`
+
 const madrid = { TZ: 'Europe/Madrid' }
 
 /** An embedded database that lives for seconds is not worth optimising: that would take more time than it runs. */

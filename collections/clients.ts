@@ -96,6 +96,10 @@ export interface ClientSubscription {
   canceled_at?: Instant
   /** The plan ends with the period instead of renewing. */
   cancel_at_period_end?: boolean
+  /** It ends on this day, after further renewals. */
+  cancel_at?: Instant
+  /** Nothing is charged until the trainer resumes that at the payment service. */
+  isPaused?: true
   canceledBy?: 'Cliente' | 'Entrenador'
   coupon?: Coupon
   /** Ids at the payment service. */

@@ -3,8 +3,8 @@ import type { Instant } from './types'
 export interface Evolution {
   /** Centimetres, as typed. */
   height: string
-  /** The trainer's notes on the client's goal. */
-  goalText: string
+  /** The trainer's notes on the client's goal, which the client does not get. */
+  goalText?: string
   /** The body weight always comes first. */
   metrics: ClientMetric[]
   /** Newest first, like the photos. */

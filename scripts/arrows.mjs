@@ -6,7 +6,8 @@ import { root } from './prepare.mjs'
 /** From the ground up: each layer imports from itself and from those before it. */
 const shared = [/^collections\//, /^both\/platform\//, /^both\//]
 const sides = {
-  server: [...shared, /^server\/platform\//, /^server\/(?!demo\/)\w+\//, /^server\//],
+  // The table of addresses is data, which whoever serves the page has to know.
+  server: [...shared, /^imports\/startup\/client\/routes$/, /^server\/platform\//, /^server\/(?!demo\/)\w+\//, /^server\//],
   page: [
     ...shared,
     /^(client\/(platform|modules)|localize)\//,

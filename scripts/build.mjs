@@ -1,6 +1,6 @@
 // Builds the server into build/server and the page into build/page, unless they are up to date.
-import { readFile, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { appendFile, readFile, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, gzip } from 'node:zlib'
 import { bundle, serverEntries } from './bundle.mjs'
@@ -14,6 +14,11 @@ console.log('Construyendo Korvana…')
 const { build: buildPage } = await import('vite')
 // Whoever builds for a test would otherwise leave a page with the framework's own checks in it.
 process.env.NODE_ENV = 'production'
+
+/** The bundler names the licences of scripts alone. */
+const licensesOfStyles = [
+  '@fontsource-variable/figtree/LICENSE', '@fortawesome/fontawesome-free/LICENSE.txt', 'bootstrap/LICENSE',
+]
 
 const target = join(root, 'build')
 const fresh = join(target, `new-${process.pid}`)
@@ -29,8 +34,12 @@ try {
   await rm(fresh, { recursive: true, force: true })
 }
 
-function page() {
-  return buildPage({ root, logLevel: 'warn', build: { outDir: join(fresh, 'page') } })
+async function page() {
+  await buildPage({ root, logLevel: 'warn', build: { outDir: join(fresh, 'page') } })
+  for (const file of licensesOfStyles) {
+    const text = await readFile(join(root, 'node_modules', file), 'utf8')
+    await appendFile(join(fresh, 'page/licenses.txt'), `\n## ${dirname(file)}\n\n${text}`)
+  }
 }
 
 /** Every browser asks for one of the two; the server only hands them out. */

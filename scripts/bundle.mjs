@@ -1,10 +1,10 @@
 // Makes programs that Node.js runs out of TypeScript sources.
 import { root } from './prepare.mjs'
 
-export const serverEntries = ['server/main.ts', 'server/demo.ts']
+export const serverEntries = ['server/main.ts', 'server/demo.ts', 'server/forget.ts']
 
 /** The program of a thread, which lies beside whatever starts it. */
-const thread = 'server/platform/database/pglite.js'
+const thread = 'server/platform/database/engines/pglite.js'
 
 /** Each entry becomes a file of its name in `outDir`. With `watch` it is done anew at every change. */
 export async function bundle(entries, outDir, { watch = false } = {}) {

@@ -5,7 +5,7 @@ export const startChecks = () => [
   check('Types', 'node_modules/.bin/vue-tsc', '--noEmit'),
   check('Lint', 'node_modules/.bin/oxlint', '--deny-warnings'),
   check('Promises', process.execPath, 'scripts/promises.mjs'),
-  check('Format', 'node_modules/.bin/eslint'),
+  check('Format', 'node_modules/.bin/eslint', '--cache', '--cache-location', 'build/format'),
 ]
 
 export const tell = ({ name, output, passed }) =>

@@ -44,7 +44,7 @@ const page = await createServer({
     name: 'settings',
     async transformIndexHtml() {
       await restarted
-      const attrs = { type: 'application/json', id: 'settings' }
+      const attrs = { type: 'application/json', id: 'platform-settings' }
       return [{ tag: 'script', attrs, children: JSON.stringify(settings) }]
     },
   }],

@@ -11,10 +11,10 @@ import { ConnectedPages } from './platform/connection/connectedPages'
 import { keepRoomForFiles, watchDoor } from './platform/connection/door'
 import { type Declarations, PageConnection } from './platform/connection/pageConnection'
 import { startHeartbeat } from './platform/connection/wire'
-import { Changes } from './platform/database/changes'
-import { openDatabase } from './platform/database/open'
+import { Changes } from './platform/database/documents/changes'
+import { openDatabase } from './platform/database/engines/open'
+import { newProcessName } from './platform/database/processes/vanished'
 import { openStore } from './platform/database/store'
-import { newProcessName } from './platform/database/vanished'
 import { closeToOthers } from './platform/dataFolder'
 import type { Publication } from './platform/declare'
 import { openFiles } from './platform/files/files'
@@ -29,7 +29,7 @@ import { openMailer } from './platform/mail/mailer'
 import { forgetOldCalls } from './platform/once'
 import { servePage } from './platform/page'
 import { openPush } from './platform/push'
-import { type Routes, serveRoutes } from './platform/routes'
+import { isForRoutes, type Routes, serveRoutes } from './platform/routes'
 import { openSecretKey } from './platform/secretKey'
 import type { Services } from './platform/services'
 import { blame, type Settings } from './platform/settings'
@@ -86,11 +86,12 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const listening = new Promise<void>((resolve, reject) =>
     http.once('error', reject).listen(given.PORT, given.HOST, backlog, resolve))
   await listening.catch(blame('HOST, PORT'))
-  if (given.HOST === '127.0.0.1' && await isElsewhere(given.PORT)) {
+  if (!given.ROOT_URL && given.HOST === '127.0.0.1' && await isElsewhere(given.PORT)) {
     blame('HOST, PORT')(Object.assign(new Error('[::1]'), { code: 'EADDRINUSE' }))
   }
   const { port } = http.address() as AddressInfo
-  const own = ['127.0.0.1', '0.0.0.0', '::'].includes(given.HOST) ? 'localhost' : given.HOST
+  const isLocal = ['127.0.0.1', '0.0.0.0', '::'].includes(given.HOST)
+  const own = isLocal ? 'localhost' : given.HOST.replace(/.*:.*/, '[$&]')
   const settings = { ...given, ROOT_URL: given.ROOT_URL || `http://${own}:${port}` }
   const closing = new AbortController()
   const services: Services = {
@@ -114,7 +115,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   function answer(request: IncomingMessage, response: ServerResponse): void {
     if (settings.ROOT_URL.startsWith('https:')) response.setHeader('Strict-Transport-Security', 'max-age=31536000')
     if (request.url?.startsWith('/files/')) files.answer(request, response)
-    else if (request.url?.startsWith('/api/')) void api(request, response)
+    else if (isForRoutes(request.url)) void api(request, response)
     else if (page) page(request, response)
     else response.writeHead(404).end()
   }

@@ -4,7 +4,7 @@ import { programCover } from '@/both/programs/tasks'
 import { coverOf } from '@/both/training/media'
 import { takeOverIfAlone } from './clients/shared/alone'
 import { followPrices } from './landing/shared/prices'
-import { togetherSql } from './platform/database/sql'
+import { togetherSql } from './platform/database/documents/sql'
 import { newId } from './platform/database/store'
 import { changeAll, type Update } from './platform/updates'
 

@@ -2,20 +2,21 @@ import { connect, createServer, type Socket } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * A connection between page and server that can be slow, cut, or dead without a word. Where there are several servers,
- * `target` says for each line whose port it leads to.
+ * A connection that can be slow, cut, or dead without a word. It leads to a port, or to the socket of a path; where
+ * there are several servers, `target` says for each line to whose port.
  */
-export async function startLine(target: number | (() => number), port = 0) {
+export async function startLine(target: number | string | (() => number), port = 0) {
   const speed = { latency: 0, bytesPerSecond: Infinity }
   let isDead = false
   const sockets = new Set<Socket>()
+  const forgotten = new WeakSet<Socket>()
 
   /** Passes on in order, each piece when a line of this speed would have brought it. */
   function pass(from: Socket, to: Socket): void {
     let freeAt = 0
     let last = Promise.resolve()
     from.on('data', (data) => {
-      if (isDead) return
+      if (isDead || forgotten.has(from)) return
       const now = performance.now()
       freeAt = Math.max(freeAt, now) + (1000 * data.length) / speed.bytesPerSecond
       const wait = freeAt - now + speed.latency / 2
@@ -24,17 +25,22 @@ export async function startLine(target: number | (() => number), port = 0) {
       last = last.then(() => arrival).then(() => void (to.destroyed || to.write(data)))
     })
     from.on('error', () => to.destroy())
-    from.on('close', () => setTimeout(() => to.destroy(), speed.latency))
+    from.on('close', () => {
+      sockets.delete(from)
+      if (!forgotten.has(from)) setTimeout(() => to.destroy(), speed.latency)
+    })
   }
 
   const listener = createServer((near) => {
     sockets.add(near)
-    near.on('close', () => sockets.delete(near))
     near.pause()
     if (isDead) return
     // Until both ends know of each other.
     setTimeout(() => {
-      const far = connect(typeof target === 'number' ? target : target(), '127.0.0.1')
+      const far = typeof target === 'string'
+        ? connect(target)
+        : connect(typeof target === 'number' ? target : target(), '127.0.0.1')
+      sockets.add(far)
       far.setNoDelay(true)
       near.setNoDelay(true)
       pass(near, far)
@@ -57,6 +63,8 @@ export async function startLine(target: number | (() => number), port = 0) {
     }),
     /** Takes everything and answers nothing, as a tunnel does. */
     swallow: () => void (isDead = true),
+    /** New connections work, and those that there are never hear of their end, as when a router has begun anew. */
+    forget: () => sockets.forEach((socket) => forgotten.add(socket.pause())),
     async mend() {
       isDead = false
       for (const socket of sockets) socket.destroy()

@@ -1,17 +1,26 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** The mails to somebody that a server without a mail server has written into its data folder, the newest last. */
+/** The mails to somebody, the newest last, which the server or its mail server has put into this folder. */
 export function mailsTo(address: string, folder: string) {
   const isWhole = (name: string) => name.endsWith('.eml')
   const mails = readdirSync(join(folder, 'mail')).filter(isWhole).sort()
     .map((name) => readFileSync(join(folder, 'mail', name), 'utf8'))
   return mails.filter((mail) => mail.includes(`\nTo: ${address}\r\n`)).map((mail) => {
     const body = quotedPrintable(mail)
-    const [from, subject] = [headerOf(mail, 'From'), headerOf(mail, 'Subject')]
-    return { from, subject, body, links: body.match(/^https?:\/\/\S+/gm) ?? [] }
+    return {
+      id: headerOf(mail, 'Message-ID'),
+      from: headerOf(mail, 'From'),
+      subject: headerOf(mail, 'Subject'),
+      body,
+      links: body.match(/^https?:\/\/\S+/gm) ?? [],
+    }
   })
 }
+
+/** The newest link for a new password that somebody was sent. Other letters may come later than they were written. */
+export const resetLink = (address: string, folder: string): string =>
+  mailsTo(address, folder).findLast(({ subject }) => subject.includes('Restablece'))?.links[0] ?? 'none'
 
 const quotedPrintable = (text: string) =>
   Buffer.from(text.replace(/=\r?\n/g, '').replace(/=([\dA-F]{2})/g, (_, code: string) => String.fromCharCode(parseInt(code, 16))), 'latin1').toString()

@@ -7,6 +7,7 @@ export const clientInList = [
   'createdAt',
   'updatedAt',
   'tags',
+  'documents',
   'personalData.name',
   'personalData.surname',
   'personalData.email',

@@ -8,4 +8,4 @@ export const noPlaceLeft = 'Ya no quedan plazas libres con este entrenador.'
 
 export const invalidCoupon = 'El cupón introducido no es válido'
 
-export const takesNoCards = 'Este entrenador no acepta pagos con tarjeta.'
+export const takesNoCards = 'Por ahora, este entrenador no acepta pagos con tarjeta.'

@@ -7,8 +7,8 @@ import type { Edit } from './edits'
  * What a page and the server say to each other, and the laws that hold between them:
  *
  * - Calls of one connection run in the order in which they were sent, except those that the server has marked
- *   `unordered`. A change that is refused while the database is away, or for a limit, keeps its place: those sent after
- *   it are refused too, until it has come again or the page has closed it.
+ *   `unordered`. A change that is refused while the database is away, or by a limit for no longer than `longestHold`,
+ *   keeps its place: those sent after it are refused too, until it has come again or the page has closed it.
  * - A call takes effect once. The page gives it a seed, by which the server knows it again for `keptDays`, and gives
  *   it the answer of the first time.
  * - What a call has changed reaches the page's subscriptions before its answer.
@@ -83,6 +83,9 @@ export const tooLong = 'Es demasiado grande para enviarlo. Acórtalo o divídelo
  * comes back. The server knows for as long which calls it has carried out, so that none is done twice.
  */
 export const keptDays = 30
+
+/** In milliseconds. A change that a limit refuses for longer holds up no other. */
+export const longestHold = 120_000
 
 export const outcomeUnknown =
   'Se ha perdido la conexión y no sabemos si la operación se completó. Compruébalo antes de repetirla.'

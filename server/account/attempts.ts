@@ -1,5 +1,5 @@
 import { Refusal } from '@/both/platform/caller'
-import type { Account } from '@/server/platform/database/documents'
+import type { Account } from '@/server/platform/database/documents/types'
 import type { Context } from '@/server/platform/declare'
 import { KeyedLock } from '@/server/platform/keyedLock'
 import { limit } from '@/server/platform/limits/limits'
@@ -25,6 +25,8 @@ const onAnyAccount = limit('passwords', { most: 300, per: 'hour', reason })
 
 /** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
 const lock = new KeyedLock()
+/** A closure beside the call would keep all of that in memory until its turn. */
+const pass = (end: () => void) => end()
 
 export type Trying = Pick<Context, 'limits' | 'connection'>
 type Tried = Pick<Account, 'password' | 'logins' | 'devices'>
@@ -40,7 +42,7 @@ function knownDevice({ connection }: Trying, account: Tried | undefined, mark: s
 const onAccount = (emailKey: string, place: string) => [inAMinute, inADay].map((tries) => tries(`${emailKey} ${place}`))
 
 /** Whether the password is the stored one. Only wrong ones count. */
-export function tryPassword(
+export async function tryPassword(
   context: Trying,
   emailKey: string,
   account: Tried | undefined,
@@ -54,9 +56,14 @@ export function tryPassword(
   const own = onAccount(emailKey, place)
   const all = onAnyAccount(address)
   const failure = device ? own : [...own, byStrangers(emailKey), all]
-  return lock.run([place], async () => {
-    // Nobody hears the answer, and the others wait.
-    if (!connection.isThere) return false
+  const turn = lock.acquire([place])
+  const end = await Promise.race([turn, connection.gone])
+  // Nobody hears the answer, and the others wait.
+  if (!end) {
+    void turn.then(pass)
+    return false
+  }
+  try {
     limits.check(...failure)
     // However many addresses guess, known devices come before them.
     const deserved = device ? 'first' : limits.isUsed(all) ? 'last' : 'usual'
@@ -64,7 +71,9 @@ export function tryPassword(
     if (isRight) limits.forget(...own)
     else limits.count(...failure)
     return isRight
-  })
+  } finally {
+    end()
+  }
 }
 
 /** The caller's account, for what takes more than an open page. */

@@ -7,7 +7,7 @@ import { followInvitations } from '@/server/clients/shared/enrolment'
 import { tellOfLeads } from '@/server/clients/shared/leads'
 import { followPayerEmail } from '@/server/payments/shared/payerEmail'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
-import type { Account } from '@/server/platform/database/documents'
+import type { Account } from '@/server/platform/database/documents/types'
 import { Duplicate } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
 import { brandOfTeam } from '@/server/platform/mail/brand'
@@ -136,7 +136,8 @@ export const emailMethods = {
 
   /**
    * Brings back a client who has signed up with a slip, or with somebody else's address. Whoever lost it to its owner
-   * may have posed as her: he comes in by a mail to the new one, and no longer by the password that he had chosen.
+   * may have posed as her: he comes in by a mail to the new one, and no longer by the password that he had chosen. He
+   * asks for it himself: after another slip it would let a stranger see what he has told of his health.
    */
   correctClientEmail: method('owner', [id, emailAddress], async (context, clientId, typed) => {
     const email = await usableEmail(context, typed)

@@ -1,7 +1,7 @@
 import { not, oneOf, type Path } from '@/both/platform/selector'
 import type { SubscriptionPlan } from '@/collections/payments'
 import type { Professional } from '@/collections/professionals'
-import { elements } from '@/server/platform/database/changes'
+import { elements } from '@/server/platform/database/documents/fields'
 
 /** Which fields of a trainer's record each audience receives. Whoever is not named here receives none. */
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { notAllowed, Refusal } from '@/both/platform/caller'
+import { missing } from '@/both/platform/selector'
 import { isEmail } from '@/both/rules'
 import type { Guest } from '@/collections/guests'
 import { nothingMissed } from '@/collections/people'
@@ -8,7 +9,7 @@ import { now } from '@/collections/types'
 import { linkTags, tagQuery } from '@/server/clients/shared/signUpTags'
 import { hasFreePlace } from '@/server/clients/shared/teamClients'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
-import type { Account } from '@/server/platform/database/documents'
+import type { Account } from '@/server/platform/database/documents/types'
 import { newId } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { logos, takeGuestPhoto } from '@/server/platform/files/methods'
@@ -16,7 +17,7 @@ import { limit, TooOften } from '@/server/platform/limits/limits'
 import { query } from '@/server/platform/live/liveQuery'
 import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
 import type { Letter } from '@/server/platform/mail/letter'
-import type { Mail } from '@/server/platform/mail/mailer'
+import type { Mail } from '@/server/platform/mail/mail'
 import { recipient } from '@/server/platform/mail/recipients'
 import { brandFields } from './fields'
 import { invitationLetter, joinedLetter, welcomeLetter } from './letters'
@@ -86,22 +87,24 @@ export const invitationMethods = {
     return { url, isMailed: await isSent(context, { to: guest.email, ...letter }) }
   }),
 
-  /** Makes the account that this page has just signed up a collaborator on the team that invited its address. */
+  /**
+   * Makes the account that this page has just signed up a collaborator on the team that has invited him. The link is
+   * what counts: the address to which it went may have a slip.
+   */
   createCollaborator: method('anyone', [id, optional(text(100))], async (context, guestId, proof) => {
     const { db } = context
+    // Of several who follow it at once, one joins.
+    await context.lock(`invitation ${guestId}`)
     const account = await confirmBy(context, await newcomer(context), proof)
     const guest = await db.guests.get(guestId)
-    const isOpen = guest?.type === 'collaborator' && !guest.enrolledAt
-    if (!isOpen || emailKey(guest.email) !== account.emailKey) {
-      throw new Refusal('Esta invitación ya no es válida.')
-    }
+    if (guest?.type !== 'collaborator' || guest.enrolledAt) throw new Refusal('Esta invitación ya no es válida.')
 
-    const { name, surname, email, professionalId } = guest
+    const { name, surname, professionalId } = guest
     const joining: Professional = {
       _id: newId(),
       userId: account._id,
       guestId,
-      personalData: { name, surname, email },
+      personalData: { name, surname, email: account.email },
       subscriptionData: { teamProfessional: professionalId, compliance: nothingMissed },
       notifications: { chat: false, task: false },
       createdAt: now(),
@@ -110,7 +113,7 @@ export const invitationMethods = {
     if (profileId) joining.personalData.images = { profileId }
     await addTrainer(context, account, 'collaborator', joining)
     // All that the team has sent him: one that stayed open would let him back in once he is removed.
-    await accept(context, await openInvitations(context, account, professionalId, 'collaborator'))
+    await accept(context, account, await openInvitations(context, account, professionalId, 'collaborator', guestId))
     // One that fails does not keep the other from its reader.
     context.afterAnswer(() => welcome(context, guest, account))
     context.afterAnswer(() => tellInviting(context, guest))
@@ -161,11 +164,13 @@ async function expectNoClient({ db, caller, limits, connection }: Context<'train
   const place = client?.subscriptionData?.archived ? ', entre los archivados' : ''
   if (client) throw new Refusal(`Esta persona ya es cliente de tu equipo${place}.`)
   // By the mailed link she takes her address back from whoever else has signed up with it.
-  if (holder?.roles.length && !holder.isUnconfirmed) throw new Refusal(hasAccount)
+  if (!holder?.roles.length || holder.isUnconfirmed) return
+  const orWait = holder.roles.includes('client')
+    ? ', o espera a que su entrenador anterior la elimine de sus clientes'
+    : ''
+  throw new Refusal('Esta persona ya tiene una cuenta con este email, y con él no puede registrarse otra vez. '
+    + `Invítala con otro email${orWait}.`)
 }
-
-const hasAccount = 'Esta persona ya tiene una cuenta con este email, y con él no puede registrarse otra vez. '
-  + 'Invítala con otro email, o espera a que su entrenador anterior la elimine de sus clientes.'
 
 /** Where the invited sign up; for clients the form is filled in as far as it can be. */
 function pathFor({ _id, type, plan = 'invitation', email, name, surname }: Guest, owner?: Professional): string {
@@ -181,10 +186,10 @@ async function expectNoAccount({ db, limits, connection }: Context<'trainer'>, e
   if (holder?.roles.length) throw new Refusal(`${emailTaken} Para unirse a tu equipo, esa persona necesita otro.`)
 }
 
-async function welcome(context: Context, guest: Guest, { isUnconfirmed }: Account): Promise<void> {
-  if (isUnconfirmed) return askToConfirm(context, guest.email)
+async function welcome(context: Context, guest: Guest, { email, isUnconfirmed }: Account): Promise<void> {
+  if (isUnconfirmed) return askToConfirm(context, email)
   const brand = await brandOfTeam(context, guest.professionalId)
-  await context.mail.send({ to: guest.email, ...welcomeLetter(brand, guest, `${brand.address}/login`) })
+  await context.mail.send({ to: email, ...welcomeLetter(brand, guest, `${brand.address}/login`) })
 }
 
 /** Tells the trainer whose invitation has been accepted. */
@@ -199,13 +204,9 @@ async function tellInviting(context: Context, guest: Guest): Promise<void> {
 export const invitationPublications = {
   /** The invitation to a team, for whoever has its link. */
   guestExposed: publication('anyone', [id], (_, guestId) => [
-    query('guests', { _id: guestId, type: 'collaborator' }, [
-      'name',
-      'surname',
-      'email',
-      'professionalId',
-      'enrolledAt',
-    ]),
+    query('guests', { _id: guestId, type: 'collaborator' }, ['name', 'surname', 'professionalId', 'enrolledAt']),
+    // From then on it has the address of whoever has followed it: a stranger may have got the mail, by a slip.
+    query('guests', { _id: guestId, type: 'collaborator', enrolledAt: missing }, ['email']),
   ]),
 
   /** The brand of the trainer who invites. */

@@ -37,7 +37,6 @@ export const welcomeLetter = (brand: Brand, joined: Named, link: string): Letter
       'Entra con tu email y la contraseña que has elegido, desde el ordenador o desde el móvil.',
     ],
     button: { label: 'Entrar', link },
-    note: '',
   })
 
 /** To the trainer who invited him. */
@@ -48,7 +47,6 @@ export function joinedLetter(brand: Brand, joined: Named, link: string): Letter 
     greeting: '¡Tu equipo crece!',
     paragraphs: [`${name} ha aceptado tu invitación. Ya puedes asignarle clientes.`],
     button: { label: 'Ver mi equipo', link },
-    note: '',
   })
 }
 
@@ -61,7 +59,7 @@ export const confirmationLetter = (brand: Brand, link: string): Letter =>
     paragraphs: [
       'Con este email se ha abierto una cuenta en Korvana, la plataforma con la que trabajan los entrenadores. '
       + 'Si acabas de registrarte o de apuntarte a entrenar, es la tuya.',
-      'Confírmalo para recibir los avisos de tu cuenta y poder recuperar tu contraseña si algún día la olvidas.',
+      'Confirma tu email para recibir los avisos de tu cuenta y recuperar tu contraseña si algún día la olvidas.',
     ],
     button: { label: 'Confirmar mi email', link },
     note: '¿No has sido tú? Abre el mismo enlace y elige «No he sido yo»: la cuenta perderá tu email.',

@@ -2,8 +2,8 @@ import { storedName } from '@/both/people'
 import { oneOf } from '@/both/platform/selector'
 import type { LibraryItem } from '@/collections/library'
 import type { Document } from '@/collections/types'
-import { inGroups } from '@/server/platform/database/parts'
 import type { ServerStored } from '@/server/platform/database/store'
+import { inGroups } from '@/server/platform/groups'
 import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 
@@ -16,7 +16,7 @@ const signedAtOnce = {
   workouts: 5,
 } as const
 type Library = keyof typeof signedAtOnce
-const libraries = Object.keys(signedAtOnce) as Library[]
+export const libraries = Object.keys(signedAtOnce) as Library[]
 
 interface Part {
   library: Library

@@ -6,7 +6,7 @@ import { isPassword, longestPassword, passwordRule } from '@/both/rules'
 import { now } from '@/collections/types'
 import { followPayerEmail } from '@/server/payments/shared/payerEmail'
 import { emailAddress, id, optional, text } from '@/server/platform/arguments'
-import type { Account } from '@/server/platform/database/documents'
+import type { Account } from '@/server/platform/database/documents/types'
 import { Duplicate, type ServerStore } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
 import { limit } from '@/server/platform/limits/limits'
@@ -49,6 +49,9 @@ const addLogin = (account: Account, hash: string) => {
   account.logins = [...account.logins.filter(isAlive), { hash, createdAt: now() }].slice(-mostLogins)
 }
 
+/** A client may want a studio of her own. */
+const haveOneAlready = `${emailTaken} Inicia sesión, o regístrate con otro email.`
+
 export const loginMethods = {
   /** Creates an account without signing it in; its role comes with the record that the same page creates next. */
   userSignup: method('anyone', [emailAddress, password], async (context, email, chosen) => {
@@ -57,10 +60,10 @@ export const loginMethods = {
     expectEmail(email)
     limits.count(signUps(connection.address))
     const known = await accountOf(db, email)
-    if (known?.roles.length) throw new Refusal(emailTaken)
+    if (known?.roles.length) throw new Refusal(haveOneAlready)
     // A sign-up that broke off can be taken up again by whoever knows its password.
     if (known) {
-      if (!(await tryPassword(context, known.emailKey, known, chosen))) throw new Refusal(emailTaken)
+      if (!(await tryPassword(context, known.emailKey, known, chosen))) throw new Refusal(haveOneAlready)
       connection.signedUp = known
       return
     }
@@ -68,7 +71,7 @@ export const loginMethods = {
     try {
       connection.signedUp = await db.accounts.insert(account)
     } catch (error) {
-      throw error instanceof Duplicate ? new Refusal(emailTaken) : error
+      throw error instanceof Duplicate ? new Refusal(haveOneAlready) : error
     }
   }, { anew: true }),
 
@@ -121,14 +124,12 @@ export const loginMethods = {
   /** Ends every other login of the account. */
   changePassword: method('account', [password, newPassword], async (context, current, chosen) => {
     const { db, connection } = context
-    // A connection that is lost during the hashes forgets it.
-    const { login } = connection.identity
     const account = await expectPassword(context, current)
     const hashed = await hashPassword(chosen)
     await db.accounts.update(account._id, (stored) => {
       if (stored.password !== account.password) throw wrongPassword()
       stored.password = hashed
-      stored.logins = stored.logins.filter(({ hash }) => hash === login)
+      stored.logins = stored.logins.filter(({ hash }) => hash === connection.identity.login)
       delete stored.reset
     })
   }),

@@ -21,7 +21,7 @@ const reserved = new Set([
   // Hosts of the platform itself: a trainer's brand under one of them would show on everybody's pages.
   '', 'app', 'www', 'mail',
   // First parts of addresses that lead elsewhere than to a trainer's public page.
-  'api', 'files', 'grupos', 'receta',
+  'api', 'assets', 'files', 'grupos', 'img', 'receta',
 ])
 /** Of such words alone no gym makes its name, but whoever wants to pass for the platform in mails. */
 const official = [

@@ -1,5 +1,7 @@
 import { z } from 'zod'
 import { sessionParts } from '@/both/agenda/parts'
+import { teamOf } from '@/both/people'
+import { notAllowed, Refusal } from '@/both/platform/caller'
 import { oneOf } from '@/both/platform/selector'
 import { followEach, ownChanges } from '@/both/platform/versions'
 import { outOfReach, reaches } from '@/both/rights'
@@ -37,7 +39,19 @@ const editing = lastSeen(z.object({
   known: lastSeen(readFrom<SessionForm>()(
     z.object({ title: text(500), details: description, date: instant, joinURL: videoUrl.trim() }),
   )),
+  /** Whose the session is from now on. */
+  owner: optional(id),
 }))
+
+/** The owner of a team hands its sessions over, as those of a trainer who has left. */
+async function expectHeir(context: Context<'trainer'>, trainerId: string): Promise<void> {
+  const { db, caller: { role, teamId } } = context
+  if (role !== 'professional') throw notAllowed()
+  // Until the commit he is not removed from the team.
+  await context.lock(`trainer ${trainerId}`)
+  const heir = await db.professionals.get(trainerId, ['subscriptionData.teamProfessional'])
+  if (!heir || teamOf(heir) !== teamId) throw new Refusal('Este entrenador no es de tu equipo.')
+}
 
 /** The clients who are to have a place. Who was deleted meanwhile gets none, and keeps the others from nothing. */
 async function guestsAmong({ db, caller }: Context<'trainer'>, chosen: string[]): Promise<string[]> {
@@ -84,7 +98,8 @@ export const meetingMethods = {
     ) => {
       const { db, caller } = context
       const stored = edit ? undefined : await db.liveSessions.get(sessionId, ['participants'])
-      const { opened = stored?.participants ?? [], changed = fields, known } = edit ?? {}
+      const { opened = stored?.participants ?? [], changed = fields, known, owner } = edit ?? {}
+      if (owner) await expectHeir(context, owner)
       const added = await guestsAmong(context, chosen.filter((clientId) => !opened.includes(clientId)))
       const kept = opened.filter((clientId) => chosen.includes(clientId))
       const dropped = opened.filter((clientId) => !chosen.includes(clientId))
@@ -102,7 +117,7 @@ export const meetingMethods = {
         // Only to see what has been written there since: the fields of one part stay together.
         ownChanges(session, changes, known && { ...changes, ...known })
         const participants = followEach([...kept, ...added], opened, session.participants)
-        checkSession(Object.assign(session, changes, { participants }))
+        checkSession(Object.assign(session, changes, { participants }, owner && { owner }))
       })
       const { before, after } = edited
       const invited = added.filter((clientId) => !before.participants.includes(clientId))

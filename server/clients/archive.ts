@@ -10,16 +10,18 @@ import { type Document, now } from '@/collections/types'
 import { invitationsTo, requestsFrom } from '@/server/account/shared/invitations'
 import { returnPlaces, settlePlaces } from '@/server/agenda/shared/sessions'
 import { endConversationsOf } from '@/server/chat/shared/leaving'
-import { expectNoPurchase, settleCardSubscription } from '@/server/payments/shared/leaving'
+import { expectNoPurchase, forgetCards, settleCardSubscription } from '@/server/payments/shared/leaving'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { id } from '@/server/platform/arguments'
 import type { ServerStored } from '@/server/platform/database/store'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
+import { brandOfTeam } from '@/server/platform/mail/brand'
 import { removeMailsTo } from '@/server/platform/mail/files'
 import { again, owed } from '@/server/platform/owed'
 import { transaction } from '@/server/platform/transaction'
 import { updateClientConversations } from './conversations'
+import { farewellLetter } from './letters'
 import { changeClient } from './shared/change'
 import { gatherClientTags } from './shared/teamClients'
 
@@ -56,23 +58,34 @@ export const archiveMethods = {
     reviewCompliance(context, [clientId])
   }),
 
-  deleteClient: method('trainer', [id], async (context, clientId) => {
-    const { db } = context
-    const settled = await changeClient(context, clientId, expectArchived)
-    await settleCardSubscription(context, settled)
-    await transaction(context, async () => {
-      // Asked while holding the record, so that nobody reactivates him between the question and the removal.
-      const client = await changeClient(context, clientId, expectArchived)
-      await expectNoPurchase(context, client, settled)
-      const account = await db.accounts.get(client.userId, ['email'])
-      await db.accounts.remove(client.userId)
-      await removeBelongings(context, client)
-      await removeFirstContacts(context, client)
-      await db.clients.remove(clientId)
-      context.afterCommit(() => removeMailsTo(context, [client.personalData.email, account?.email]))
-      if (client.tags?.length) await gatherClientTags(context, client.subscriptionData.professionalId)
-    })
-  }, { unordered: true }),
+  deleteClient: method('trainer', [id], deleteClient, { unordered: true }),
+}
+
+/** With everything of his. */
+export async function deleteClient(context: MemberContext, clientId: string): Promise<void> {
+  const { db } = context
+  const settled = await changeClient(context, clientId, expectArchived)
+  await settleCardSubscription(context, settled)
+  await transaction(context, async () => {
+    // Asked while holding the record, so that nobody reactivates him between the question and the removal.
+    const client = await changeClient(context, clientId, expectArchived)
+    await expectNoPurchase(context, client, settled)
+    const account = await db.accounts.get(client.userId, ['email', 'isUnconfirmed'])
+    await db.accounts.remove(client.userId)
+    await removeBelongings(context, client)
+    await removeFirstContacts(context, client)
+    await forgetCards(context, client)
+    await db.clients.remove(clientId)
+    context.afterCommit(() => removeMailsTo(context, [client.personalData.email, account?.email]))
+    if (account && !account.isUnconfirmed) await sayGoodbye(context, client, account.email)
+    if (client.tags?.length) await gatherClientTags(context, client.subscriptionData.professionalId)
+  })
+}
+
+/** By then nobody has the address any more, so that it gets fixed letters only. */
+async function sayGoodbye(context: MemberContext, { subscriptionData }: Client, to: string): Promise<void> {
+  const brand = await brandOfTeam(context, subscriptionData.professionalId)
+  context.afterAnswer(() => context.mail.send({ to, ...farewellLetter(brand, context.settings.SUPPORT_EMAIL) }))
 }
 
 /** He could no longer use what he would go on paying. */

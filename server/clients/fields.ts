@@ -59,6 +59,8 @@ export const ownClientFields = [
   'subscriptionData.current_period_end',
   'subscriptionData.canceled_at',
   'subscriptionData.cancel_at_period_end',
+  'subscriptionData.cancel_at',
+  'subscriptionData.isPaused',
   'subscriptionData.canceledBy',
   'subscriptionData.coupon',
   'subscriptionData.stripeSubscription',

@@ -7,7 +7,7 @@ import { nothingMissed } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 import { type Instant, now } from '@/collections/types'
 import { sendForm } from '@/server/forms/shared/sendForm'
-import type { Account } from '@/server/platform/database/documents'
+import type { Account } from '@/server/platform/database/documents/types'
 import { newId } from '@/server/platform/database/store'
 
 /** Who takes a new client in. */

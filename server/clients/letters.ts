@@ -1,7 +1,7 @@
 import type { ClientPersonalData } from '@/collections/clients'
 import type { Lead } from '@/collections/guests'
 import type { Brand } from '@/server/platform/mail/brand'
-import { type Letter, letter, proper } from '@/server/platform/mail/letter'
+import { inTheChat, type Letter, letter, proper } from '@/server/platform/mail/letter'
 
 /** The mails about a team's clients. */
 
@@ -17,6 +17,7 @@ export const newClientLetter = (brand: Brand, client: Named, link: string): Lett
       'Entra con tu email y la contraseña que has elegido, desde el móvil o desde el ordenador.',
     ],
     button: { label: 'Empezar', link },
+    note: inTheChat,
   })
 
 /** To a trainer who is to look after these clients from now on. */
@@ -30,7 +31,6 @@ export function assignedLetter(brand: Brand, trainer: string, clients: Named[], 
       clients.map(({ name, surname }) => proper(`${name} ${surname}`)).join(', '),
     ],
     button: { label: isOne ? 'Ver el cliente' : 'Ver los clientes', link },
-    note: '',
   })
 }
 
@@ -41,7 +41,6 @@ export const sharedLinkLetter = (brand: Brand, trainer: string, client: Named, l
     greeting: `¡Hola, ${proper(trainer)}!`,
     paragraphs: [`${proper(`${client.name} ${client.surname}`)} se ha registrado con el link que compartiste.`],
     button: { label: 'Ver el cliente', link },
-    note: '',
   })
 
 /** To an owner who had no place for these people, and whose page has promised them that he will write. */
@@ -61,7 +60,6 @@ export function leadLetter(brand: Brand, leads: Omit<Lead, '_id'>[], link: strin
     greeting: '¡Hola!',
     paragraphs: [...news, `${told} avisarás en cuanto vuelvas a tener plazas abiertas.`],
     button: { label: 'Ver mis clientes', link },
-    note: '',
   })
 }
 
@@ -72,4 +70,19 @@ export const receiptLetter = (brand: Brand, name: string, paragraphs: string[], 
     greeting: `¡Hola, ${proper(name)}!`,
     paragraphs,
     button: { label: 'Ver mis bonos', link },
+    note: inTheChat,
+  })
+
+/** To a client who has been deleted. It has no words but these. */
+export const farewellLetter = (brand: Brand, support: string): Letter =>
+  letter(brand, {
+    isFixed: true,
+    subject: 'Tu cuenta se ha eliminado',
+    greeting: 'Gracias por entrenar con nosotros',
+    paragraphs: [
+      `Tu cuenta con ${brand.name} se ha eliminado, y con ella tu plan, tus datos, tus fotos y tus mensajes.`,
+      'Ya no podrás entrar, y aquí no llegarán más correos.',
+    ],
+    button: { label: 'Escribir a ayuda', link: `mailto:${support}` },
+    note: '¿No lo esperabas? Pregunta a tu entrenador, o escríbenos.',
   })

@@ -25,12 +25,9 @@ export const clientSignUpMethods = {
    * goes on with its payment.
    */
   checkEmailNotExist: method('anyone', [emailAddress], async ({ db, limits, connection }, email) => {
-    const takeBack = limits.count(emailQuestions(connection.address))
+    limits.count(emailQuestions(connection.address))
     const account = await db.accounts.findOne({ emailKey: emailKey(email) })
-    const answer = account?.isPaying ? 'paying' : !account?.roles.length
-    // It tells of nobody: a whole gym may ask this on its first evening.
-    if (answer === true) takeBack()
-    return answer
+    return account?.isPaying ? 'paying' : !account?.roles.length
   }),
 
   /** Who was paying for the last place, and begins again after a reload, is not turned away by his own order. */

@@ -14,6 +14,7 @@ import { photosOf } from './photos'
 import { preview } from './preview'
 import { landingInfo } from './shape'
 import { followPrices } from './shared/prices'
+import { sitemapRoutes } from './sitemap'
 
 type Page = LandingInfo & Required<Pick<LandingInfo, 'transformations'>>
 
@@ -46,6 +47,7 @@ export const landing = {
     }),
   },
   preview,
+  routes: sitemapRoutes,
   publications: {
     /** Whatever the slots name, only what he has uploaded for this page is shown. */
     transformationImg: publication('anyone', [text(100)], async ({ follow }, subdomain) => {

@@ -4,6 +4,7 @@ import { subdomainOf } from '@/both/rules'
 import { text } from '@/server/platform/arguments'
 import type { PreviewOf } from '@/server/platform/page'
 import { photosOf } from './photos'
+import { addressOfPage } from './sitemap'
 
 /** The links that a trainer hands on: to his page, and to the sign-up for what he sells. */
 const shared = /^\/(?:([^/]+)\/landing|checkout-form\/([^/]+))\/?$/i
@@ -21,7 +22,7 @@ export const preview: PreviewOf = async ({ db, settings }, path) => {
     { 'personalData.subdomain': subdomain },
     ['personalData.business', 'personalData.images', 'landingInfo'],
   ))
-  if (!trainer) return undefined
+  if (!trainer) return onPage ? 'gone' : undefined
   const { business = '', images } = trainer.personalData ?? {}
   const { h1, h2, h3 } = trainer.landingInfo ?? firstLanding(business)
   const title = joined(h1.includes(business) ? [h1] : [h1, business])
@@ -31,6 +32,7 @@ export const preview: PreviewOf = async ({ db, settings }, path) => {
         title,
         description: joined([h2, h3]),
         picture: picture && `${settings.ROOT_URL}/files/Images/${picture}`,
+        canonical: onPage && addressOfPage(settings, subdomain),
         lists: onPage ? lists.map((name) => ({ name, args: [subdomain] })) : [],
       }
     : undefined

@@ -1,9 +1,11 @@
 import { storedName } from '@/both/people'
 import type { ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
+import { now } from '@/collections/types'
+import { dayInWords, zonesOf } from '@/server/agenda/shared/zones'
 import { brandOfTeam, clientLogin } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
-import { unpaidLetter } from './letters'
+import { changeLetter, type PlanLetter, startLetter, unpaidLetter } from './letters'
 import { plansOf } from './plans'
 import { Rejection, type Seller } from './service/client'
 import { type Subscription, subscriptionOf, voidUnpaid } from './service/subscriptions'
@@ -18,7 +20,8 @@ export const guestPlan = {
   status: 'activeGuest', plan_name: 'Invitado',
   plan_description: undefined, plan_price: undefined, plan_frecuency: undefined, coupon: undefined,
   planActive: undefined, planActiveDate: undefined, start_date: undefined, current_period_end: undefined,
-  cancel_at_period_end: undefined, canceled_at: undefined, canceledBy: undefined,
+  cancel_at_period_end: undefined, cancel_at: undefined, canceled_at: undefined, canceledBy: undefined,
+  isPaused: undefined,
   stripeSubscription: undefined, stripePlan: undefined, confirmPlanAt: undefined, confirmPlan: undefined,
   askedAt: undefined,
 } satisfies PlanFields
@@ -29,7 +32,7 @@ export const copyOf = ({ name, description, price, frecuency, stripePlan }: Subs
 
 /** What a record has to say now. It holds whoever made the change, and whether or not he heard the answer. */
 export function mirrored(kept: PlanFields, subscription: Subscription, plans: SubscriptionPlan[]): PlanFields {
-  const { status, price, serviceStart, endsWithPeriod, isRenewed, confirmPrice } = subscription
+  const { status, price, serviceStart, endsWithPeriod, endsOn, isRenewed, confirmPrice } = subscription
   const other = price === kept.stripePlan ? undefined : plans.find(({ stripePlan }) => stripePlan === price)
   // The service forgets a coupon for one charge at once; here it stays for the period that it has made cheaper.
   const spent = kept.coupon?.duration === 'once' && !isRenewed && !other ? kept.coupon : undefined
@@ -39,10 +42,12 @@ export function mirrored(kept: PlanFields, subscription: Subscription, plans: Su
     status,
     coupon: subscription.coupon ?? spent,
     start_date: subscription.start,
-    current_period_end: subscription.periodEnd,
+    current_period_end: (endsWithPeriod && endsOn) || subscription.periodEnd,
     cancel_at_period_end: endsWithPeriod,
-    canceled_at: subscription.canceledAt,
+    cancel_at: endsWithPeriod ? undefined : endsOn,
+    canceled_at: endsWithPeriod || status === 'canceled' ? subscription.canceledAt : undefined,
     canceledBy: subscription.canceledBy,
+    isPaused: subscription.isPaused || undefined,
     stripeSubscription: subscription.id,
     confirmPlanAt: subscription.confirmAt,
     confirmPlan: confirmPrice && plans.find(({ stripePlan }) => stripePlan === confirmPrice)?.id,
@@ -66,12 +71,20 @@ export async function followSubscription(services: Services, seller: Seller, sub
   const plans = await plansOf(services, teamId)
   await step(services, async (whole) => {
     let isNewlyUnpaid = false
+    let isOther = false
+    let news: PlanFields = {}
     await whole.db.clients.update(client._id, ({ subscriptionData: kept }) => {
       const isNews = kept.stripeSubscription === subscriptionId && (kept.askedAt ?? '') <= subscription.askedAt
       isNewlyUnpaid = isNews && subscription.status === 'past_due' && kept.status !== 'past_due'
-      if (isNews) Object.assign(kept, mirrored(kept, subscription, plans))
+      news = isNews ? mirrored(kept, subscription, plans) : {}
+      // What was bought long ago lacks `stripePlan`: to learn it is no change.
+      isOther = !!news.stripePlan && (!!kept.stripePlan || kept.plan_price !== news.plan_price)
+      Object.assign(kept, news)
     })
     if (isNewlyUnpaid) whole.afterAnswer(() => tellUnpaid(whole, client._id))
+    // Not where it was asked for: that answer may have been lost.
+    const letterOf = news.planActive ? startLetter : isOther && changeLetter
+    if (letterOf) whole.afterAnswer(() => tellOfPlan(whole, client._id, letterOf))
   })
 }
 
@@ -92,3 +105,18 @@ async function tellUnpaid(services: Services, clientId: string): Promise<void> {
   await mail.send({ to: email, ...unpaidLetter(brand, plan, plan.confirmPlanAt ?? clientLogin(brand, email)) })
   await mail.send({ to: owner.personalData.email, ...unpaidLetter(brand, plan, hisPlan, storedName(client)) })
 }
+
+/** Once the record says how the plan is now. */
+export async function tellOfPlan(services: Services, clientId: string, letterOf: PlanLetter): Promise<void> {
+  const { db, mail } = services
+  const client = await db.clients.get(clientId, ['userId', 'personalData', 'subscriptionData'])
+  if (!client) return
+  const { userId, personalData: { name, email }, subscriptionData: plan } = client
+  const nextDay = dayInWords(await zoneOf(services, userId), plan.current_period_end ?? now())
+  const brand = await brandOfTeam(services, plan.professionalId)
+  await mail.send({ to: email, ...letterOf(brand, name, plan, nextDay, clientLogin(brand, email)) })
+}
+
+/** Where the day and the hour are those that he sees in the app. */
+export const zoneOf = async (services: Services, userId: string) =>
+  (await zonesOf(services, [userId])).get(userId) ?? services.settings.TIME_ZONE

@@ -55,7 +55,7 @@ export const connectingMethods = {
     }
     await step(context, async (whole) => {
       await adopt(whole, teamId, account)
-      await setConnected(whole, teamId, account, () => true)
+      await setCharging(whole, teamId, account, true)
     })
   }, waiting),
 
@@ -71,18 +71,16 @@ export const connectingMethods = {
 export async function followAccount(
   context: Services | TransactionContext, { account, ofAccount }: News,
 ): Promise<void> {
-  const seller = { settings: context.settings, account }
   const owner = await context.db.professionals.findOne(
     { 'paymentsData.knownAccount': account },
     ['personalData.email'],
   )
   if (!owner) return
-  const isReachable = await accounts.isReachable(seller)
-  const canCharge = isReachable && (await accounts.takesCards(seller))
-  const staysConnected = (wasConnected: boolean) =>
-    ofAccount === 'deauthorized' ? wasConnected && isReachable : wasConnected || canCharge
+  const canCharge = await accounts.takesCards({ settings: context.settings, account })
+  // A wrong key of the platform's shuts it out as well.
+  if (canCharge === undefined && ofAccount === 'updated') return
   await step(context, async (whole) => {
-    const isNews = await setConnected(whole, owner._id, account, staysConnected, canCharge)
+    const isNews = await setCharging(whole, owner._id, account, canCharge)
     if (isNews) whole.afterAnswer(async () => {
       const letter = restrictedLetter(await brandOfTeam(whole, owner._id), `${whole.settings.ROOT_URL}/pagos`)
       await whole.mail.send({ to: owner.personalData.email, ...letter })
@@ -90,19 +88,18 @@ export async function followAccount(
   })
 }
 
-/** Tells whether it cannot charge since now. Its owner may have connected it while the service was being asked. */
-async function setConnected(
-  { db }: TransactionContext, teamId: string, account: string, decide: (wasConnected: boolean) => boolean,
-  canCharge = true,
+/** Tells whether it is restricted since now. One of which nobody knows has shut the platform out. */
+async function setCharging(
+  { db }: TransactionContext, teamId: string, account: string, canCharge?: boolean,
 ): Promise<boolean> {
   let isNews = false
   await db.professionals.update(teamId, ({ paymentsData }) => {
     if (paymentsData?.knownAccount !== account) return
-    const isConnected = decide(!!paymentsData.stripe_user_id)
-    const cannotCharge = isConnected && !canCharge
-    isNews = cannotCharge && !paymentsData.cannotCharge
-    paymentsData.stripe_user_id = isConnected ? account : undefined
-    paymentsData.cannotCharge = cannotCharge || undefined
+    // Its owner may have connected it while the service was being asked.
+    const isRestricted = canCharge === false && !!paymentsData.stripe_user_id
+    isNews = isRestricted && !paymentsData.cannotCharge
+    paymentsData.stripe_user_id = canCharge || isRestricted ? account : undefined
+    paymentsData.cannotCharge = isRestricted || undefined
   })
   return isNews
 }

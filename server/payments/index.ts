@@ -4,7 +4,7 @@ import { connectingMethods } from './connecting'
 import { couponMethods } from './coupons'
 import { hearEvent } from './events'
 import { figureMethods } from './figures'
-import { followRestricted, followUntold, putOffCharges } from './nightly'
+import { followAccounts, followUntold, putOffCharges } from './nightly'
 import { offerMethods } from './offers'
 import { sweepOrders } from './orders/settle'
 import { planMethods } from './plans'
@@ -28,6 +28,6 @@ export const payments = {
     ...checkoutMethods,
   },
   publications: productPublications,
-  jobs: { sweepOrders, putOffCharges, followUntold, followRestricted },
+  jobs: { sweepOrders, putOffCharges, followUntold, followAccounts },
   routes: { 'POST /api/stripe': hearEvent },
 } satisfies Area

@@ -6,7 +6,7 @@ import type { Order } from '@/collections/orders'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { inWords } from '@/server/agenda/shared/zones'
 import type { Brand } from '@/server/platform/mail/brand'
-import { type Letter, letter, proper, unlinked } from '@/server/platform/mail/letter'
+import { inTheChat, type Letter, letter, proper, unlinked } from '@/server/platform/mail/letter'
 
 /** To a guest whom his trainer offers a plan. */
 export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, link: string): Letter =>
@@ -18,6 +18,7 @@ export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, 
       plan.description,
     ],
     button: { label: 'Ver el plan', link },
+    note: inTheChat,
   })
 
 /** To a client, of what his studio has done with the plan that he pays. */
@@ -27,8 +28,12 @@ export const startLetter: PlanLetter = (brand, name, plan, nextDay, link) =>
   letter(brand, {
     subject: 'Tu plan ha comenzado',
     greeting: `¡Hola, ${proper(name)}!`,
-    paragraphs: [`Tu plan «${plan.plan_name}» empieza hoy.`, `El periodo que has pagado llega hasta el ${nextDay}.`],
+    paragraphs: [
+      `Ya puedes empezar con tu plan «${plan.plan_name}».`,
+      `El periodo que has pagado llega hasta el ${nextDay}.`,
+    ],
     button: { label: 'Empezar', link },
+    note: inTheChat,
   })
 
 export const changeLetter: PlanLetter = (brand, name, plan, nextDay) => {
@@ -74,6 +79,7 @@ export const confirmationLetter = (
       'Hasta entonces sigues con tu plan de ahora.',
     ],
     button: { label: 'Confirmar el pago', link },
+    note: inTheChat,
   })
 
 /** To a client whose card has not paid the new period, or, with his name, to the owner. */
@@ -88,7 +94,7 @@ export const unpaidLetter = (brand: Brand, plan: ClientSubscription, link: strin
         : 'Puede que tu banco quiera que la confirmes tú. Aquí puedes hacerlo, o pagar con otra tarjeta.',
     ],
     button: { label: debtor ? 'Ver su plan' : 'Pagar la cuota', link },
-    ...(debtor && { note: '' }),
+    note: debtor ? undefined : inTheChat,
   })
 
 /** To an owner whose account the payment service has restricted. */
@@ -96,9 +102,11 @@ export const restrictedLetter = (brand: Brand, link: string): Letter =>
   letter(brand, {
     subject: 'Tu cuenta de pagos no puede cobrar',
     greeting: '¡Hola!',
-    paragraphs: ['Al servicio de pagos le faltan datos tuyos. Hasta que los tenga, nadie puede comprarte con tarjeta.'],
+    paragraphs: [
+      'El servicio de pagos ha limitado tu cuenta, seguramente porque le falta algún dato tuyo.',
+      'Hasta que esté resuelto, nadie puede pagarte con tarjeta.',
+    ],
     button: { label: 'Ver qué falta', link },
-    note: '',
   })
 
 /**
@@ -123,6 +131,5 @@ export const lostOrderLetter = (
       + 'si hay una suscripción en marcha, cancélala allí.',
     ],
     button: { label: 'Ir a pagos', link },
-    note: '',
   })
 }

@@ -1,3 +1,4 @@
+import { Refusal } from '@/both/platform/caller'
 import { before, not, present, type Selector } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 import type { Job } from '@/server/platform/jobs'
@@ -11,6 +12,11 @@ import { putOffFurther } from './service/subscriptions'
 
 /** What paid plans need without anybody having pressed a button. */
 
+/** Who has disconnected his account is no failure, and what the service refuses stands in the log already. */
+const failed = (what: string) => (error: unknown) => {
+  if (!(error instanceof Refusal)) report(what, error)
+}
+
 const nightly = (
   due: () => Selector<Client>, work: (seller: Seller, subscriptionId: string, services: Services) => Promise<void>,
 ): Job => ({
@@ -22,7 +28,7 @@ const nightly = (
       const { professionalId, stripeSubscription = '' } = subscriptionData
       await sellerOf(services, professionalId)
         .then((seller) => work(seller, stripeSubscription, services))
-        .catch((error: unknown) => report(`Suscripción ${stripeSubscription}`, error))
+        .catch(failed(`Suscripción ${stripeSubscription}`))
     }
   },
 })
@@ -35,21 +41,32 @@ export const putOffCharges = nightly(
   putOffFurther,
 )
 
-/** The service repeats an event for some days only. Whose period is over has been renewed, refused or ended since. */
+/**
+ * The service repeats an event for some days only. Whose period is over has been renewed, refused or ended since, and
+ * who had something to pay may have done so, or be too late for it.
+ */
 export const followUntold = nightly(
-  () => ({ 'subscriptionData.status': not('canceled'), 'subscriptionData.current_period_end': daysAgo(1) }),
+  () => ({
+    'subscriptionData.status': not('canceled'),
+    'anyOf': [
+      { 'subscriptionData.current_period_end': daysAgo(1) },
+      { 'subscriptionData.status': 'past_due' },
+      { 'subscriptionData.confirmPlanAt': present },
+    ],
+  }),
   (seller, subscriptionId, services) => followSubscription(services, seller, subscriptionId),
 )
 
-/** Who can charge again, and whose event was lost, would sell nothing for good. */
-export const followRestricted: Job = {
+/** Where an event was lost, a trainer would sell nothing for good, or his buyers fill in every step for nothing. */
+export const followAccounts: Job = {
   at: '0 5 * * *',
   catchUpHours: 24,
   async run(services) {
-    const restricted = await services.db.professionals.find({ 'paymentsData.cannotCharge': true }, ['paymentsData'])
-    for (const { paymentsData: { knownAccount: account = '' } = {} } of restricted) {
+    const field = 'paymentsData.stripe_user_id'
+    const connected = await services.db.professionals.find({ [field]: present }, [field])
+    for (const { paymentsData: { stripe_user_id: account = '' } = {} } of connected) {
       await followAccount(services, { account, ofAccount: 'updated' })
-        .catch((error: unknown) => report(`Cuenta de pagos ${account}`, error))
+        .catch(failed(`Cuenta de pagos ${account}`))
     }
   },
 }

@@ -4,18 +4,15 @@ import { Refusal } from '@/both/platform/caller'
 import { clientOf } from '@/both/rights'
 import type { ClientSubscription } from '@/collections/clients'
 import { type Instant, now } from '@/collections/types'
-import { dayInWords, zonesOf } from '@/server/agenda/shared/zones'
 import { changeClient } from '@/server/clients/shared/change'
-import { flag, id, optional } from '@/server/platform/arguments'
+import { id, optional } from '@/server/platform/arguments'
 import { type MemberContext, method } from '@/server/platform/declare'
 import { KeyedLock } from '@/server/platform/keyedLock'
-import { brandOfTeam, clientLogin } from '@/server/platform/mail/brand'
+import { brandOfTeam } from '@/server/platform/mail/brand'
 import { NtfGeneric } from '@/server/platform/notices'
 import type { Services } from '@/server/platform/services'
-import { followSubscription, guestPlan, mirrored } from './clientPlans'
-import {
-  changeLetter, confirmationLetter, hoursToConfirm, type PlanLetter, renewalLetter, startLetter,
-} from './letters'
+import { followSubscription, guestPlan, mirrored, tellOfPlan, zoneOf } from './clientPlans'
+import { confirmationLetter, hoursToConfirm, renewalLetter } from './letters'
 import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
 import type { Seller } from './service/client'
@@ -42,8 +39,10 @@ const archivedNow = ({ caller }: MemberContext) => new Refusal(
     : 'Este cliente está archivado. Reactívalo antes de renovar su plan.',
 )
 
-/** It may give the id of the subscription that runs from now on. */
-type Action = (seller: Seller, subscription: Subscription, kept: ClientSubscription) => Promise<string | void>
+/** Of the record it gets what that has to say now, and what it said. It may give the id of the one that runs next. */
+type Action = (
+  seller: Seller, subscription: Subscription, current: ClientSubscription, stored: ClientSubscription,
+) => Promise<string | void>
 
 const ended = () => new Refusal('Esta suscripción ya ha terminado.', 'recordGone')
 
@@ -62,7 +61,7 @@ async function act(
     const hasEnded = subscription.status === 'canceled'
     // The record may be behind: another change may have gone before, or its answer been lost.
     const current = { ...kept, ...mirrored(kept, subscription, await plansOf(context, kept.professionalId)) }
-    const running = hasEnded && !mayHaveEnded ? undefined : await action(seller, subscription, current)
+    const running = hasEnded && !mayHaveEnded ? undefined : await action(seller, subscription, current, kept)
     if (running && running !== subscriptionId) {
       await step(context, ({ db }) => db.clients.update(clientId, ({ subscriptionData }) => {
         if (subscriptionData.stripeSubscription === subscriptionId) subscriptionData.stripeSubscription = running
@@ -76,65 +75,76 @@ async function act(
 /** Two processes that are asked in the same minute make the very same request, and it counts once. */
 const thisMinute = (): Instant => `${now().slice(0, 16)}:00.000Z`
 
+const paused = () => new Refusal('El cobro de este plan está en pausa. Reanúdalo antes.')
+
 /** Time that was never paid for must be neither prolonged nor credited. */
-function expectPaid({ status, isAwaitingCharge }: Subscription): void {
+function expectPaid({ status, isAwaitingCharge, isPaused }: Subscription): void {
   if (status !== 'active' && status !== 'trialing') {
     throw new Refusal('Este plan tiene un pago pendiente. Vuelve a intentarlo cuando se haya cobrado.')
   }
+  if (isAwaitingCharge && isPaused) throw paused()
   if (isAwaitingCharge) throw new Refusal('Este plan se está renovando ahora mismo. Vuelve a intentarlo en una hora.')
 }
 
 export const subscriptionMethods = {
   stripeCancelSubscription: method('member', [id, id], (context, clientId, named) =>
-    act(context, clientId, named, (seller) =>
-      setRenewal(seller, named, context.caller.kind === 'client' ? 'Cliente' : 'Entrenador')), waiting),
+    act(context, clientId, named, (seller, subscription) =>
+      setRenewal(seller, subscription, context.caller.kind === 'client' ? 'Cliente' : 'Entrenador')), waiting),
 
   stripeReactivateSubscription: method('member', [id, id], (context, clientId, named) =>
-    act(context, clientId, named, async (seller, { endsWithPeriod }, { archived }) => {
+    act(context, clientId, named, async (seller, subscription, { archived }, stored) => {
       if (archived) throw archivedNow(context)
-      await setRenewal(seller, named)
-      if (endsWithPeriod && context.caller.kind === 'trainer') tellOfPlan(context, clientId, renewalLetter)
+      await setRenewal(seller, subscription)
+      // The service may have done it before, and its answer been lost.
+      const wasEnding = subscription.endsWithPeriod || stored.cancel_at_period_end
+      if (wasEnding && context.caller.kind === 'trainer') {
+        context.afterAnswer(() => tellOfPlan(context, clientId, renewalLetter))
+      }
     }), waiting),
 
-  /**
-   * All time that was paid for counts from today, also if the subscription has ended before the service began. Where it
-   * had begun, and the trainer only never said so, the charges stay as they are.
-   */
-  stripeInitiateService: method('trainer', [id, optional(flag)], (context, clientId, hadBegun) =>
+  /** All time that was paid for counts from today, also if the subscription has ended before the service began. */
+  stripeInitiateService: method('trainer', [id], (context, clientId) =>
     act(context, clientId, undefined, async (seller, subscription, { planActive }) => {
       const { status, start, paidUntil } = subscription
       if (planActive) return
-      if (hadBegun) {
-        await step(context, ({ db }) => db.clients.update(clientId, ({ subscriptionData }) =>
-          void Object.assign(subscriptionData, { planActive: true, planActiveDate: start })))
-        return subscription.id
+      // To put off the next charge makes a bill of 0 €, by which the change would count as paid.
+      if (subscription.confirmPrice) {
+        throw new Refusal('El cliente aún no ha confirmado su cambio de plan. Inicia el servicio cuando lo haya hecho.')
       }
       if (status !== 'canceled') expectPaid(subscription)
       else if (paidUntil <= start) throw ended()
       const until = sameTimeFrom(thisMinute(), start, paidUntil)
-      const running = await beginService(seller, subscription, until)
-      tellOfPlan(context, clientId, startLetter)
-      return running
+      return beginService(seller, subscription, until)
     }, true), waiting),
+
+  /**
+   * The trainer only never said so: the charges stay as they are. To tell the method above so by an argument would not
+   * do, as a server of the version before overlooks it.
+   */
+  stripeServiceHadBegun: method('trainer', [id], async (context, clientId) => {
+    await changeClient(context, clientId, ({ subscriptionData: plan }) => {
+      const isWaiting = plan.stripeSubscription && !plan.planActive
+      if (isWaiting) Object.assign(plan, { planActive: true, planActiveDate: plan.start_date })
+    })
+  }, { fleeting: true }),
 
   /** Tells where the client has to confirm it, if his bank wants that. */
   stripeChangeToOtherSub: method('trainer', [id, id, id], async (context, clientId, named, planId) => {
-    let isChanged = false
     await act(context, clientId, named, async (seller, subscription, kept) => {
       const { stripePlan: price } = await planOnSale(context, kept.professionalId, planId)
       if (price === subscription.price) return
+      // The service would not charge the difference, and credit time that it has let go unpaid.
+      if (subscription.isPaused) throw paused()
       expectPaid(subscription)
       const minute = thisMinute()
       const { paid = planCents(kept.plan_price ?? 0, kept.coupon), serviceStart, periodStart, periodEnd } = subscription
       const unused = unusedCents(paid, serviceStart ?? periodStart, periodEnd, minute)
       const key = `change ${subscription.invoice} ${price} ${minute}`
       await changePrice(seller, subscription, { price, unused, key })
-      isChanged = true
     })
     const { subscriptionData: plan } = await clientOf(context.db, context.caller, clientId)
     const { confirmPlan, confirmPlanAt = '' } = plan
     if (confirmPlan) context.afterAnswer(() => tellConfirmation(context, clientId, planId, confirmPlanAt))
-    else if (isChanged) tellOfPlan(context, clientId, changeLetter)
     return { isUnconfirmed: !!confirmPlan }
   }, waiting),
 
@@ -163,21 +173,4 @@ async function tellConfirmation(services: Services, clientId: string, planId: st
   await NtfGeneric(services, userId, professionalId, heading, plan.name, 'clientMore', hoursToConfirm)
   const zone = await zoneOf(services, userId)
   await services.mail.send({ to: email, ...confirmationLetter(brand, name, plan, zone, link) })
-}
-
-/** Where the day and the hour are those that he sees in the app. */
-const zoneOf = async (services: Services, userId: string) =>
-  (await zonesOf(services, [userId])).get(userId) ?? services.settings.TIME_ZONE
-
-/** Once the record says how the plan is now. */
-function tellOfPlan(context: MemberContext, clientId: string, letterOf: PlanLetter): void {
-  context.afterAnswer(async () => {
-    const { db, mail } = context
-    const client = await db.clients.get(clientId, ['userId', 'personalData', 'subscriptionData'])
-    if (!client) return
-    const { userId, personalData: { name, email }, subscriptionData: plan } = client
-    const nextDay = dayInWords(await zoneOf(context, userId), plan.current_period_end ?? now())
-    const brand = await brandOfTeam(context, plan.professionalId)
-    await mail.send({ to: email, ...letterOf(brand, name, plan, nextDay, clientLogin(brand, email)) })
-  })
 }

@@ -1,9 +1,9 @@
 /** Work that no answer waits for, mails above all. A server that closes does wait for it. */
 export class Background {
-  private readonly running = new Set<Promise<void>>()
+  private readonly running = new Set<Promise<unknown>>()
 
   /** The work tells of its failures itself. */
-  add(work: Promise<void>): void {
+  add(work: Promise<unknown>): void {
     const run = work.finally(() => this.running.delete(run))
     this.running.add(run)
   }

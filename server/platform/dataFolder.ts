@@ -20,7 +20,7 @@ export async function closeToOthers(folder: string): Promise<void> {
  */
 export async function takeFolder(folder: string): Promise<() => void> {
   mkdirSync(folder, { recursive: true })
-  const inUse = new SettingsError(`Otro proceso de Korvana ya usa la carpeta de datos ${folder}`)
+  const inUse = new SettingsError(`Otro proceso de Korvana ya usa la carpeta de datos ${folder}. Termínalo antes.`)
   const address = signOf(folder)
   const left = numbersLeft(address)
   const last = Math.max(0, ...left)

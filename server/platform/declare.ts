@@ -2,7 +2,7 @@ import type { z } from 'zod'
 import { type Caller, type Newcomer, notAllowed, type Trainee, type Trainer } from '@/both/platform/caller'
 import type { CallMarks } from '@/both/platform/protocol'
 import type { Identity } from './connection/identity'
-import type { Account } from './database/documents'
+import type { Account } from './database/documents/types'
 import type { Query } from './live/liveQuery'
 import type { Services } from './services'
 import type { TransactionContext } from './transaction'
@@ -36,8 +36,8 @@ export const admits = (who: Who, caller: Caller): boolean =>
 /** The page that calls, and who is signed in there. */
 interface CallingPage {
   readonly address: string
-  /** Whether anybody still waits for the answer. */
-  readonly isThere: boolean
+  /** Settles when nobody waits for answers any more. */
+  readonly gone: Promise<undefined>
   readonly identity: Identity
   /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
   signedUp?: Pick<Account, '_id' | 'password'>

@@ -75,7 +75,7 @@ const isTimely = (job: Job, due: Date): boolean => Date.now() - due.getTime() <=
  */
 const claim = `WITH former AS (SELECT due FROM jobs WHERE name = $1 FOR UPDATE)
   UPDATE jobs SET due = $2 FROM former WHERE name = $1
-    AND (jobs.due < $2 OR (jobs.due > now() + interval '1 hour' AND jobs.due <> $2))
+    AND (jobs.due < $2 OR (jobs.due > now() + interval '10 minutes' AND jobs.due <> $2))
   RETURNING (extract(epoch FROM former.due) * 1000)::float8 AS at`
 
 /** All processes name a run by the time for which it was planned. The present second counts as past. */

@@ -1,4 +1,4 @@
-import type { Account } from './database/documents'
+import type { Account } from './database/documents/types'
 
 type Login = Account['logins'][number]
 

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { RefusalKind } from '@/both/platform/caller'
 import { keptDays, outcomeUnknown } from '@/both/platform/protocol'
-import type { Database } from './database/database'
-import { rowsOf } from './database/planned'
+import { rowsOf } from './database/documents/planned'
+import type { Database } from './database/engines/database'
 import type { Session } from './database/session'
 import type { Job } from './jobs'
 import type { Usage } from './limits/usage'
@@ -33,6 +33,8 @@ export interface Call {
   /** The same for each sending of one call by one caller. Without it nothing is remembered. */
   key?: string
   isRepeated: boolean
+  /** It waits on the device, where a second tab may be sending it too. */
+  isShared: boolean
   usage: Usage
   run(context: TransactionContext): Promise<unknown> | unknown
   refusalOf(error: unknown): Refused
@@ -57,7 +59,7 @@ const answered = (value: unknown): Outcome => ({ answer: JSON.stringify(value) }
 const notKnownYet: Refused = { refused: outcomeUnknown, kind: 'outcomeUnknown', isPassing: true }
 
 export async function once(services: Services, call: Call): Promise<Outcome> {
-  const { key: given, isRepeated, usage, run, refusalOf } = call
+  const { key: given, isRepeated, isShared, usage, run, refusalOf } = call
   const { database } = services
   /** What the call's row says, if this sending has written it. */
   let noted: 'begun' | 'ended' | undefined
@@ -71,6 +73,22 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
       ON CONFLICT (key) DO ${conflict} RETURNING 1`
     if (!(await session.insert({ sql, row: JSON.stringify({ key: key(), outcome }) }))) throw new Overtaken()
     noted = result ? 'ended' : 'begun'
+  }
+
+  /**
+   * What was refused here does not happen in the second tab a moment later. Of others nothing is kept: visitors could
+   * fill the disk, and an earlier sending may just be doing at an outside service what then has to be written down.
+   */
+  async function keepRefusal(refused: Refused): Promise<Outcome> {
+    const outcome = JSON.stringify(refused)
+    const sql = 'INSERT INTO calls (key, outcome) VALUES ($1, $2) ON CONFLICT DO NOTHING RETURNING 1'
+    try {
+      usage.write({ written: outcome.length, hasGrown: false })
+      const [row] = await database.query(sql, [key(), outcome])
+      return row ? refused : await firstOutcome(database, key()) ?? refused
+    } catch {
+      return refused
+    }
   }
 
   /** It runs again only where nothing of it has been committed. */
@@ -94,8 +112,9 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
   } catch (error) {
     // Another sending, of this page or a second tab, may have done the very thing that made this one fail.
     const first = given && !noted && (await firstOutcome(database, key()).catch(() => notKnownYet))
-    outcome = first || refusalOf(error)
-    if (!noted) return outcome
+    if (first) return first
+    const refused = outcome = refusalOf(error)
+    if (!noted) return given && isShared && !refused.isPassing ? keepRefusal(refused) : refused
   }
   return settle(database, key(), outcome).catch((error: unknown) => {
     refusalOf(error)

@@ -23,16 +23,20 @@ const works = new Map<string, Work<never>>()
 /** The name of the first such work, whose parts were once stored without a name. */
 export const messagesToMany = 'messagesToMany'
 
-/** Declares such work. Each part is a transaction, in which things may have changed since the call. */
-export function owed<Part extends object>(name: string, run: Work<Part>) {
+/**
+ * Declares such work. Each part is a transaction, in which things may have changed since the call. What `asksOutside`
+ * is done after the answer: another service may be away.
+ */
+export function owed<Part extends object>(name: string, run: Work<Part>, { asksOutside = false } = {}) {
   works.set(name, run)
   return async (context: TransactionContext, parts: readonly Part[]): Promise<void> => {
     const [only, ...more] = parts
-    if (only && !more.length && (await run(context, only)) !== again) return
+    if (!asksOutside && only && !more.length && (await run(context, only)) !== again) return
     const deliveries = parts.map((part) => ({ _id: newId(), work: name, part, createdAt: now() }))
     await context.db.deliveries.insertMissing(deliveries)
     // A server that closes leaves the rest to the next one.
-    for (const { _id } of deliveries) context.afterCommit(() => context.closing.aborted || settle(context, _id))
+    const later = asksOutside ? context.afterAnswer : context.afterCommit
+    for (const { _id } of deliveries) later(() => context.closing.aborted || settle(context, _id))
   }
 }
 

@@ -5,6 +5,7 @@ import { unescape } from 'node:querystring'
 import type { Readable } from 'node:stream'
 import sirv, { type Options } from 'sirv'
 import { hostsOf, isSecretLink, servicesOn } from '@/both/thirdParties'
+import { paths } from '@/imports/startup/client/routes'
 import { html } from './markup'
 import { report } from './report'
 import type { Services } from './services'
@@ -16,6 +17,8 @@ interface Preview {
   description: string
   /** Its address. */
   picture?: string
+  /** The page's own, where several lead to it. */
+  canonical?: string
   /** The lists that the screen opens with. Search engines have no socket to ask for them, so the page brings them. */
   lists?: { name: string; args: unknown[] }[]
 }
@@ -23,7 +26,9 @@ interface Preview {
 /** What a list gives a visitor. */
 type ListForVisitors = (name: string, args: unknown[]) => Promise<unknown>
 
-export type PreviewOf = (services: Pick<Services, 'db' | 'settings'>, path: string) => Promise<Preview | undefined>
+/** `gone` is what the screen would say that it does not exist. */
+export type PreviewOf =
+  (services: Pick<Services, 'db' | 'settings'>, path: string) => Promise<Preview | 'gone' | undefined>
 
 /** Serves the page: its files as they were built, and for every other address the page itself, which has the routes. */
 export function servePage(
@@ -46,22 +51,29 @@ export function servePage(
   const newerFiles = sirv(folder, { ...options, dev: true })
   const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
     '</head>',
-    () => `${dataAs('settings', publicPart(settings))}</head>`,
+    () => `${dataAs('platform-settings', publicPart(settings))}</head>`,
   )
 
-  async function withPreviewOf(path: string): Promise<string> {
+  /** Nothing where the address leads nowhere. */
+  async function withPreviewOf(path: string): Promise<string | undefined> {
+    if (!screens.test(path)) return undefined
     const found = await Promise.all(previews.map((preview) => preview(services, path)))
     const preview = found.find((one) => one)
     if (!preview) return page
+    if (preview === 'gone') return undefined
     const lists = (preview.lists ?? []).map(async ({ name, args }) =>
       [JSON.stringify([name, args]), await listFor(name, args)])
     return withPreview(page, preview, Object.fromEntries(await Promise.all(lists)) as object)
   }
 
   async function sendPage({ headers }: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
-    const whole = await withPreviewOf(path).catch((error: unknown) => void report('Vista previa', error)) ?? page
+    const found = await withPreviewOf(path).catch((error: unknown) => {
+      report('Vista previa', error)
+      return page
+    })
+    const whole = found ?? page
     const shown = hasOpening(path, headers.cookie) ? whole.replace('class="opening" hidden', 'class="opening"') : whole
-    response.writeHead(200, {
+    response.writeHead(found ? 200 : 404, {
       ...pageHeaders(path, settings),
       'Content-Type': 'text/html; charset=utf-8',
       'Cache-Control': 'no-cache',
@@ -95,6 +107,14 @@ export function servePage(
   }
 }
 
+/** The addresses that the page's router knows, which takes them in capitals and with a slash at their end too. */
+const screens = new RegExp(`^(${
+  Object.values(paths)
+    .filter((path) => !path.includes('*'))
+    .map((path) => path.replace(/\/$/, '').replace(/:\w+/g, '[^/]+'))
+    .join('|')
+})/?$`, 'i')
+
 /**
  * On a slow connection the bars and cards of the main screens stand before their files are there. What their login
  * leaves with the browser tells that somebody is signed in.
@@ -107,13 +127,14 @@ const dataAs = (id: string, data: object) =>
   `<script type="application/json" id="${id}">${JSON.stringify(data).replaceAll('<', '\\u003c')}</script>`
 
 /** The page with this in place of what it says of Korvana. */
-function withPreview(page: string, { title, description, picture }: Preview, lists: object): string {
+function withPreview(page: string, { title, description, picture, canonical }: Preview, lists: object): string {
   const tags = html`<title>${title}</title>
     <meta name="description" content="${description}">
     <meta property="og:type" content="website">
     <meta property="og:title" content="${title}">
     <meta property="og:description" content="${description}">
     ${picture && html`<meta property="og:image" content="${picture}">`}
+    ${canonical && html`<link rel="canonical" href="${canonical}">`}
   `
   return page
     .replace(/<title>[^<]*<\/title>|<meta name="description"[^>]*>/g, '')

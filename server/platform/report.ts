@@ -1,5 +1,5 @@
 import { Refusal } from '@/both/platform/caller'
-import { DatabaseLost } from './database/database'
+import { DatabaseLost } from './database/engines/database'
 import { isDiskFull } from './diskSpace'
 
 /** Tells the operator what has failed. That the database has gone is told once, and not for all that it makes fail. */

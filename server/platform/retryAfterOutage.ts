@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { DatabaseLost } from './database/database'
+import { DatabaseLost } from './database/engines/database'
 import type { Services } from './services'
 
 /** A retry for what nobody waits for: when the database has gone meanwhile, it begins anew once that is back. */

@@ -22,14 +22,17 @@ interface RouteAnswer {
 
 /** Answers an outside service, in one transaction. Nobody is signed in: the route finds out itself who is asking. */
 export type Route = (context: TransactionContext, request: RouteRequest) => Promise<RouteAnswer> | RouteAnswer
-export type Routes = Record<`${'GET' | 'POST'} /api/${string}`, Route>
+export type Routes = Record<`${'GET' | 'POST'} /api/${string}` | `GET /${string}.txt`, Route>
 
 const longestBody = 1024 * 1024
 /** Of all bodies that come from one address at once. */
 const mostArriving = 8 * longestBody
 const arriving = new Map<string, number>()
 
-/** Answers the requests for addresses under /api/. */
+/** All that is under /api/, and the texts that search engines ask for. */
+export const isForRoutes = (address = '') => /^\/(api\/|(robots|sitemap)\.txt$)/.test(address)
+
+/** Answers the requests for such addresses. */
 export function serveRoutes(services: Services, routes: Routes) {
   const byName = new Map(Object.entries(routes))
 

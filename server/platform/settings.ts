@@ -30,6 +30,8 @@ const publicSettings = {
   /** Where a stand-in answers in place of the payment service. */
   STRIPE_ADDRESS: text.regex(/^http:\/\/127\.0\.0\.1:\d+$/, 'una dirección http://127.0.0.1:puerto').default(''),
   LOGO_DEFAULT_ID: text.default(''),
+  /** The push service's id of the phone app. */
+  PUSH_APP_ID: text.default(''),
   INTERCOM: text.regex(/^\w*$/, 'letras y cifras').default(''),
   STORE_ANDROID: webAddress.default(''),
   STORE_IOS: webAddress.default(''),
@@ -71,8 +73,6 @@ const serverSettings = {
   MAIL_FROM: text
     .regex(/^([^<>]*<[^\s<>@]+@[^\s<>@]+>|[^\s<>@]+@[^\s<>@]+)$/, 'un remitente, como Korvana <hola@korvana.example>')
     .default('Korvana <hola@korvana.example>'),
-  /** The push service's id of the phone app, and the key to send with. */
-  PUSH_APP_ID: text.default(''),
   PUSH_KEY: text.default(''),
   /** The payment service's secret key, the secret that signs its events, and the seconds that it has for an answer. */
   STRIPE_SECRET_KEY: text.regex(/^[sr]k_(test|live)_\w+$/, 'una clave secreta, sk_…').default(''),

@@ -4,7 +4,7 @@ import { isConflict, isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
 import type { Usage } from './limits/usage'
 import { atWork, takes } from './limits/work'
-import { sendAwaited, sendOrKeep } from './mail/waiting'
+import { keepMail, sendAwaited, sendKept } from './mail/waiting'
 import { report } from './report'
 import { retryAfterOutage } from './retryAfterOutage'
 import type { Services } from './services'
@@ -69,6 +69,8 @@ export class UnitOfWork {
   private tries = 0
   private asksOutside = false
   isOver = false
+  /** One after the other. Once the mail server fails, the others wait for its job. */
+  private letters: Promise<boolean | undefined> = Promise.resolve(true)
   private commitHook?: (session: Session) => Promise<void>
 
   constructor(readonly services: Services, private readonly usage?: Usage) {
@@ -90,7 +92,12 @@ export class UnitOfWork {
           expectNoTransaction('mail')
           usage?.mail()
           this.cannotRetry = true
-          return this.isOver ? sendOrKeep(services, letter) : sendAwaited(services, letter)
+          // Pictures would fill the database.
+          if (!this.isOver || letter.attachments) return sendAwaited(services, letter)
+          await keepMail(services, letter)
+          const send = () => retryAfterOutage(services, () => sendKept(services, letter))
+          this.letters = this.letters.then((canGo) => canGo && logged(send))
+          services.background.add(this.letters)
         },
       },
       push: { send: (...notice) => later('pushes')(() => push.send(...notice)) },
@@ -192,9 +199,9 @@ export class UnitOfWork {
   }
 }
 
-async function logged(work: Step): Promise<void> {
+async function logged<R>(work: () => R): Promise<Awaited<R> | undefined> {
   try {
-    await work()
+    return await work()
   } catch (error) {
     report('Después de guardar', error)
   }

@@ -1,6 +1,6 @@
 import type { Document } from '@/collections/types'
-import { inGroups } from './database/parts'
 import type { ServerStored } from './database/store'
+import { inGroups } from './groups'
 import type { Services } from './services'
 import { transaction, type TransactionContext } from './transaction'
 
@@ -35,7 +35,7 @@ export async function update(services: Services, updates: readonly Update[]): Pr
   // Those of a later version, from which somebody has gone back: it will find what is written from now on.
   const later = 'FROM updates WHERE name <> ALL($1)'
   const names = [updates.map(({ name }) => name)]
-  // To delete puts all records together (`database/sql.ts`), so that is left where there is nothing.
+  // To delete puts all records together (`database/documents/sql.ts`), so that is left where there is nothing.
   if ((await database.query(`SELECT ${later}`, names)).length) await database.query(`DELETE ${later}`, names)
   let isTold = !await db.accounts.count({})
   for (const { name, run } of updates) {

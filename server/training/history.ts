@@ -3,7 +3,7 @@ import { exercisesOf } from '@/both/training/planned'
 import type { ExerciseHistoryEntry } from '@/collections/calEvents'
 import type { SimpleItem, SupersetItem } from '@/collections/workouts'
 import { id } from '@/server/platform/arguments'
-import { elements } from '@/server/platform/database/changes'
+import { elements } from '@/server/platform/database/documents/fields'
 import { method } from '@/server/platform/declare'
 
 /** Where the exercise stands in a workout, alone or in a superset. */

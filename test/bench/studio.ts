@@ -9,7 +9,7 @@ import { startTestServer, testMember } from '../server/support'
 
 /** A server with the built page, on the embedded database unless another is named, and a trainer who is signed in. */
 export async function startStudio({ idle = true, database = '' } = {}) {
-  const server = await startTestServer({ page: 'build/page', idle }, { DATABASE_URL: database })
+  const server = await startTestServer({ page: 'build/page', idle }, { DATABASE_URL: database, MAIL_URL: '' })
   const { db } = server.services
   const trainer = await testMember(server, 'professional', 'Laura')
   const members = [trainer]

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Database, Row } from '@/server/platform/database/database'
+import type { Database, Row } from '@/server/platform/database/engines/database'
 
 /** What no compression makes small. */
 export const noise = (length: number) => randomBytes(length).toString('base64').slice(0, length)

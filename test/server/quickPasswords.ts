@@ -10,7 +10,8 @@ vi.mock('@/server/account/passwords', async () => {
     return createHash('sha256').update(password).digest('base64')
   }
 
-  const isPasswordOf = vi.fn(async (stored: string | undefined, password: string) =>
-    (await hashPassword(password)) === stored)
+  const isPasswordOf = vi.fn<(stored: string | undefined, password: string) => Promise<boolean>>(
+    async (stored, password) => (await hashPassword(password)) === stored,
+  )
   return { hashPassword, isPasswordOf, unknownPassword: () => '' }
 })

@@ -1,20 +1,22 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import WebSocket from 'ws'
-import { isRecord } from '@/both/platform/selector'
+import { before, isRecord } from '@/both/platform/selector'
 import { Cache } from '@/client/platform/connection/cache'
 import { mutations } from '@/client/platform/connection/mutations'
 import { callAtOnce, takeMutations } from '@/client/platform/connection/optimistic'
 import { type Login, ServerConnection } from '@/client/platform/connection/serverConnection'
 import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
-import type { Methods, Publications } from '@/server/declarations'
+import { jobs, type Methods, type Publications } from '@/server/declarations'
 import { forbidWaitingInside } from '@/server/platform/database/openTransaction'
 import type { Method, Publication } from '@/server/platform/declare'
 import { readSettings } from '@/server/platform/settings'
 import { type Options, type Server, startServer } from '@/server/server'
 import { brought } from '../later'
+import { asInTheWorld, startMailServer } from '../mailServer'
 
 takeMutations(mutations)
 
@@ -28,20 +30,40 @@ type Given<N extends keyof Publications> = Publications[N] extends Publication<i
 // Not while measuring: it costs time.
 if (process.env.VITEST) forbidWaitingInside()
 
-/** A server on a database of its own: embedded, or that of TEST_DATABASE_URL. */
+/**
+ * A server on a database of its own: embedded, or that of TEST_DATABASE_URL. Its mail server has the manners of the
+ * world; a test that needs calm gives it none (`MAIL_URL: ''`), and each mail becomes a file at once.
+ */
 export async function startTestServer(options: Options = {}, environment: Record<string, string> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-test-'))
   const url = process.env.TEST_DATABASE_URL ?? ''
-  const usual = { PORT: '0', DATA_DIR: folder, DATABASE_URL: url, LIMIT_FACTOR: '1000', SECRET_KEY: '0'.repeat(64) }
+  let retries = Promise.resolve()
+  const retry = (): void => void (retries = retries.then(() => server.services.background.finish()).then(async () => {
+    if (!server.services.closing.aborted) await passMinutes(server, 5)
+  }).catch(() => pause(100).then(retry)))
+  const mailServer = await startMailServer(folder, asInTheWorld(retry))
+  const usual = {
+    PORT: '0', DATA_DIR: folder, DATABASE_URL: url, MAIL_URL: mailServer.url, LIMIT_FACTOR: '1000',
+    SECRET_KEY: '0'.repeat(64),
+  }
   const settings = readSettings({ ...usual, ...environment })
   const empty = process.env.TEST_EMPTY_DATABASE
   const databaseDump = empty && !url ? new Blob([await brought(empty)]) : undefined
   const server = await startServer(settings, { throwaway: true, idle: true, databaseDump, ...options })
   const close = async () => {
+    await retries
     await server.close()
+    mailServer.close()
     rmSync(folder, { recursive: true, force: true })
   }
   return { ...server, folder, close }
+}
+
+/** Lets the mails that wait for so many minutes at most wait no longer. */
+export async function passMinutes({ services }: Pick<Server, 'services'>, minutes: number): Promise<void> {
+  const later = new Date(Date.now() + minutes * 60_000).toISOString()
+  await services.db.mails.updateAll({ dueAt: before(later) }, (mail) => void (mail.dueAt = mail.createdAt))
+  await jobs.sendWaitingMails.run(services, new Date())
 }
 
 export const testServer = (environment: Record<string, string> = {}) => startTestServer({}, environment)

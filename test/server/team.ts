@@ -1,6 +1,6 @@
 import { afterAll, expect } from 'vitest'
 import type { Role } from '@/collections/people'
-import type { ServerCollection } from '@/server/platform/database/schema'
+import type { ServerCollection } from '@/server/platform/database/documents/types'
 import type { PushNotice } from '@/server/platform/push'
 import { testMember, testPage, testServer, unique } from './support'
 

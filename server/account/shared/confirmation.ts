@@ -1,4 +1,4 @@
-import type { Account } from '@/server/platform/database/documents'
+import type { Account } from '@/server/platform/database/documents/types'
 import type { Context } from '@/server/platform/declare'
 import { addressed, brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'

@@ -8,7 +8,10 @@ export const lettersToStrangers = limit('letters to strangers', {
   most: 800, per: 'day', reason: 'Se han enviado muchos correos desde tu conexión.',
 })
 
-/** Answers that tell whether an e-mail address has an account, by IP address. A gym on one Wi-Fi stays below. */
+/**
+ * Answers that tell whether an e-mail address has an account, by IP address. A gym of 300 that signs up on one Wi-Fi,
+ * slips included, stays below. Those that say no count too: they are what a list of leaked addresses is sifted by.
+ */
 export const emailQuestions = limit('questions about e-mail addresses', {
-  most: 300, per: 'hour', reason: 'Se han hecho demasiadas consultas desde tu conexión.',
+  most: 1500, per: 'hour', reason: 'Se han hecho demasiadas consultas desde tu conexión.',
 })

@@ -1,5 +1,5 @@
 import { Refusal } from '@/both/platform/caller'
-import type { Account } from '@/server/platform/database/documents'
+import type { Account } from '@/server/platform/database/documents/types'
 import type { Context } from '@/server/platform/declare'
 import { tryPassword } from '../attempts'
 import { emailKey, emailTaken } from './addresses'

@@ -1,7 +1,7 @@
 import { isBookable } from '@/both/agenda/booking'
 import { containingAny, from, not, oneOf } from '@/both/platform/selector'
 import { now } from '@/collections/types'
-import { inGroups } from '@/server/platform/database/parts'
+import { inGroups } from '@/server/platform/groups'
 import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { changeSession } from './sessions'

@@ -3,10 +3,10 @@ import { missing, oneOf } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { now } from '@/collections/types'
 import { markNews } from '@/server/planning/shared/planned'
-import { inGroups } from '@/server/platform/database/parts'
 import type { MemberContext } from '@/server/platform/declare'
+import { inGroups } from '@/server/platform/groups'
 import { type Brand, brandOfTeam } from '@/server/platform/mail/brand'
-import { type Letter, letter, proper } from '@/server/platform/mail/letter'
+import { inTheChat, type Letter, letter, proper } from '@/server/platform/mail/letter'
 import { report } from '@/server/platform/report'
 import type { Changed } from './sessions'
 import { inWords, zonesOf } from './zones'
@@ -120,5 +120,6 @@ function sessionsLetter(
     ],
     // There the agenda opens, or for whoever is not signed in the clients' login, not the trainers'.
     button: { label: 'Ver mi agenda', link: `${brand.address}/` },
+    note: inTheChat,
   })
 }

@@ -8,10 +8,11 @@ import type { Client, FirstAnswers } from '@/collections/clients'
 import type { Guest } from '@/collections/guests'
 import type { Professional } from '@/collections/professionals'
 import { now } from '@/collections/types'
+import { emailKey } from '@/server/account/shared/addresses'
 import { confirmBy, greetNewcomer } from '@/server/account/shared/confirmation'
 import { accept, openInvitations } from '@/server/account/shared/invitations'
 import { day, id, optional, shapeOf, text } from '@/server/platform/arguments'
-import type { Account } from '@/server/platform/database/documents'
+import type { Account } from '@/server/platform/database/documents/types'
 import { newId } from '@/server/platform/database/store'
 import { brandOfTeam, clientLogin } from '@/server/platform/mail/brand'
 import { isConfirmed } from '@/server/platform/mail/recipients'
@@ -75,14 +76,16 @@ export async function enrol(
   { tags, sharedBy }: Partial<Link> = {},
 ): Promise<Client> {
   const account = await confirmBy(context, newcomer, answers.proof)
-  // Who has only typed an invited address may be anybody: the trainer hears of it, and goes on waiting for her.
-  const open = await openInvitations(context, account, owner._id, 'client')
-  const isInvited = !account.isUnconfirmed || open.some(({ _id }) => _id === answers.invitation)
-  const invitations = isInvited ? open : []
+  const open = await openInvitations(context, account, owner._id, 'client', answers.invitation)
+  const link = open.find(({ _id }) => _id === answers.invitation)
+  // The link shows who is invited, whatever address she gives. Who has only typed an invited one may be anybody: the
+  // trainer hears of it, and goes on waiting for her.
+  const invitations = open.filter(({ email }) =>
+    !account.isUnconfirmed || (link && emailKey(email) === emailKey(link.email)))
   const team = await teamFor(context, owner, invitations, sharedBy)
   const client = await context.db.clients.insert(firstRecord(account, answers, team, tags))
-  await accept(context, invitations)
-  if (open.length && !isInvited) await insertRecentTask(context, client, false, 'invitedAddress')
+  await accept(context, account, invitations)
+  if (invitations.length < open.length) await insertRecentTask(context, client, false, 'invitedAddress')
   if (tags?.length) await gatherClientTags(context, owner._id)
   if (sharedBy && team.trainerIds.includes(sharedBy)) context.afterAnswer(() => tellSharing(context, client, sharedBy))
   context.afterCommit(() => greet(context, owner, client))
@@ -105,7 +108,7 @@ export async function followInvitations(context: TransactionContext, account: Ac
     subscriptionData.collaboratorId = [...new Set([...(subscriptionData.collaboratorId ?? []), ...trainerIds])]
     sendFirstForms(personalData, forms.filter((form) => !owner.forms?.includes(form)))
   })
-  await accept(context, invitations)
+  await accept(context, account, invitations)
 }
 
 async function teamFor(

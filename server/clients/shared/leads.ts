@@ -1,5 +1,5 @@
 import type { Lead } from '@/collections/guests'
-import { inGroups } from '@/server/platform/database/parts'
+import { inGroups } from '@/server/platform/groups'
 import { limit } from '@/server/platform/limits/limits'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { transaction, type TransactionContext } from '@/server/platform/transaction'

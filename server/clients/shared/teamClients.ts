@@ -4,7 +4,7 @@ import type { CalEvent } from '@/collections/calEvents'
 import type { Client } from '@/collections/clients'
 import type { Compliance } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
-import { fieldSql, pickSql, SqlText, unpacked } from '@/server/platform/database/sql'
+import { fieldSql, pickSql, SqlText, unpacked } from '@/server/platform/database/documents/sql'
 import type { Services } from '@/server/platform/services'
 
 /** What is asked of all clients of a team at once: the database works it out, however many there are. */

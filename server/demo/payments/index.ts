@@ -2,6 +2,7 @@ import { centsOf } from '@/both/payments/prices'
 import { storedName } from '@/both/people'
 import type { Client, ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
+import { followUntold } from '@/server/payments/nightly'
 import { daysFromNow, opened } from '../days'
 import { records } from '../records'
 import { plans } from './sales'
@@ -82,7 +83,8 @@ function history(books: Books, client: Client, onSale: SubscriptionPlan[], later
   return added
 }
 
-export default records(async ({ db, laura, clients, paymentService }) => {
+export default records(async (studio) => {
+  const { db, laura, clients, paymentService } = studio
   const books = paymentService.platform.open()
   const products = catalogue(new Desk(books, seconds(opened)))
 
@@ -98,4 +100,6 @@ export default records(async ({ db, laura, clients, paymentService }) => {
   for (const [clientId, fields] of added) {
     await db.clients.update(clientId, ({ subscriptionData }) => void Object.assign(subscriptionData, fields))
   }
+  // Whose card has not paid finds where he can.
+  await followUntold.run(studio, new Date())
 })

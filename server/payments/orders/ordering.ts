@@ -141,9 +141,7 @@ async function earlierAttempt(context: Context, accountId: string, goodsId: stri
   const open = await orders.findOne({ openFor: accountId }, [])
   if (open) {
     let settled = await settleOrder(context, open._id).catch(notKnown)
-    if (settled.state === 'open' && settled.secret) {
-      settled = await settleOrder(context, open._id, givenUp).catch(notKnown)
-    }
+    if (settled.state === 'open') settled = await settleOrder(context, open._id, givenUp).catch(notKnown)
     if (settled.state === 'open') throw new Refusal(paymentUnderWay)
   }
   const lately = from(new Date(Date.now() - patience).toISOString())

@@ -25,6 +25,7 @@ export type Settlement =
 /** A buyer who has waited so long no longer expects a charge. */
 export const patience = 30 * 60_000
 const overdue = 'El pago no se completó a tiempo. No se ha cobrado nada.'
+const brokenDown = 'El servicio de pagos ha tenido un problema. No se ha cobrado nada. Vuelve a intentarlo.'
 
 /** Only spares the service requests that it would answer with "in use". */
 const lock = new KeyedLock()
@@ -63,7 +64,9 @@ async function advance(services: Services, seller: Seller, order: Order, given?:
 const outcomeOf = ({ state, refusal = overdue }: Order): Settlement =>
   state === 'dropped' ? { state, reason: refusal } : { state }
 
+/** What the service would answer for a day with the same breakdown, its buyer does better to begin anew. */
 function refusedBill(error: unknown): charging.Bill {
+  if (error instanceof Silence && error.isRemembered) return { stage: 'refused', rejection: new Rejection(brokenDown) }
   if (error instanceof Rejection) return { stage: 'refused', rejection: error }
   throw error
 }
@@ -100,7 +103,7 @@ async function pay(seller: Seller, order: Order, invoice: string, mayAsk: boolea
   const rejected = await charging.payBill(seller, order, invoice, mayAsk).catch(refusedBill)
   const bill = await charging.billOf(seller, invoice)
   // The service rejects a payment that only waits for the bank, too: the invoice tells which it is.
-  return rejected && bill.stage === 'unpaid' ? rejected : bill
+  return rejected && (bill.stage === 'unpaid' || bill.stage === 'refused') ? rejected : bill
 }
 
 /** Makes a product's draft an invoice of the very price that was shown. */

@@ -38,15 +38,15 @@ export async function onboardingAddress({ settings, account }: Seller, done: str
   return link.url
 }
 
-export const takesCards = async ({ settings, account }: Seller): Promise<boolean> =>
-  (await askAsPlatform(settings, (stripe) => stripe.accounts.retrieve(account))).charges_enabled
+/** Nobody knows of an account for which the platform may no longer act. */
+export const takesCards = ({ settings, account }: Seller): Promise<boolean | undefined> =>
+  askAsPlatform(settings, (stripe) => stripe.accounts.retrieve(account))
+    .then(({ charges_enabled }) => charges_enabled, (error: unknown) => {
+      if (!(error instanceof Silence && error.isForbidden)) throw error
+      return undefined
+    })
 
-/** Whether the platform may still act for the account. */
-export const isReachable = (seller: Seller): Promise<boolean> =>
-  takesCards(seller).then(() => true, (error: unknown) => {
-    if (error instanceof Silence && error.isForbidden) return false
-    throw error
-  })
+export const isReachable = async (seller: Seller): Promise<boolean> => (await takesCards(seller)) !== undefined
 
 export const dashboardAddress = async ({ settings, account }: Seller): Promise<string> =>
   (await askAsPlatform(settings, (stripe) => stripe.accounts.createLoginLink(account))).url

@@ -1,3 +1,4 @@
+import type Stripe from 'stripe'
 import { partOfList } from '@/both/payments/books'
 import type { Balance, BalanceTransaction, Invoice, Payment, Payout } from '@/collections/payments'
 import { ask, idOf, type Seller } from './client'
@@ -44,10 +45,19 @@ export async function payoutsOf(seller: Seller, last?: string): Promise<Payout[]
 }
 
 export async function paymentsOf(seller: Seller, last?: string): Promise<Payment[]> {
-  const { data } = await ask(seller, (stripe, options) => stripe.paymentIntents.list(partAfter(last), options))
-  return data.map(({ id, amount, status, description, customer, created }) =>
-    ({ id, amount, status, description: described(description), customer: idOf(customer), created }))
+  const { data } = await ask(seller, (stripe, options) =>
+    stripe.paymentIntents.list({ ...partAfter(last), expand: ['data.latest_charge'] }, options))
+  return data.map(({ id, amount, status, latest_charge: charge, description, customer, created }) => ({
+    id, amount, created,
+    status: (typeof charge === 'object' && refundOf(charge)) || status,
+    description: described(description),
+    customer: idOf(customer),
+  }))
 }
+
+/** To the service a payment stays a success when its money has gone back. */
+const refundOf = (charge: Stripe.Charge | null) =>
+  charge?.amount_refunded ? (charge.refunded ? 'refunded' : 'partly_refunded') : undefined
 
 /** The newest page, or the one beside an invoice. `has_more` always says whether there are older ones. */
 export async function invoicesOf(

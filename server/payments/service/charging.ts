@@ -52,6 +52,15 @@ export async function setCustomerEmail(seller: Seller, id: string, email: string
   await ask(seller, (stripe, options) => stripe.customers.update(id, { email }, options)).catch(unlessMissing)
 }
 
+/** None of his cards can be charged afterwards. */
+export async function detachCards(seller: Seller, customer: string): Promise<void> {
+  const his = await ask(seller, (stripe, options) =>
+    stripe.customers.listPaymentMethods(customer, { limit: 100 }, options)).catch(unlessMissing)
+  for (const { id } of his?.data ?? []) {
+    await ask(seller, (stripe, options) => stripe.paymentMethods.detach(id, {}, options))
+  }
+}
+
 type Drawn = Pick<Order, 'subscription' | 'invoice'>
 
 /** Makes the invoice, for a plan with its subscription. Neither is ever charged unless `payBill` asks for it. */

@@ -16,8 +16,11 @@ export class Rejection extends Refusal {
 
 /** No answer that counts: what was asked may have happened all the same. */
 export class Silence extends Refusal {
-  /** `isForbidden`: the service no longer lets the platform look at the account. */
-  constructor(readonly isForbidden = false) {
+  /**
+   * `isForbidden`: the service no longer lets the platform look at the account. `isRemembered`: it has broken down, and
+   * says so for a day to whoever asks again with the same key.
+   */
+  constructor(readonly isForbidden = false, readonly isRemembered = false) {
     super('El servicio de pagos no responde. Vuelve a intentarlo en unos minutos.')
   }
 }
@@ -50,11 +53,13 @@ export function clientFor(settings: Settings): Promise<Stripe> {
 type Answer<R> = PromiseLike<R & { lastResponse?: { statusCode: number } }>
 
 /** One request in the platform's own name. It ends in an answer, a `Rejection` or a `Silence`. */
-export async function askAsPlatform<R>(settings: Settings, request: (stripe: Stripe) => Answer<R>): Promise<R> {
+export async function askAsPlatform<R>(
+  settings: Settings, request: (stripe: Stripe) => Answer<R>, hasKey = false,
+): Promise<R> {
   expectNoTransaction('the payment service')
   const stripe = await clientFor(settings)
   const answer = await request(stripe).then(undefined, (error: unknown) => {
-    throw error instanceof stripe.errors.StripeError ? understood(error) : error
+    throw error instanceof stripe.errors.StripeError ? understood(error, hasKey) : error
   })
   // The package takes any failure for a success whose body names no error, as a proxy's may.
   if ((answer.lastResponse?.statusCode ?? 200) >= 300) throw new Silence()
@@ -70,7 +75,7 @@ export function ask<R>(
   // Without an account the service would silently act on the platform's own.
   if (!account) throw new Error('A request to the payment service names no account')
   return askAsPlatform(settings, (stripe) =>
-    request(stripe, { stripeAccount: account, ...(key && { idempotencyKey: key }) }))
+    request(stripe, { stripeAccount: account, ...(key && { idempotencyKey: key }) }), !!key)
 }
 
 /** For `catch`: what the service does not have is nothing. */
@@ -99,7 +104,7 @@ export const cardRejection = ({ code = '', decline_code = '' }: { code?: string;
     code,
   )
 
-function understood(error: Stripe.errors.StripeError): Refusal {
+function understood(error: Stripe.errors.StripeError, hasKey: boolean): Refusal {
   const { type, code, param, statusCode = 0, requestId } = error
   if (statusCode === 402) return cardRejection(error)
   // Its message may quote a key or a secret, and so stays out of the log.
@@ -111,5 +116,5 @@ function understood(error: Stripe.errors.StripeError): Refusal {
   if (isFinal) {
     return new Rejection('El servicio de pagos no lo ha aceptado. Recarga la página y vuelve a intentarlo.', code)
   }
-  return new Silence(statusCode === 403)
+  return new Silence(statusCode === 403, hasKey && statusCode === 500)
 }

@@ -29,6 +29,10 @@ export interface Subscription {
   customer: string
   card?: string
   endsWithPeriod: boolean
+  /** When it ends, if its seller has chosen a day for that. */
+  endsOn?: Instant
+  /** Its seller lets nothing be charged for now. */
+  isPaused: boolean
   canceledAt?: Instant
   canceledBy?: ClientSubscription['canceledBy']
   /** Its newest invoice, and whether that is of a renewal. */
@@ -68,6 +72,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
   const isHisTurn = newest?.status === 'open' && (!!found.pending_update || found.status === 'past_due')
   const { putOffUntil = '', paid, canceledBy } = found.metadata
   const periodEnd = found.status === 'trialing' && putOffUntil > itemEnd ? putOffUntil : itemEnd
+  const endsOn = found.cancel_at && !found.cancel_at_period_end ? instantOf(found.cancel_at) : undefined
   return {
     id,
     askedAt,
@@ -85,7 +90,9 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     paid: paid ? Number(paid) : undefined,
     customer: idOf(found.customer) ?? '',
     card: idOf(found.default_payment_method),
-    endsWithPeriod: found.cancel_at_period_end,
+    endsWithPeriod: found.cancel_at_period_end || (!!endsOn && endsOn <= periodEnd),
+    endsOn,
+    isPaused: !!found.pause_collection,
     canceledAt: canceled_at ? instantOf(canceled_at) : undefined,
     canceledBy: (['Cliente', 'Entrenador'] as const).find((who) => who === canceledBy),
     invoice: idOf(invoice),
@@ -102,9 +109,12 @@ async function update(
   await ask(seller, (stripe, options) => stripe.subscriptions.update(id, change, options), key)
 }
 
-/** Switches the renewal off in somebody's name, or without one on again. */
-export const setRenewal = (seller: Seller, id: string, canceledBy?: Subscription['canceledBy']) =>
-  update(seller, id, { cancel_at_period_end: !!canceledBy, metadata: { canceledBy: canceledBy ?? '' } })
+/** Switches the renewal off in somebody's name, or without one on again, also where a day was chosen for its end. */
+export const setRenewal = (seller: Seller, { id, endsOn }: Subscription, canceledBy?: Subscription['canceledBy']) =>
+  update(seller, id, {
+    ...(endsOn && !canceledBy ? { cancel_at: '' } : { cancel_at_period_end: !!canceledBy }),
+    metadata: { canceledBy: canceledBy ?? '' },
+  })
 
 /**
  * For every subscription that is made. Otherwise a change to a plan with another period charges other sums, on other
@@ -169,7 +179,9 @@ interface PriceChange {
 export async function changePrice(
   seller: Seller, subscription: Subscription, { price, unused, key }: PriceChange,
 ): Promise<void> {
-  const { id, item, product, status } = subscription
+  const { id, item, product, status, confirmPrice, invoice = '' } = subscription
+  // Otherwise he could pay for a change that still waits for him, and for this one too.
+  if (confirmPrice) await ask(seller, (stripe, options) => stripe.invoices.voidInvoice(invoice, {}, options))
   // A coupon made the period cheaper, and with it this credit: it must not cut it once more.
   const credit = { price_data: { currency: 'eur', product, unit_amount: -unused }, discountable: false }
   const change: Stripe.SubscriptionUpdateParams = {
@@ -200,6 +212,11 @@ export async function voidUnpaid(seller: Seller, id: string): Promise<void> {
 /** Ends it now, unless it has ended. That comes last, so that whoever has to ask again still finds a running plan. */
 export async function endSubscription(seller: Seller, id: string): Promise<void> {
   await voidUnpaid(seller, id)
-  if ((await subscriptionOf(seller, id)).status === 'canceled') return
+  const hasEnded = async () => (await subscriptionOf(seller, id)).status === 'canceled'
+  if (await hasEnded()) return
+  // After a cut line the package asks again, and is refused what has just been done.
   await ask(seller, (stripe, options) => stripe.subscriptions.cancel(id, {}, options))
+    .catch(async (error: unknown) => {
+      if (!(await hasEnded())) throw error
+    })
 }

@@ -1,8 +1,11 @@
 import { isRunning } from '@/both/payments/renewal'
 import { Refusal } from '@/both/platform/caller'
 import type { Client } from '@/collections/clients'
+import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { sellerOf } from '../sellers'
+import { detachCards } from '../service/charging'
+import { Silence } from '../service/client'
 import { endSubscription } from '../service/subscriptions'
 
 /** Nobody may go on paying once his plan, or he himself, is gone. */
@@ -25,4 +28,25 @@ export async function expectNoPurchase({ db }: TransactionContext, held: Client,
   if (hasOtherPlan || (await db.orders.count({ openFor: held.userId }))) {
     throw new Refusal('Este cliente tiene un pago en curso. Vuelve a intentarlo en unos minutos.')
   }
+}
+
+interface Payer {
+  account: string
+  customer: string
+}
+
+const detachHis = owed('cards of clients', async (context, { account, customer }: Payer) => {
+  await context.commit()
+  await detachCards({ settings: context.settings, account }, customer).catch((error: unknown) => {
+    // What is refused is not tried again, and this may well succeed in a minute.
+    throw error instanceof Silence && !error.isForbidden ? new Error(error.reason) : error
+  })
+}, { asksOutside: true })
+
+/** The service would keep his cards, ready to be charged. */
+export async function forgetCards(context: TransactionContext, { subscriptionData }: Client): Promise<void> {
+  const { stripeCustomer: customer, professionalId } = subscriptionData
+  const owner = customer && (await context.db.professionals.get(professionalId, ['paymentsData.stripe_user_id']))
+  const account = owner && owner.paymentsData?.stripe_user_id
+  if (account) await detachHis(context, [{ account, customer }])
 }

@@ -23,9 +23,10 @@ export function complianceOf(tasks: Pick<CalEvent, 'type' | 'date' | 'completed'
   const today = before(at, spans.day)
   // Most who come to a live session log nothing of it.
   const counted = tasks.filter(({ type, completed }) => completed || type !== 'liveSession')
+  // Where one of today is still to come, the same weekday of before takes its place.
+  const isOpen = counted.some(({ date, completed }) => !completed && date > today && date <= at)
   const percentage = (span: number) => {
-    // Where today's open tasks are still to come, the same weekday of before takes their place.
-    const since = before(at, span === spans.day ? span : span + spans.day)
+    const since = before(at, isOpen && span !== spans.day ? span + spans.day : span)
     const due = counted.filter(({ date, completed }) =>
       date > since && date <= at && (completed || span === spans.day || date <= today))
     return due.length ? Math.round((100 * due.filter(({ completed }) => completed).length) / due.length) : 100

@@ -1,3 +1,4 @@
+import { longestHold } from '@/both/platform/protocol'
 import type { Outcome } from '../once'
 
 /** No page has so many calls under way. */
@@ -5,8 +6,8 @@ const mostKept = 1000
 
 /**
  * A page's changes take effect in the order in which it has sent them, also while the database is away, or a limit
- * reached: what is refused for that keeps its place, and all that follow are refused for the same reason, until it has
- * come again, or the page has given it up.
+ * reached for a moment: what is refused for that keeps its place, and all that follow are refused for the same reason,
+ * until it has come again, or the page has given it up.
  */
 export class CallOrder {
   private readonly kept = new Map<number, string>()
@@ -15,8 +16,8 @@ export class CallOrder {
     this.giveUp(id)
     const [, reason] = [...this.kept].find(([earlier]) => earlier < id) ?? []
     const outcome: Outcome = reason === undefined ? await change() : { refused: reason, isPassing: true }
-    const comesAgain = 'refused' in outcome && outcome.isPassing && !outcome.isFault
-    if (comesAgain && this.kept.size < mostKept) this.kept.set(id, outcome.refused)
+    const holds = 'refused' in outcome && outcome.isPassing && !outcome.isFault && (outcome.wait ?? 0) <= longestHold
+    if (holds && this.kept.size < mostKept) this.kept.set(id, outcome.refused)
     return outcome
   }
 

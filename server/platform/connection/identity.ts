@@ -1,5 +1,5 @@
 import { type Caller, callerOf, visitor } from '@/both/platform/caller'
-import type { Account } from '../database/documents'
+import type { Account } from '../database/documents/types'
 import { expectNoTransaction } from '../database/openTransaction'
 import { LiveQuery, type Query, query } from '../live/liveQuery'
 import { isAlive } from '../logins'
@@ -30,7 +30,7 @@ export class Identity {
   private client?: Given<typeof clientOf>
   /** It is there once the record has been read. */
   private record?: Promise<void>
-  /** The hash of the login that this connection uses. */
+  /** The hash of the login that this connection uses. What it has begun needs that after its end, too. */
   login?: string
   private closed = false
 
@@ -64,6 +64,7 @@ export class Identity {
   }
 
   signOut(): void {
+    this.login = undefined
     this.forget()
     this.decide()
   }
@@ -76,7 +77,7 @@ export class Identity {
   private forget(): void {
     for (const live of this.live) live.close()
     this.live = []
-    this.account = this.professional = this.client = this.login = this.record = undefined
+    this.account = this.professional = this.client = this.record = undefined
   }
 
   /** An account gets its one role together with its record. */

@@ -7,10 +7,11 @@ import {
 } from '@/both/platform/protocol'
 import { now } from '@/collections/types'
 import { upToFirstIssue } from '../arguments'
-import { DatabaseLost } from '../database/database'
-import type { Account } from '../database/documents'
+import type { Account } from '../database/documents/types'
+import { DatabaseLost } from '../database/engines/database'
 import { Duplicate, newId } from '../database/store'
 import { admits, type Method, type Publication } from '../declare'
+import { NoRoom } from '../diskSpace'
 import { ofPage } from '../limits/concurrency'
 import { Conduct } from '../limits/conduct'
 import { TooOften } from '../limits/limits'
@@ -55,6 +56,7 @@ const mostUnsentBytes = { visitor: 4 * 1024 * 1024, signedIn: 64 * 1024 * 1024 }
 export class PageConnection {
   readonly address: string
   readonly identity: Identity
+  readonly gone: Promise<undefined>
   /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
   signedUp?: Pick<Account, '_id' | 'password'>
   private readonly subscriptions = new Map<number, Subscription>()
@@ -104,6 +106,7 @@ export class PageConnection {
     socket.on('message', (data: Buffer) => this.admit(data))
     socket.on('error', () => socket.terminate())
     socket.on('close', () => this.end())
+    this.gone = new Promise((resolve) => void socket.once('close', () => resolve(undefined)))
   }
 
   /** Calls under way finish and are answered; new ones are not begun. */
@@ -172,10 +175,7 @@ export class PageConnection {
   private call(id: number, name: string, method: Method | undefined, text: string): Promise<void> | void {
     const message = { text }
     this.waiting.add(message)
-    const answer = () => {
-      this.waiting.delete(message)
-      return this.answer(id, name, method, message.text)
-    }
+    const answer = () => this.answer(id, name, method, message)
     const begin = method?.unordered ? () => this.unordered.run(String(method.unordered), answer) : answer
     const answered = this.turn.then(begin).then(() => void this.calls.delete(answered))
     this.calls.add(answered)
@@ -183,22 +183,27 @@ export class PageConnection {
     return answered
   }
 
-  get isThere(): boolean {
+  private get isThere(): boolean {
     return this.socket.readyState === this.socket.OPEN
   }
 
-  private async answer(id: number, name: string, method: Method | undefined, text: string): Promise<void> {
+  private async answer(id: number, name: string, method: Method | undefined, message: { text: string }): Promise<void> {
     await goOn({ name, requester: this.requester })
+    this.waiting.delete(message)
     // Calls that have not begun end with their socket.
     if (!this.isThere) return
-    const refused = this.refusal(name, text.length)
+    const bytes = message.text.length
+    const refused = this.refusal(name, bytes)
     if (refused) return this.post(messageOf(id, refused))
-    const content = contentOf(text)
+    const content = contentOf(message.text)
     if (!content) {
-      this.conduct.noteInvalid(text.length)
+      this.conduct.noteInvalid(bytes)
       return this.post(messageOf(id, invalid))
     }
     const { args, seed, isRepeated } = content
+    // It may wait long for a hash, also after its page has gone: what nobody reads of it would fill the memory.
+    message.text = ''
+    args.splice(method?.args.length ?? 0)
     const { caller } = this.identity
     const at = now()
     const usage = this.usage()
@@ -212,10 +217,11 @@ export class PageConnection {
     const account = caller.kind === 'visitor' ? '' : caller.accountId
     const key = seed && !method?.anew ? `${account} ${name} ${seed}` : undefined
     const refusal = (error: unknown) => {
-      if (error instanceof z.ZodError) this.conduct.noteInvalid(text.length)
+      if (error instanceof z.ZodError) this.conduct.noteInvalid(bytes)
       return refusalOf(error, name)
     }
-    const take = () => once(this.services, { key, isRepeated, usage, run, refusalOf: refusal })
+    const isShared = !!account && !method?.fleeting
+    const take = () => once(this.services, { key, isRepeated, isShared, usage, run, refusalOf: refusal })
     const keepsPlace = key && !method?.unordered && !method?.fleeting
     const outcome = await (keepsPlace ? this.callOrder.run(id, take) : take())
     // What the method changed has reached this page's subscriptions before the answer.
@@ -322,6 +328,7 @@ function messageOf(id: number, outcome: Outcome): string {
 
 function refusalOf(error: unknown, name: string): Refused {
   if (error instanceof TooOften) return { refused: error.reason, isPassing: true, wait: error.wait }
+  if (error instanceof NoRoom) return { refused: error.reason, isPassing: true }
   if (error instanceof Refusal) return { refused: error.reason, kind: error.kind }
   if (error instanceof z.ZodError) return invalid
   if (error instanceof Duplicate) return { refused: 'Ya existe.' }

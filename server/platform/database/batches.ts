@@ -1,16 +1,14 @@
 import type { Services } from '../services'
-import type { Row } from './database'
-import { grownIn } from './history'
-import type { ServerCollection } from './schema'
-import { documentSql, isInTime } from './sql'
+import { grownIn } from './documents/history'
+import { documentSql } from './documents/sql'
+import type { ServerCollection } from './documents/types'
+import type { Row } from './engines/database'
 
-const most = 1000
+const most = 50
 
 interface Found<T> extends Row {
   id: string
   found: T
-  /** Whether there was time left for it in its batch. */
-  isBegun: boolean
 }
 
 /**
@@ -25,16 +23,13 @@ export async function* batchesOf<T>(
   const [columns, found] = grown.length
     ? ['doc, history', `(SELECT ${expression} FROM (SELECT ${documentSql(grown)} AS doc) AS whole)`]
     : ['doc', expression]
-  const sql = `SELECT id, "isBegun", CASE WHEN "isBegun" THEN ${found} END AS found FROM (
-    SELECT id, ${columns}, ${isInTime} AS "isBegun" FROM (
-      SELECT id, ${columns} FROM "${collection}" WHERE id > $1 ORDER BY id LIMIT ${most}
-    ) AS next OFFSET 0) AS batch`
+  const sql = `SELECT id, ${found} AS found FROM (
+    SELECT id, ${columns} FROM "${collection}" WHERE id > $1 ORDER BY id LIMIT ${most}) AS batch`
   for (let after = ''; ;) {
     closing.throwIfAborted()
-    const rows = await database.query<Found<T>>(sql, [after])
-    if (!rows.length) return
-    const batch = rows.filter(({ isBegun }) => isBegun)
-    after = batch.at(-1)?.id ?? after
+    const batch = await database.query<Found<T>>(sql, [after])
+    if (!batch.length) return
+    after = batch.at(-1)!.id
     yield batch
   }
 }

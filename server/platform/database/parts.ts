@@ -1,15 +1,10 @@
 import { editsBetween } from '@/both/platform/edits'
 import type { Document } from '@/collections/types'
-import type { Row } from './database'
-import { hasHistory, type History, historyJson, type HistoryRow } from './history'
-import type { ServerCollection } from './schema'
-import { isInTime } from './sql'
+import { hasHistory, type History, historyJson, type HistoryRow } from './documents/history'
+import type { ServerCollection } from './documents/types'
+import type { Row } from './engines/database'
 
 /** How many documents are changed at once: only what differs travels to the database, and not all in one piece. */
-
-/** A thousand large documents in one statement take several times as long as in many. */
-export const inGroups = <T>(all: readonly T[], size = 50): T[][] =>
-  Array.from({ length: Math.ceil(all.length / size) }, (_, group) => all.slice(group * size, (group + 1) * size))
 
 export interface ChangedParts {
   id: string
@@ -49,18 +44,16 @@ export const changePartsSql = (collection: ServerCollection) => `UPDATE "${colle
   ${hasHistory(collection) ? newHistorySql : ''}
   FROM jsonb_array_elements($1::jsonb) AS given WHERE id = given ->> 'id'`
 
-/** One of many documents. There may have been no time left for it. */
+/** One of many documents. */
 export interface ManyRow extends Row, HistoryRow {
   id: string
   version: number
-  text: string | null
+  text: string
 }
 
 /** Reads the documents with the ids that it is given as a list in JSON, and their histories if that is asked for. */
 export function manySql(collection: ServerCollection, isWhole: boolean): string {
-  const columns = hasHistory(collection) ? ', history_key, history' : ''
-  const histories = `, history_key${isWhole ? ', CASE WHEN "isBegun" THEN history::text END AS history' : ''}`
-  return `SELECT id, version, CASE WHEN "isBegun" THEN doc::text END AS text${columns && histories} FROM (
-    SELECT id, version, doc${columns}, ${isInTime} AS "isBegun" FROM "${collection}"
-    WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb)) OFFSET 0) AS found`
+  const history = hasHistory(collection) ? `, history_key${isWhole ? ', history::text AS history' : ''}` : ''
+  return `SELECT id, version, doc::text AS text${history} FROM "${collection}"
+    WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`
 }

@@ -1,13 +1,13 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Path } from '@/both/platform/selector'
-import type { Database } from './database'
-import type { ServerDocuments } from './documents'
-import { hasHistory } from './history'
-import { expectAllSql } from './planned'
-import { isHeld } from './session'
+import { hasHistory } from './documents/history'
+import { expectAllSql } from './documents/planned'
 import {
   fieldSql, historyColumnsSql, indexed, nameColumnsSql, nameFunctionsSql, orderSql, textSql, wholeFunctionSql,
-} from './sql'
+} from './documents/sql'
+import type { ServerCollection, ServerDocuments } from './documents/types'
+import type { Database } from './engines/database'
+import { isHeld } from './session'
 
 interface Index<T> {
   fields?: Path<T>[]
@@ -20,8 +20,6 @@ interface Index<T> {
   /** Fields of whose many documents queries take the first or the last few, in the order of another. */
   ordered?: [field: Path<T>, order: Path<T>][]
 }
-
-export type ServerCollection = keyof ServerDocuments
 
 /**
  * For each collection the fields that queries select by (`fields`), the lists that they look into (`lists`), and the

@@ -3,12 +3,12 @@ import { Refusal } from '@/both/platform/caller'
 import type { Document } from '@/collections/types'
 import { toldIfFull } from '../diskSpace'
 import { KeyedLock } from '../keyedLock'
-import { Change, type Changes } from './changes'
-import { type Database, DatabaseLost, type HeldConnection, NoConnection, type Row } from './database'
-import type { History } from './history'
-import { conflictCode, type Insertion, lengthOf, Planned, type PlannedWrite } from './planned'
-import type { ServerCollection } from './schema'
-import { mark } from './size'
+import { Change, type Changes } from './documents/changes'
+import type { History } from './documents/history'
+import { conflictCode, type Insertion, lengthOf, Planned, type PlannedWrite } from './documents/planned'
+import { mark } from './documents/size'
+import type { ServerCollection } from './documents/types'
+import { type Database, DatabaseLost, type HeldConnection, NoConnection, type Row } from './engines/database'
 
 /**
  * What one transaction writes at most, in characters. On the embedded database everybody else waits for it: about a

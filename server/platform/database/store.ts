@@ -4,22 +4,24 @@ import type { Order } from '@/both/platform/order'
 import { oneOf, type Path, type Picked, type Selector, valueAt } from '@/both/platform/selector'
 import type { New, Stored } from '@/both/platform/store'
 import type { Document } from '@/collections/types'
-import { Change, type Changes, type Elements, type Fields } from './changes'
-import type { Database, Row } from './database'
-import type { ServerDocuments } from './documents'
+import { inGroups } from '../groups'
+import { Change, type Changes } from './documents/changes'
+import type { Elements, Fields } from './documents/fields'
 import {
   grownIn, hasHistory, type History, type HistoryRow, historySql, type Parted, split, Unread, whole,
-} from './history'
+} from './documents/history'
+import { insertionOf, insertSql, type PlannedWrite } from './documents/planned'
+import { boundedText } from './documents/size'
+import { orderSql, pickSql, splitClauses, SqlText, unpacked } from './documents/sql'
+import type { ServerCollection, ServerDocuments } from './documents/types'
+import type { Database, Row } from './engines/database'
 import { expectNoTransaction } from './openTransaction'
-import { followOtherProcesses } from './otherProcesses'
 import {
-  type ChangedParts, changedParts, changePartsSql, inGroups, type ManyRow, manySql, partsJson, unchanged, withParts,
+  type ChangedParts, changedParts, changePartsSql, type ManyRow, manySql, partsJson, unchanged, withParts,
 } from './parts'
-import { insertionOf, insertSql, type PlannedWrite } from './planned'
-import { type Indexes, prepareSchema, type ServerCollection } from './schema'
+import { followOtherProcesses } from './processes/otherProcesses'
+import { type Indexes, prepareSchema } from './schema'
 import { isUniqueViolation, Session } from './session'
-import { boundedText } from './size'
-import { mostFoundAgain, orderSql, pickSql, splitClauses, SqlText, unpacked, unpackedInTime } from './sql'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
@@ -83,10 +85,8 @@ interface StoredRow<T> extends Row {
   doc: T
 }
 
-interface FoundRow<T> extends Row {
+interface FoundRow<T> extends StoredRow<T> {
   id: string
-  /** Missing where there was no time left for it. */
-  doc: T
 }
 
 interface TextRow extends Row {
@@ -121,6 +121,8 @@ interface Rework<T> {
 
 type Reader = Pick<Database, 'query'>
 
+/** Full ones take some tenths of a second. */
+const readTogether = 10
 /** What goes into one statement: a few large documents fill the memory as well as many small ones. */
 const mostTogether = { documents: 50, length: 1024 * 1024 }
 /** Bytes of documents that one transaction writes anew, as they are stored. It takes some tenths of a second. */
@@ -154,28 +156,12 @@ class Collection<T extends Document> implements Stored<T> {
     return fields ? (await this.select({ _id: id }, fields))[0] : this.readOne('id = $1', [id], id)
   }
 
-  /** Many documents are read in parts, between which everybody else has his turn: each as it is at its own moment. */
   async find(selector: Selector<T>, fields?: Fields): Promise<T[]> {
     const { finding, sifting } = splitClauses(this.name, selector)
-    // What has been found may have changed before its turn, all but names, whose column is not there any more.
-    const again = [...finding.filter(([path]) => path !== 'name'), ...sifting]
-    const found: FoundRow<T>[] = []
-    const late: string[] = []
-    do {
-      const sql = new SqlText()
-      const some = late.length ? late.splice(0, mostFoundAgain) : undefined
-      const chosen = some ? `id IN (SELECT jsonb_array_elements_text(${sql.json(some)}))` : sql.all(finding, true)
-      const source = unpackedInTime(this.name, chosen, grownIn(this.name, fields))
-      const rows = await this.database.query<FoundRow<T>>(
-        `SELECT id, CASE WHEN doc IS NOT NULL THEN ${pickSql(sql, fields)} END AS doc FROM ${source}
-        WHERE doc IS NULL OR (${sql.all(some ? again : sifting)})`,
-        sql.values,
-      )
-      for (const row of rows) {
-        if (row.doc) found.push(row)
-        else late.push(row.id)
-      }
-    } while (late.length)
+    const sql = new SqlText()
+    const source = unpacked(this.name, sql.all(finding, true), grownIn(this.name, fields))
+    const reading = `SELECT id, ${pickSql(sql, fields)} AS doc FROM ${source} WHERE ${sql.all(sifting)}`
+    const found = await this.database.query<FoundRow<T>>(reading, sql.values)
     return found.sort((one, other) => (one.id < other.id ? -1 : 1)).map(({ doc }) => doc)
   }
 
@@ -360,28 +346,25 @@ class Collection<T extends Document> implements Stored<T> {
   /** Reads many documents and changes them, with the histories of those alone for which that needs them. */
   private async reworkAll(database: Reader, ids: readonly string[], rework: Rework<T>, isWhole = false): Promise<void> {
     // Between two groups, all others have their turn.
-    for (const group of inGroups(ids)) {
+    for (const group of inGroups(ids, readTogether)) {
       const rows = await database.query<ManyRow>(manySql(this.name, isWhole), [JSON.stringify(group)])
-      await this.reworkRows(database, rows, rework, isWhole)
+      await this.reworkRows(database, rows, rework)
     }
   }
 
-  private async reworkRows(database: Reader, rows: ManyRow[], rework: Rework<T>, isWhole = false): Promise<void> {
-    const late: string[] = []
+  private async reworkRows(database: Reader, rows: ManyRow[], rework: Rework<T>): Promise<void> {
     const unread: string[] = []
     for (const row of rows) {
-      const one = row.text && this.rework(row, row.text, rework)
+      const one = this.rework(row, rework)
       if (one) rework.reworked.set(row.id, one)
-      else (row.text ? unread : late).push(row.id)
+      else unread.push(row.id)
     }
-    // Large ones fill a statement by themselves, and leave the others of their group for the next.
-    await this.reworkAll(database, late, rework, isWhole)
     await this.reworkAll(database, unread, rework, true)
   }
 
   /** Nothing where the change looks at a history that has not been read. */
-  private rework(row: ManyRow, text: string, { change, mayOutgrow }: Rework<T>): Reworked<T> | undefined {
-    const { id, version } = row
+  private rework(row: ManyRow, { change, mayOutgrow }: Rework<T>): Reworked<T> | undefined {
+    const { id, version, text } = row
     const history = this.changes.histories.take(id, row)
     // To read it twice takes a fraction of the time that a copy of its objects does.
     const before = { rest: JSON.parse(text) as T, history }

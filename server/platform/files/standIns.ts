@@ -1,5 +1,5 @@
 import type { StoredFile } from '@/collections/files'
-import type { Upload } from '../database/documents'
+import type { Upload } from '../database/documents/types'
 import type { Services } from '../services'
 
 /** A record may name a picture that is still on its way. The one that had its place shows until it is there. */

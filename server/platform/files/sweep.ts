@@ -1,8 +1,8 @@
 import { readdir, rm, stat } from 'node:fs/promises'
 import { type FileCollectionName, fileCollectionNames } from '@/collections/files'
 import { batchesOf } from '../database/batches'
-import { inGroups } from '../database/parts'
-import type { ServerCollection } from '../database/schema'
+import type { ServerCollection } from '../database/documents/types'
+import { inGroups } from '../groups'
 import type { Job } from '../jobs'
 import type { Services } from '../services'
 import { pathOf, removeFiles } from './folder'
@@ -40,7 +40,7 @@ export const sweepFiles: Job = {
  * All that may be the id of a file, wherever it stands in a document: no new field can be forgotten here. PostgreSQL
  * would take seconds to find them in a large one.
  */
-const words = /[\w-]{16,}/g
+export const words = /[\w-]{16,}/g
 
 async function filesBefore(services: Services, end: string): Promise<Map<string, FileCollectionName>> {
   const files = new Map<string, FileCollectionName>()

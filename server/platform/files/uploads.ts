@@ -4,7 +4,7 @@ import { type Caller, Refusal } from '@/both/platform/caller'
 import { before, present } from '@/both/platform/selector'
 import { type FileCollectionName, fileCollectionNames, type StoredFile } from '@/collections/files'
 import { now } from '@/collections/types'
-import type { Upload } from '../database/documents'
+import type { Upload } from '../database/documents/types'
 import { Duplicate, newId, type ServerStored } from '../database/store'
 import type { Context } from '../declare'
 import type { Job } from '../jobs'
@@ -37,10 +37,10 @@ async function hasSpaceFor({ files }: Pick<Services, 'files'>, size: number): Pr
   return bavail * bsize - size > keptFree
 }
 
-async function expectSpace(services: Pick<Services, 'files'>, size: number): Promise<void> {
+async function expectSpace(services: Pick<Services, 'files'>, size: number, canWait: boolean): Promise<void> {
   if (await hasSpaceFor(services, size)) return
   console.error(`Archivos: queda menos de 1 GB libre en ${services.files.directory}`)
-  throw new Refusal(noRoom)
+  if (!canWait) throw new Refusal(noRoom)
 }
 
 export const alreadySent = () => new Refusal('Este archivo ya se ha subido.')
@@ -57,7 +57,8 @@ export async function expectFile<K extends FileCollectionName>(
   for (const name of fileCollectionNames) {
     if (await services.db[name].count({ _id: id })) throw alreadySent()
   }
-  await expectSpace(services, file.size)
+  // Members' pictures stay on the device until their bytes have found room.
+  await expectSpace(services, file.size, collection === 'Images' && caller.kind !== 'visitor')
   const { address } = services.connection
   const person = 'accountId' in caller ? caller.accountId : address
   // All of a gym send their pictures from one address. Neither more accounts nor more addresses make more room.
@@ -81,15 +82,14 @@ export function receiveUploads(services: Services, callers: FileCallers): Server
     async onIncomingRequest(request, id) {
       const upload = await db.uploads.get(id)
       if (!upload) throw new Refused(404)
-      const senders = upload.owner ? await callers.callersOf(request.headers.get('cookie')) : []
+      const keys = ['cookie', 'x-file-key'].map((name) => request.headers.get(name) ?? '').join('; ')
+      const senders = upload.owner ? await callers.callersOf(keys) : []
       if (upload.owner && !senders.map(ownerOf).includes(upload.owner)) throw new Refused(403)
       // The server may have stopped between the last byte and the record.
       const { offset, size } = await files.getUpload(id)
       if (offset === size) await finish(services, upload)
-      // Much may have been announced when there was room. The page keeps the file, and tries again.
-      else if (request.method === 'PATCH' && !await carriedOn(() => hasSpaceFor(services, upload.file.size - offset))) {
-        throw new Refused(507, noRoom)
-      }
+      // The page asks first how much is there, and so sends nothing in vain.
+      else if (!await carriedOn(() => hasSpaceFor(services, upload.file.size - offset))) throw new Refused(507, noRoom)
     },
     async onUploadFinish(_, { id }) {
       const upload = await db.uploads.get(id)

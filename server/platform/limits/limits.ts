@@ -1,6 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
-import type { Database } from '../database/database'
-import { inGroups } from '../database/parts'
+import type { Database } from '../database/engines/database'
+import { inGroups } from '../groups'
 import { report } from '../report'
 import { hashToken } from '../tokens'
 

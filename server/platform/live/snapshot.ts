@@ -1,14 +1,14 @@
 import { compareRanks, rankOf, readOrder } from '@/both/platform/order'
 import { soughtName, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
-import { pick } from '../database/changes'
-import type { Database, Row } from '../database/database'
-import { grownLists, whole } from '../database/history'
-import type { ServerCollection } from '../database/schema'
+import { pick } from '../database/documents/fields'
+import { grownLists, whole } from '../database/documents/history'
 import {
-  fieldSql, isOrdered, listsSql, mostFoundAgain, orderSql, pickSql, splitClauses, SqlText, unpackedInTime,
-} from '../database/sql'
-import { readTogether } from '../database/together'
+  fieldSql, isOrdered, listsSql, orderSql, pickSql, splitClauses, SqlText, unpackedInTime,
+} from '../database/documents/sql'
+import type { ServerCollection } from '../database/documents/types'
+import type { Database, Row } from '../database/engines/database'
+import { readTogether } from '../database/engines/together'
 import type { Query } from './liveQuery'
 
 /** A document as a live query begins with it. */
@@ -43,6 +43,8 @@ const isLate = (row: SnapshotRow | LateRow): row is LateRow => row.text === null
  */
 const mostFollowed: { [K in ServerCollection]?: number } = { calEvents: 50_000 }
 const mostUsually = 100_000
+/** Of the documents for which there was no time. By their ids they are found in next to none. */
+const mostFoundAgain = 100
 
 type Written = (sql: SqlText) => string
 
@@ -71,7 +73,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     const sql = new SqlText()
     const text = `SELECT id, version, ${isCut ? fieldSql(readOrder(order).field) : 'NULL'} AS value,
       CASE WHEN doc IS NOT NULL THEN (${pickSql(sql, fields)})::text END AS text${history}
-      FROM ${unpackedInTime(collection, choose(sql), [], !!history)}
+      FROM ${unpackedInTime(collection, choose(sql), !!history)}
       WHERE doc IS NULL OR (${sql.all(sifting)})${end(sql)}`
     return [text, sql.values]
   }

@@ -1,7 +1,7 @@
 import { properName } from '@/both/people'
 import { html } from '../markup'
 import type { Brand } from './brand'
-import type { Mail } from './mailer'
+import type { Mail } from './mail'
 
 /** What Korvana writes to people, in the name of a trainer's brand. */
 
@@ -15,19 +15,19 @@ interface Content {
   /** As they were typed, with their lines. Empty ones are left out. */
   paragraphs: string[]
   button: { label: string; link: string }
-  /** The last line. Unless there is one, clients hear where their trainer reads them; `''` is none. */
+  /** The last line. A client's letter that makes one want to answer has `inTheChat`. */
   note?: string
 }
 
 /** What people answer to a mail, only the operator gets. */
-const whereToAnswer = 'Para responder, escribe en el chat.'
+export const inTheChat = 'Para responder, escribe en el chat.'
 
 export function letter(brand: Brand, content: Content): Letter {
-  const { isFixed, subject, greeting, paragraphs, button, note = isFixed ? '' : whereToAnswer } = content
+  const { isFixed, subject, greeting, paragraphs, button, note } = content
   const text = [greeting, ...paragraphs, `${button.label}:\n${button.link}`, note, brand.name]
     .filter(Boolean)
     .join('\n\n')
-  return { isFixed, sender: brand.name, subject, text, html: frame(brand, { ...content, note }) }
+  return { isFixed, sender: brand.name, subject, text, html: frame(brand, content) }
 }
 
 const inLines = (text: string) => text.trim().split('\n').map((line, index) => html`${index ? html`<br>` : ''}${line}`)

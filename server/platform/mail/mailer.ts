@@ -3,29 +3,11 @@ import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import nodemailer from 'nodemailer'
 import addressparser from 'nodemailer/lib/addressparser'
-import { ofPerson } from '../limits/concurrency'
-import { atWork } from '../limits/work'
-import { KeyedSemaphore } from '../semaphore'
+import { carriedOn } from '../limits/work'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
+import type { Mail } from './mail'
 import { admitMail } from './recipients'
-
-export interface Mail {
-  to: string
-  /** A letter that is sent again keeps it, and mail programs show such copies as one. */
-  id?: string
-  /** Says nothing but what Korvana says to everybody: an address that nobody has confirmed gets no other mail. */
-  isFixed?: true
-  /** The name that stands before the address of the settings, which most readers would not know. */
-  sender?: string
-  /** When it was written, if it has waited since. */
-  date?: Date
-  subject: string
-  text: string
-  html?: string
-  /** Pictures that the markup shows by `cid:`. */
-  attachments?: { cid: string; filename: string; contentType: string; content: Buffer }[]
-}
 
 /** What the mail server, or the way to it, says of a letter. */
 export interface Failure extends Error {
@@ -57,7 +39,7 @@ export function openMailer(settings: Settings, services: Pick<Services, 'db' | '
       const messageId = id && own && `<${id}@${own.address.split('@').pop()}>`
       // Absence notes do not answer to these.
       const headers = { 'Auto-Submitted': 'auto-generated' }
-      await deliver({ ...letter, from, messageId, headers }).catch((error: Failure) => {
+      await carriedOn(() => deliver({ ...letter, from, messageId, headers })).catch((error: Failure) => {
         if (!error.isUnanswered) takeBack()
         throw error
       })
@@ -71,33 +53,33 @@ interface Delivery {
 }
 
 function byServer({ MAIL_URL }: Settings, closing: AbortSignal): Delivery {
-  // Somebody waits for most mails, and would for minutes if the mail server were silent.
-  const timeout = 15_000
-  // Many look for spam before they say that they have a letter.
-  const waits = { connectionTimeout: timeout, greetingTimeout: timeout, socketTimeout: 4 * timeout }
-  const open = () => nodemailer.createTransport({ url: MAIL_URL, ...waits })
-  const connections = new KeyedSemaphore(ofPerson.mails)
+  // Some look up a name before they greet, and many look for spam before they say that they have a letter.
+  const patience = 90_000
+  // Whoever waits for a mail would for minutes if the mail server were away.
+  const open = (toConnect = patience) => nodemailer.createTransport({
+    url: MAIL_URL, connectionTimeout: toConnect, greetingTimeout: toConnect, socketTimeout: patience,
+  })
   // A restart has little time for those on their way. What is cut off is sent again.
   const hurry = new AbortController()
   setMaxListeners(0, hurry.signal)
-  closing.addEventListener('abort', () => void setTimeout(() => hurry.abort(), 5000).unref())
-
-  async function send(letter: OutgoingMail): Promise<void> {
-    // It is kept, and sent by the next process.
-    if (closing.aborted) throw Object.assign(new Error('Korvana se está reiniciando'), { code: 'ECLOSING' })
-    let isSent = false
-    const transport = open().use('stream', ({ message }, go) => {
-      message.processFunc((content) => content.once('end', () => (isSent = true)))
-      go()
-    })
-    await transport.sendMail({ ...letter, signal: hurry.signal }).catch((error: Failure) => {
-      throw Object.assign(error, { isUnanswered: isSent && !error.responseCode })
-    })
-  }
+  const isClosing = new Promise<false>((resolve) => closing.addEventListener('abort', () => {
+    resolve(false)
+    setTimeout(() => hurry.abort(), 5000).unref()
+  }))
 
   return {
-    deliver: (letter) => connections.run(String(atWork().requester?.name), () => send(letter)),
-    isThere: () => open().verify().catch(() => false),
+    async deliver(letter) {
+      let isSent = false
+      const transport = open(letter.messageId ? patience : 30_000).use('stream', ({ message }, go) => {
+        message.processFunc((content) => content.once('end', () => (isSent = true)))
+        go()
+      })
+      await transport.sendMail({ ...letter, signal: hurry.signal }).catch((error: Failure) => {
+        throw Object.assign(error, { isUnanswered: isSent && !error.responseCode })
+      })
+    },
+    // Nothing else breaks this question off.
+    isThere: () => Promise.race([open().verify().catch(() => false), isClosing]),
   }
 }
 

@@ -1,7 +1,7 @@
 import { Refusal } from '@/both/platform/caller'
 import { limit } from '../limits/limits'
 import type { Services } from '../services'
-import type { Mail } from './mailer'
+import type { Mail } from './mail'
 
 /** Who may get which mail, and how many. Whoever sends one has no say in it. */
 

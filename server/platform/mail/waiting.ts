@@ -1,23 +1,28 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { Refusal } from '@/both/platform/caller'
-import { before, type Selector } from '@/both/platform/selector'
+import { before, missing, type Selector } from '@/both/platform/selector'
 import { type Instant, now } from '@/collections/types'
 import type { Area } from '../area'
-import { DatabaseLost } from '../database/database'
-import type { WaitingMail } from '../database/documents'
-import { newId } from '../database/store'
+import type { WaitingMail } from '../database/documents/types'
+import { DatabaseLost } from '../database/engines/database'
 import type { Job } from '../jobs'
+import { ofPerson } from '../limits/concurrency'
+import { atWork, carriedOn } from '../limits/work'
+import { retryAfterOutage } from '../retryAfterOutage'
+import { KeyedSemaphore } from '../semaphore'
 import type { Services } from '../services'
 import { sweepMails } from './files'
-import type { Failure, Mail } from './mailer'
+import type { Mail } from './mail'
+import type { Failure } from './mailer'
 
 /**
- * A mail that nobody waits for is kept while the mail server is away, and sent by the job of a later minute. Whoever
- * waits for one hears at once that it has not gone.
+ * A mail that nobody waits for is stored before it goes: no restart and no outage loses it, and the job of a later
+ * minute sends what is left. Whoever waits for one hears at once that it has not gone.
  */
 
 const minute = 60_000
 /** Longer than a letter takes to go, or another process would send it too. */
-const shortestPause = 2 * minute
+const longestSending = 15 * minute
 const givenUpAfter = 3 * 24 * 60 * minute
 
 type Sending = Pick<Services, 'db' | 'mail' | 'closing'>
@@ -26,24 +31,17 @@ const isOfLetter = ({ code }: Failure) => code === 'EENVELOPE' || code === 'EMES
 /** What has no code was never on its way: that is our own fault, and no mail server's. */
 const isForGood = (error: Failure) => !error.code || (isOfLetter(error) && (error.responseCode ?? 500) >= 500)
 
-export async function sendOrKeep({ db, mail, closing }: Sending, letter: Mail): Promise<void> {
-  const _id = newId()
-  const keep = (dueAt: Instant, isUnanswered?: boolean) =>
-    db.mails.insert({ _id, letter, createdAt: now(), dueAt, isUnanswered })
-  // Of two dates for a session people believe the last that comes. What has failed for long holds up nothing.
-  const older = await db.mails.findOne({ 'letter.to': letter.to, 'dueAt': before(inFuture(shortestPause)) }, ['dueAt'])
-  if (older && !letter.attachments) return void await keep(older.dueAt)
-  await mail.send({ ...letter, id: _id }).catch(async (error: Failure) => {
-    if (error instanceof DatabaseLost) throw error
-    // Pictures would fill the database: only letters that somebody waits for have them.
-    if (isForGood(error) || letter.attachments) return tell(letter, 'no se ha podido entregar', error)
-    await keep(inFuture(minute), error.isUnanswered)
-    if (!closing.aborted) tell(letter, 'espera al servidor de correo', error)
-  })
-}
+const connections = new KeyedSemaphore(ofPerson.mails)
+const inTurn = <R>(work: () => Promise<R>) => connections.run(String(atWork().requester?.name), work)
 
 export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail): Promise<void> {
-  await mail.send(letter).catch((error: Failure) => {
+  // Who is refused for now often is not a moment later, as where the server takes one connection at a time.
+  const send = (tries = 1): Promise<void> => inTurn(() => mail.send(letter)).catch(async (error: Failure) => {
+    if (!error.responseCode || error.responseCode >= 500 || tries === 5) throw error
+    await carriedOn(() => pause(500 * tries))
+    return send(tries + 1)
+  })
+  await send().catch((error: Failure) => {
     if (error instanceof Refusal || error instanceof DatabaseLost) throw error
     tell(letter, 'no ha salido', error)
     // The reader may have it, and then its link has to work.
@@ -54,49 +52,83 @@ export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail)
   })
 }
 
+/** Whoever has written many goes on after an outage of the database, and does not begin anew. */
+export const keepMail = (services: Sending, letter: Mail) =>
+  retryAfterOutage(services, () => services.db.mails.insert({ letter, createdAt: now(), dueAt: now() }))
+
 const isTooOld = (writtenAt: Instant) => Date.now() - Date.parse(writtenAt) > givenUpAfter
 
 const sendWaitingMails: Job = {
   at: '* * * * *',
   async run(services) {
-    const { db, mail, closing } = services
+    const { db, mail } = services
     // An invitation goes before the news that its session is cancelled, and before all what lets people in.
-    const oldest = (which: Selector<WaitingMail>) =>
-      db.mails.sorted({ dueAt: before(now()), ...which }, 'createdAt', 1000, ['createdAt'])
+    const oldest = (which: Selector<WaitingMail>) => db.mails.sorted(
+      { dueAt: before(now()), ...which }, 'createdAt', 1000, ['createdAt', 'letter.to', 'letter.isFixed'],
+    )
     const due = [...await oldest({ 'letter.isFixed': true }), ...await oldest({})]
-    const isServerThere = due.length > 0 && await mail.isServerThere()
-    for (const { _id, createdAt: writtenAt } of due) {
+    let isServerThere = due.length > 0 && await mail.isServerThere()
+    for (const { createdAt, letter } of due) {
       // That is no letter's fault: all stay due, and go as soon as the server is back.
-      if (!isServerThere && !isTooOld(writtenAt)) continue
-      const waiting = !closing.aborted && await claim(services, _id)
-      if (!waiting) continue
-      const { letter, createdAt, isUnanswered } = waiting
-      try {
-        // What it says of today is true of the day whose date it bears.
-        await mail.send({ ...letter, id: _id, date: new Date(createdAt) })
-      } catch (thrown) {
-        const error = thrown as Failure
-        if (error instanceof DatabaseLost) throw error
-        // Nobody gets more than two copies, nor none because the mail server, or a restart, broke off the first.
-        const isSecond = error.isUnanswered && isUnanswered
-        if (error.isUnanswered) await db.mails.update(_id, (stored) => void (stored.isUnanswered = true))
-        const isOver = isSecond || isTooOld(createdAt) || error instanceof Refusal || isForGood(error)
-        if (isOver) tell(letter, 'no se ha podido entregar', error)
-        // Whoever is away for one letter is away for all, unless it is that letter which he cannot bear.
-        else if (!isOfLetter(error) && !await mail.isServerThere()) return
-        else continue
-      }
-      await db.mails.remove(_id)
+      if (!isServerThere && !isTooOld(createdAt)) continue
+      // Whoever is away for one letter is away for all, unless it is that letter which he cannot bear.
+      if (!await sendKept(services, letter)) isServerThere &&= await mail.isServerThere()
     }
   },
 }
 
-/** Of all who come for it, one tries now. The next try comes after a tenth of the time that the mail has waited. */
+/**
+ * Sends what is kept for somebody, the oldest first: of two dates for a session people believe the last that comes.
+ * Tells whether the mail server can be asked for more.
+ */
+export async function sendKept(services: Sending, { to, isFixed }: Pick<Mail, 'to' | 'isFixed'>): Promise<boolean> {
+  const { db, closing } = services
+  for (;;) {
+    // Another process may be at it, by a clock that is not quite ours, or it has just failed. What has failed for long
+    // holds up nothing.
+    const soon = before(inFuture(longestSending + minute))
+    const waiting = { 'letter.to': to, 'letter.isFixed': isFixed ?? missing, 'dueAt': soon }
+    const [next] = await db.mails.sorted(waiting, 'createdAt', 1, ['dueAt'])
+    if (!next || next.dueAt > now() || closing.aborted) return true
+    if (!await inTurn(() => sendNow(services, next._id))) return false
+  }
+}
+
+async function sendNow(services: Sending, _id: string): Promise<boolean> {
+  const { db, mail, closing } = services
+  const waiting = !closing.aborted && await claim(services, _id)
+  if (!waiting) return true
+  const { letter, createdAt, isUnanswered } = waiting
+  try {
+    // What it says of today is true of the day whose date it bears.
+    await mail.send({ ...letter, id: _id, date: new Date(createdAt) })
+  } catch (thrown) {
+    const error = thrown as Failure
+    if (error instanceof DatabaseLost) throw error
+    // Nobody gets more than two copies, nor none because the mail server, or a restart, broke off the first.
+    const isSecond = error.isUnanswered && isUnanswered
+    if (!isSecond && !isTooOld(createdAt) && !isForGood(error)) {
+      const isFirst = isUnanswered === undefined
+      if (isFirst && !closing.aborted) tell(letter, 'espera al servidor de correo', error)
+      await db.mails.update(_id, (stored) => {
+        stored.dueAt = inFuture(Math.max(minute, (Date.now() - Date.parse(createdAt)) / 10))
+        stored.isUnanswered = !!(isUnanswered || error.isUnanswered)
+      })
+      return isOfLetter(error)
+    }
+    tell(letter, 'no se ha podido entregar', error)
+  }
+  // It has gone: a database that is away must not have it sent again.
+  await retryAfterOutage(services, () => db.mails.remove(_id))
+  return true
+}
+
+/** Of all who come for it, one sends it now. */
 async function claim({ db }: Sending, id: string) {
   let isDue = false
   const waiting = await db.mails.update(id, (stored) => {
     isDue = stored.dueAt <= now()
-    if (isDue) stored.dueAt = inFuture(Math.max(shortestPause, (Date.now() - Date.parse(stored.createdAt)) / 10))
+    if (isDue) stored.dueAt = inFuture(longestSending)
   })
   return isDue ? waiting : undefined
 }
@@ -110,6 +142,6 @@ function tell({ to, subject }: Mail, what: string, error: Failure): void {
 }
 
 export const mails = {
-  indexes: { mails: {} },
+  indexes: { mails: { fields: ['letter.to'] } },
   jobs: { sendWaitingMails, sweepMails },
 } satisfies Area

@@ -5,7 +5,7 @@ import { pathOf } from '@/server/platform/files/folder'
 import { withoutLocation } from '@/server/platform/files/location'
 import { isPublic, mayRead } from '@/server/platform/files/rights'
 import { shownFile } from '@/server/platform/files/standIns'
-import type { Mail } from '@/server/platform/mail/mailer'
+import type { Mail } from '@/server/platform/mail/mail'
 
 /** A mail program has no login: uploaded pictures travel with the mail, and only what is public is linked. */
 

@@ -261,11 +261,12 @@ it('Who pretends to be many fills no trainer\'s mailbox: what he missed comes to
     await page.call('saveLead', email, 'Ana', 'Gil', busy.id)
     await server.services.background.finish()
   }
-  expect(mailsTo(busy.email, server.folder)).toHaveLength(10)
+  const mailsToHim = () => mailsTo(busy.email, server.folder)
+  await expect.poll(mailsToHim).toHaveLength(10)
   stopClock(performance.now() + day)
   await jobs.tellOfUntoldLeads.run(server.services, new Date())
-  await server.services.background.finish()
-  const mails = mailsTo(busy.email, server.folder)
+  await expect.poll(mailsToHim).toHaveLength(11)
+  const mails = mailsToHim()
   expect(mails.map(({ subject }) => subject).slice(10)).toEqual(['20 personas esperan una plaza contigo'])
   expect(emails.map((email) => mails.filter(({ body }) => body.includes(email)).length)).toEqual(emails.map(() => 1))
 })
@@ -296,8 +297,8 @@ const sheet = { visibleAllClients: true, name: 'Dieta', description: '' }
 
 it.each<[what: string, most: number, words: string, call: (page: TestPage) => Promise<unknown>]>([
   ['leads', 300, 'solicitudes', (page) => page.call('saveLead', newEmail(), 'Ana', 'Gil', owner.id)],
-  ['questions about e-mail addresses', 300, 'consultas', (page) => page.call('checkEmailNotExist', owner.email)],
-  ['resets', 300, 'consultas', (page) => page.call('sendResetPwdEmail', newEmail())],
+  ['questions about e-mail addresses', 1500, 'consultas', (page) => page.call('checkEmailNotExist', newEmail())],
+  ['resets', 800, 'muchos correos', (page) => page.call('sendResetPwdEmail', newEmail())],
   ['sign-ups', 600, 'demasiadas cuentas', (page) => page.call('userSignup', owner.email, 'entrenar')],
   ['announced uploads', 100, 'archivos', (page) => page.call('uploadDocument', file, sheet)],
 ])('one caller has a limit of %s', async (_, most, words, call) => {
@@ -307,14 +308,6 @@ it.each<[what: string, most: number, words: string, call: (page: TestPage) => Pr
   const limited = async (times: number, caller: TestPage) =>
     Object.entries(await outcomes(times, () => call(caller))).find(([reason]) => reason.includes(words))?.[1] ?? 0
   expect([await limited(most + 50, page), await limited(1, neighbour)]).toEqual([50, 0])
-})
-
-it('A gym that signs up on its opening evening may come back to the first step', async () => {
-  const [page, emails] = [pageAt(), Array.from({ length: 350 }, newEmail)]
-  stopClock()
-  const ask = (index: number) => page.call('checkEmailNotExist', emails[index]!)
-  expect(await outcomes(emails.length, ask)).toEqual({ done: 350 })
-  expect(await outcomes(emails.length, ask)).toEqual({ done: 350 })
 })
 
 it('Who signs up hundreds of strangers has no more of them written to, and every account is there', async () => {

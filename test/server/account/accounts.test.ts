@@ -1,6 +1,6 @@
 import { afterAll, describe, expect, it, vi } from 'vitest'
-import { isPasswordOf, unknownPassword } from '@/server/account/passwords'
-import { mailsTo } from '../../mails'
+import { isPasswordOf } from '@/server/account/passwords'
+import { mailsTo, resetLink } from '../../mails'
 import { type TestPage, testPage, testServer, unique } from '../support'
 
 const password = 'entrenar'
@@ -45,14 +45,6 @@ describe('A login', () => {
     await page.call('logout')
     expect(page.cache.collection('accounts').findOne()).toBeUndefined()
     expect(await logins()).toBe(before - 1)
-  })
-
-  it('is refused, and does not break, where no password counts any more', async () => {
-    const email = newEmail()
-    await trainer(email)
-    const { _id } = (await accountOf(email))!
-    await server.services.db.accounts.update(_id, (account) => void (account.password = unknownPassword()))
-    await expect(openPage().signIn(email, password)).rejects.toMatchObject(refused('incorrectos'))
   })
 
   it('ends with a change of password made elsewhere', async () => {
@@ -110,7 +102,7 @@ describe('A forgotten password', () => {
 
     async function mailedToken(): Promise<string> {
       await page.call('sendResetPwdEmail', email.toUpperCase())
-      const { origin, pathname, searchParams } = new URL(mailsTo(email, server.folder).at(-1)!.links[0]!)
+      const { origin, pathname, searchParams } = new URL(resetLink(email, server.folder))
       expect([origin, searchParams.get('para')]).toEqual([server.address, email])
       return pathname.split('/').at(-1)!
     }
@@ -141,7 +133,7 @@ describe('A sign-up', () => {
     await expect(openPage().call('createProfessional', business))
       .rejects.toMatchObject(refused('Crea primero tu cuenta'))
     await expect(openPage().call('userSignup', email.toUpperCase(), 'otra clave'))
-      .rejects.toMatchObject(refused('Ya existe'))
+      .rejects.toMatchObject(refused('Inicia sesión, o regístrate con otro email'))
 
     await page.call('createProfessional', business)
     await expect(page.call('createProfessional', unique('Otro')))
@@ -158,8 +150,8 @@ describe('A sign-up', () => {
   })
 
   const reserved = [
-    '', 'app', 'www', 'localhost', 'files', 'soporte', 'ayudakorvana', 'soportetecnico', 'atencionalcliente', 'pagos',
-    'seguridaddelacuenta', 'equipodesoporte',
+    '', 'app', 'www', 'localhost', 'files', 'img', 'soporte', 'ayudakorvana', 'soportetecnico', 'atencionalcliente',
+    'pagos', 'seguridaddelacuenta', 'equipodesoporte',
   ]
   it.each(reserved)('does not give away the platform\'s own name "%s"', async (subdomain) => {
     await expect(openPage().call('checkSubdomain', subdomain)).rejects.toMatchObject(refused('no está disponible'))
@@ -191,7 +183,7 @@ describe('A sign-up', () => {
 describe('An invitation to a team', () => {
   const invited = (email: string) => ({ email, name: 'Zoë <b>', surname: 'O\'Hara', type: 'collaborator' as const })
 
-  it('lets the invited address join the team of whoever sent it, once', async () => {
+  it('lets whoever has its link join the team of whoever sent it, once', async () => {
     const { db } = server.services
     const ownerEmail = newEmail()
     const owner = await trainer(ownerEmail)
@@ -211,18 +203,15 @@ describe('An invitation to a team', () => {
     const inviting = visitor.cache.collection('professionals').findOne()
     expect(inviting?.personalData).not.toHaveProperty('email')
 
-    const stranger = openPage()
-    await stranger.call('userSignup', newEmail(), password)
-    await expect(stranger.call('createCollaborator', guestId)).rejects.toMatchObject(refused('ya no es válida'))
-
-    await visitor.call('userSignup', email.toUpperCase(), password)
+    const typed = email.replace('ana', 'Ana')
+    await visitor.call('userSignup', typed, password)
     await visitor.call('createCollaborator', guestId, proof)
     const account = (await accountOf(email))!
     expect(account).toMatchObject({ roles: ['collaborator'] })
     expect(account.isUnconfirmed).toBeUndefined()
     const joined = (await db.professionals.findOne({ userId: account._id }))!
     expect(joined).toMatchObject({ guestId, subscriptionData: { teamProfessional: inviting?._id } })
-    await expect.poll(() => mailsTo(email, server.folder)).toHaveLength(3)
+    await expect.poll(() => mailsTo(typed, server.folder)).toHaveLength(1)
 
     await visitor.signIn(email, password)
     await expect(visitor.call('addGuest', invited(newEmail()))).rejects.toMatchObject(refused('No tienes permiso'))
@@ -234,5 +223,33 @@ describe('An invitation to a team', () => {
     for (const link of [guestId, reminderId]) {
       await expect(visitor.call('createCollaborator', link)).rejects.toMatchObject(refused('ya no es válida'))
     }
+  })
+
+  it('takes an address other than the invited one, which its mail does not prove', async () => {
+    const [owner, slip, own] = [await trainer(newEmail()), newEmail(), newEmail()]
+    for (const email of [slip, slip, own]) await owner.call('addGuest', invited(email))
+    const { pathname, searchParams } = new URL(mailsTo(slip, server.folder)[0]!.links[0]!)
+    const visitor = openPage()
+    await visitor.call('userSignup', own, password)
+    const guestId = pathname.split('/').at(-1)!
+    await visitor.call('createCollaborator', guestId, searchParams.get('proof')!)
+    expect(await accountOf(own)).toMatchObject({ roles: ['collaborator'], isUnconfirmed: true })
+    await expect.poll(() => mailsTo(own, server.folder).slice(1)).toMatchObject([{ subject: 'Confirma tu email' }])
+    await owner.subscribe('allGuests', 'collaborator')
+    const followed = { email: own, enrolledAt: expect.any(String) }
+    expect(owner.cache.collection('guests').find()).toMatchObject([followed, followed, followed])
+    // Who has got the mail by a slip does not learn the right address.
+    const reader = openPage()
+    await reader.subscribe('guestExposed', guestId)
+    expect(reader.cache.collection('guests').get(guestId)).not.toHaveProperty('email')
+  })
+
+  it('lets in one of those who follow its link at the same moment', async () => {
+    const { url } = await (await trainer()).call('addGuest', invited(newEmail()))
+    const guestId = url.split('/').at(-1)!
+    const readers = [openPage(), openPage(), openPage()]
+    for (const reader of readers) await reader.call('userSignup', newEmail(), password)
+    await Promise.allSettled(readers.map((reader) => reader.call('createCollaborator', guestId)))
+    expect(await server.services.db.professionals.count({ guestId })).toBe(1)
   })
 })

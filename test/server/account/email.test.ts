@@ -3,7 +3,7 @@ import { moveAccount } from '@/server/account/email'
 import { proofOf } from '@/server/account/shared/confirmation'
 import { lose } from '@/server/payments/orders/closing'
 import { transaction } from '@/server/platform/transaction'
-import { mailsTo } from '../../mails'
+import { mailsTo, resetLink } from '../../mails'
 import { memberPassword, testServer, unique } from '../support'
 import { refused, testTeam } from '../team'
 
@@ -11,14 +11,12 @@ const { server, db, owner, client, newOwner, newClient, visitor, insert } = awai
 const freeAddress = () => `${unique('nuevo')}@example.com`
 const mailed = (email: string) => mailsTo(email, server.folder)
 
-/** The link for a new password that this address was sent. Other mails may follow it. */
-const resetLink = (email: string) =>
-  mailed(email).find(({ subject }) => subject.includes('Restablece'))?.links[0] ?? 'none'
+const tokenIn = (link: string) => new URL(link).pathname.split('/').at(-1)!
 
 /** What the link says that was mailed to this address to confirm it. */
 async function proofFor(email: string): Promise<string> {
   await expect.poll(() => mailed(email).length).toBeGreaterThan(0)
-  return new URL(mailed(email).at(-1)!.links[0]!).pathname.split('/').at(-1)!
+  return tokenIn(mailed(email).at(-1)!.links[0]!)
 }
 
 it.each([
@@ -78,7 +76,7 @@ describe('A new address', () => {
     await expect(visitor().call('confirmEmail', email, proof)).rejects.toMatchObject(refused('Inicia sesión'))
     await visitor().call('sendResetPwdEmail', email)
     expect(mailed(email)).toHaveLength(1)
-    await visitor().call('resetPassword', new URL(resetLink(member.email)).pathname.split('/').at(-1)!, 'la nueva')
+    await visitor().call('resetPassword', tokenIn(resetLink(member.email, server.folder)), 'la nueva')
     await visitor().signIn(member.email, 'la nueva')
 
     await member.signIn(member.email, 'la nueva')
@@ -86,7 +84,7 @@ describe('A new address', () => {
     await member.call('confirmEmail', email, proof)
     await db.accounts.update(member.accountId, (account) => delete account.reset)
     await visitor().call('sendResetPwdEmail', email)
-    expect(resetLink(email)).toContain('http')
+    expect(resetLink(email, server.folder)).toContain('http')
   })
 })
 
@@ -144,7 +142,7 @@ describe('An address that a stranger has signed up', () => {
     await owner.call('correctClientEmail', clientId, right)
     await expect(stranger.signIn(right, 'del intruso')).rejects.toMatchObject(refused('incorrectos'))
     await visitor().call('sendResetPwdEmail', right)
-    await visitor().call('resetPassword', new URL(resetLink(right)).pathname.split('/').at(-1)!, 'del cliente')
+    await visitor().call('resetPassword', tokenIn(resetLink(right, server.folder)), 'del cliente')
     await visitor().signIn(right, 'del cliente')
     expect((await db.clients.get(clientId))?.personalData).toMatchObject({ email: right })
     await expect(owner.call('correctClientEmail', clientId, freeAddress()))
@@ -179,7 +177,8 @@ it('An owner who confirms his address hears once of all whom he had no place for
     await trainer.call('confirmEmail', trainer.email, proofOf(server.services, trainer.email))
     await server.services.background.finish()
   }
-  expect(mailed(trainer.email)).toMatchObject([{ subject: '2 personas esperan una plaza contigo' }])
+  await expect.poll(() => mailed(trainer.email))
+    .toMatchObject([{ subject: '2 personas esperan una plaza contigo' }])
   expect(mailed(trainer.email)[0]!.body.replaceAll(/\s+/g, ' ')).toContain(
     'Ana Gil (Ana@example.com) quería entrenar contigo Eva Gil (Eva@example.com) quería apuntarse a tu plan «Oro»')
 })
@@ -219,7 +218,7 @@ it('A trainer who tries an invitation with his own address, not yet confirmed, i
 })
 
 it('One person gets only so many mails, whoever sends them and whatever they are', async () => {
-  const limited = await testServer({ LIMIT_FACTOR: '1' })
+  const limited = await testServer({ LIMIT_FACTOR: '1', MAIL_URL: '' })
   const mail = { to: client.email, subject: 'Hola', text: 'Hola' }
   const account = (await db.accounts.get(client.accountId))!
   const dotted = mail.to.replace(/^./, '$&.')

@@ -91,7 +91,10 @@ export const methods: MethodSamples = {
   // The caller's tag is free; that of another team is its subdomain.
   checkSubdomain: { by: 'visitor', args: ({ tag }) => [tag] },
   createProfessional: { by: 'visitor', before: signedUp, args: () => ['Estudio Nuevo'] },
-  createCollaborator: { by: 'visitor', before: signedUp, args: async (own) => [await invitation(own)] },
+  createCollaborator: {
+    by: 'visitor', before: signedUp, args: async (own) => [await invitation(own)], open: 'The link is the key',
+    writes: ['guests', 'professionals'],
+  },
   addGuest: { by: 'trainer', args: () => [{ type: 'client', email: 'ana@example.com', name: 'Ana', surname: 'Gil' }] },
   findTeamProf: { by: 'trainer', args: ({ owner }) => [owner.id] },
   allCollaborators: { by: 'owner', args: ({ me }) => [me.accountId] },

@@ -27,6 +27,9 @@ it('invites nobody to the team who could not join it, until his account is gone'
   const invite = () =>
     owner.call('addGuest', { email: email.toUpperCase(), name: 'Dora', surname: 'Gil', type: 'collaborator' })
   await expect(invite()).rejects.toMatchObject(refused('Ya existe una cuenta'))
+  // She is nobody's client, who could be waited for.
+  await expect(owner.call('addGuest', { email, name: 'Dora', surname: 'Gil', type: 'client' }))
+    .rejects.toMatchObject(refused('Invítala con otro email.'))
   await owner.call('deleteCollaborator', id)
   await expect(invite()).resolves.toHaveProperty('url')
 })
@@ -148,4 +151,13 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
     for (const step of ['archiveClient', 'deleteClient'] as const) await owner.call(step, id)
   }
   expect(await db.conversations.count({ professionalId: member.id })).toBe(0)
+})
+
+it('removes also a collaborator whose forms find no room beside those of the owner', async () => {
+  const team = await newOwner('Pilar')
+  const forms = [{ name: 'Largo', automatic: false, questions: [{ question: 'a'.repeat(1.5 * 2 ** 20) }] }]
+  const member = await newCollaborator('Hugo', { forms }, team)
+  await db.professionals.update(team.id, (owner) => void (owner.forms = forms))
+  await team.call('deleteCollaborator', member.id)
+  expect(await db.professionals.get(member.id)).toBeUndefined()
 })

@@ -24,15 +24,18 @@ const booked = fixture(async (own) => {
 const outline = ({ client }: Own) =>
   ['Pilates', '', day, 60, 'UTC', [client.id] as string[], '', 'online', 'live', false, 0] as const
 
+const edit = { opened: ['gone'], changed: ['title' as const], known: null }
+
 export const methods: MethodSamples = {
   createMeeting: { by: 'trainer', args: (own) => ['public', day, ...outline(own)] },
-  editMeeting: {
-    by: 'trainer',
-    args: async (own) => {
-      const edit = { opened: ['gone'], changed: ['title' as const], known: null }
-      return ['public', day, await session(own.team), ...outline(own), edit]
+  editMeeting: [
+    { by: 'trainer', args: async (own) => ['public', day, await session(own.team), ...outline(own), edit] },
+    {
+      by: 'owner',
+      args: async (own) =>
+        ['public', day, await session(own.team), ...outline(own), { ...edit, owner: own.collaborator.id }],
     },
-  },
+  ],
   deleteMeeting: { by: 'trainer', args: async ({ team }) => [await session(team)] },
   addNewParticipantLiveSession: { by: 'client', args: async ({ team, client }) => [await session(team), client.id] },
   removeParticipantLiveSession: {

@@ -4,9 +4,14 @@ import { not } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
 import { type Member, refused, testTeam } from '../team'
 
-const { server, db, owner, collaborator, client, newClient, newOwner } = await testTeam()
+const { server, db, owner, collaborator, client, newClient, newCollaborator, newOwner, settled } = await testTeam()
 const [ana, bea, eva] = [await newClient('Ana'), await newClient('Bea'), await newClient('Eva')]
 const mails = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
+/** Also those that are still on their way. */
+async function forgetMails(): Promise<void> {
+  await settled()
+  mails.mockClear()
+}
 
 const began = Date.now()
 const inHours = (hours: number) => new Date(began + hours * 3_600_000).toISOString()
@@ -92,7 +97,7 @@ it('An edit applies what the trainer changed, keeps later bookings, and tells ea
   const opened = [stays.id, cancels.id, ana.id]
   const sessionId = await create({ participants: opened })
   await expect.poll(() => mails.mock.calls.length).toBe(3)
-  mails.mockClear()
+  await forgetMails()
   await book(bea, sessionId)
   await cancel(cancels, sessionId)
 
@@ -111,7 +116,7 @@ it('An invitation tells the hour that it is where the client is, or where all me
   const when = { day: '2099-06-15T00:00:00.000Z', date: '2099-06-15T16:30:00.000Z' }
   const hours = { online: ['16:30', '10:30 hora de Ciudad de México'], face2face: ['16:30', '16:30'] }
   for (const [sessionType, expected] of Object.entries(hours) as [keyof typeof hours, string[]][]) {
-    mails.mockClear()
+    await forgetMails()
     await create({ ...when, sessionType, participants: [near.id, far.id] })
     await expect.poll(() => mails.mock.calls.length).toBe(2)
     const hourFor = ({ email }: Member) =>
@@ -139,7 +144,7 @@ it('Moving or deleting an event reaches the session, and one for a single client
 it('Who has a place is told when and how it is held by now, and that it is cancelled, by mail and dot', async () => {
   const [stays, leaves] = [await newClient('Sol'), await newClient('Mar')]
   const participants = [stays.id, leaves.id]
-  mails.mockClear()
+  await forgetMails()
   const [sessionId, another] = [await create({ participants }), await create({ participants, title: 'Remo' })]
   await expect.poll(() => mails.mock.calls.length).toBe(4)
 
@@ -153,7 +158,7 @@ it('Who has a place is told when and how it is held by now, and that it is cance
     }
   }
   async function forget() {
-    mails.mockClear()
+    await forgetMails()
     for (const client of [stays, leaves]) await client.call('markTasksSeen')
   }
 
@@ -233,7 +238,7 @@ it('A held session that is moved ahead leaves each result on its day, and has it
 it('A session is told of until it has ended, also where the editor proposed this very minute', async () => {
   const client = await newClient('Vera')
   const participants = [client.id]
-  mails.mockClear()
+  await forgetMails()
   const sessionId = await create({ ...on(0), date: inHours(-0.5), participants })
   await create({ ...on(0), date: inHours(-1.1), participants, title: 'Acabada' })
   await owner.call('deleteMeeting', sessionId)
@@ -318,6 +323,21 @@ it('A collaborator takes his own clients out of a session, and no colleague\'s',
   await expectInStep(sessionId, [ana])
   await cancel(ana, sessionId)
   await edit(sessionId, { participants: [] }, [ana.id], collaborator)
+})
+
+it('A session of a trainer who has left is handed to another by the owner, and by nobody else', async () => {
+  const [leaving, heir] = [await newCollaborator('Iris'), await newCollaborator('Noa')]
+  const sessionId = await create({}, leaving)
+  await book(ana, sessionId)
+  await owner.call('deleteCollaborator', leaving.id)
+  const { head, outline } = argumentsOf({ participants: [ana.id] })
+  const edit = { opened: [ana.id], changed: [], known: null, owner: heir.id }
+  const give = (by: Member) => by.call('editMeeting', ...head, sessionId, ...outline, edit)
+  await expect(give(heir)).rejects.toMatchObject(refused('No tienes permiso'))
+  await give(owner)
+  await heir.subscribe('allLiveSessions', true, 10)
+  expect(heir.cache.collection('liveSessions').get(sessionId)).toMatchObject({ owner: heir.id })
+  await expectInStep(sessionId, [ana])
 })
 
 it('A client sees how many take part in a session, and not who', async () => {

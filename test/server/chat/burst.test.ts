@@ -9,7 +9,6 @@ it('Of a burst of messages only the first ring the phone', async () => {
   await givePhone(collaborator, 'phone')
   const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
   const write = () => client.call('addMessage', 'Eh', collaborator.id)
-  await Promise.all(Array.from({ length: 140 }, write)).finally(() => clock.mockRestore())
-  await settled()
+  await Promise.all(Array.from({ length: 140 }, write)).then(settled).finally(() => clock.mockRestore())
   expect(pushed).toHaveLength(5)
 })

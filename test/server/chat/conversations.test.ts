@@ -162,17 +162,20 @@ it('writes to many clients, each once and in his own conversation, or to none', 
 
 it('writes to many full records without reading them in one go, for which everybody would wait', async () => {
   const trainer = await newOwner('Sara')
-  // Each takes some milliseconds to read.
   const full = { evolution: { height: '170', metrics: [], goalText: 'long '.repeat(200_000) } }
   const clients = await Promise.all(Array.from({ length: 20 }, () => absentClient('Bea', [], full, trainer)))
   const { database } = server.services
   const { query: ask } = database
-  const statements = vi.spyOn(database, 'query')
-    .mockImplementation((sql, values) => ask(sql.replaceAll('20 ms', '1 ms'), values))
+  const lengths: number[] = []
+  const reading = vi.spyOn(database, 'query').mockImplementation(async (sql, values) => {
+    const rows = await ask(sql, values)
+    lengths.push(JSON.stringify(rows).length)
+    return rows as never
+  })
   await trainer.call('addMessageToMultipleClients', 'Cerramos', 'clients', clients.map((_id) => ({ _id })))
-  const count = statements.mock.calls.length
-  statements.mockRestore()
-  expect(count).toBeGreaterThan(15)
+  reading.mockRestore()
+  // Ten of them.
+  expect(Math.max(...lengths)).toBeLessThan(11e6)
   expect(await db.messages.count({ 'from._id': trainer.id })).toBe(20)
 })
 

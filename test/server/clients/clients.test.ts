@@ -206,6 +206,23 @@ describe('A free sign-up', () => {
     await expect.poll(followed).toEqual([false, true])
   })
 
+  it('counts an invitation by its link, whatever address the client gives, and no other that went there', async () => {
+    const [slip, own, collaborator] = [newEmail(), newEmail(), await newCollaborator('Bea')]
+    for (const email of [slip, slip, own]) {
+      await collaborator.call('addGuest', { email, name: 'Eva', surname: 'Sanz', type: 'client', plan: 'invitation' })
+    }
+    const [mail] = mailsTo(slip, server.folder)
+    const client = await signUp(owner.id, own, undefined, linkOf(mail!.links[0]!))
+    // Only the other address is proved by the mail.
+    expect(client).toMatchObject({
+      personalData: { email: own, isEmailUnconfirmed: true }, subscriptionData: { collaboratorId: [collaborator.id] },
+    })
+    const sent = await db.guests.find({ professionalId: collaborator.id })
+    expect(sent.map(({ email, enrolledAt }) => [email, !!enrolledAt]).sort())
+      .toEqual([[own, false], [own, true], [own, true]])
+    expect(await db.recentTasks.find({ clientId: client._id })).toMatchObject([{ type: 'invitedAddress' }])
+  })
+
   it('gives the last place to one of those who want it, and the other can try again', async () => {
     const busy = await newOwner('Llena', { paymentsData: { maxActiveClients: 2 } })
     await absentClient('Una', [], {}, busy)

@@ -6,10 +6,11 @@ import { daysFromNow } from '@/server/demo/days'
 import { pathOf } from '@/server/platform/files/folder'
 import { sweepMails } from '@/server/platform/mail/files'
 import { mailsTo } from '../../mails'
-import { memberPassword, unique } from '../support'
+import { memberPassword, testServer, unique } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 
-const { server, db, owner, newOwner, newClient, absentClient, insert, visitor } = await testTeam()
+const { server, db, owner, newOwner, newClient, absentClient, insert, visitor } =
+  await testTeam({}, () => testServer({ MAIL_URL: '' }))
 const { database } = server.services
 const archived = { subscriptionData: { archived: true } }
 afterEach(() => void vi.restoreAllMocks())
@@ -49,8 +50,10 @@ it('The mails that wait or have become files go with their client, and the other
   const { id, email } = await newClient('Mara', [], archived)
   for (const to of [email, owner.email]) await server.services.mail.send({ to, subject: 'Tu sesión', text: 'Hola' })
   for (const to of [email, owner.email]) await insert('mails', { letter: { to } })
-  const left = () => [email, owner.email].map((to) => mailsTo(to, server.folder).length)
+  const left = () => [email, owner.email].map((to) =>
+    mailsTo(to, server.folder).filter(({ subject }) => subject !== 'Tu cuenta se ha eliminado').length)
   await owner.call('deleteClient', id)
+  await server.services.background.finish()
   expect(await db.mails.find({}, ['letter.to'])).toMatchObject([{ letter: { to: owner.email } }])
   expect(left()).toEqual([0, 1])
   const sweep = (days: number) => sweepMails.run(server.services, new Date(Date.now() + days * 86_400_000))

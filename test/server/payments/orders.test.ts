@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import type { Refusal } from '@/both/platform/caller'
 import { daysFromNow } from '@/server/demo/days'
 import { addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { authenticate } from '@/server/demo/payments/standIn/invoices'
@@ -12,8 +13,9 @@ import { testCards, testStripe } from './stripe'
 /** Whatever happens, a purchase ends with one charge on the service's ledger and one purchase, or with neither. */
 
 const stripe = await testStripe()
-const { server, db, insert, newShop, newClient, visitor, hear, planOf, collaborator, client: foreignClient } =
-  await payingTeam(stripe, { STRIPE_TIMEOUT: '2' })
+const {
+  server, db, insert, newShop, newClient, visitor, hearOfOrders: hear, planOf, collaborator, client: foreignClient,
+} = await payingTeam(stripe, { STRIPE_TIMEOUT: '2' })
 
 const done = { plan: 'active', product: 'paid' }
 const once = { charges: [4990], purchases: 1, subscriptionsOrInvoicesLeft: 0 }
@@ -64,10 +66,14 @@ describe.each([
   })
 
   it('is charged once from two tabs', async () => {
+    // A new set-up after a breakdown is to be older than the other tab's purchase, which here takes no second.
+    stripe.trouble()
     const { fillIn, outcome } = await scene(kind, who)
     const [one, other] = [await fillIn(), await fillIn()]
-    expect(await Promise.allSettled([one(), other()]))
-      .toMatchObject([{ value: done[kind] }, { reason: refused('misma compra') }])
+    const answers = await Promise.all([one(), other()].map((answer) => answer.catch(({ reason }: Refusal) => reason)))
+    expect(answers).toContain(done[kind])
+    // Which one pays, and whether the other hears of it as of his own, is up to the service.
+    expect(answers).toContainEqual(expect.stringMatching(`${done[kind]}|[Nn]o se (te )?ha cobrado`))
     expect(await outcome()).toEqual(once)
   })
 
@@ -129,6 +135,7 @@ it.runIf(process.env.TEST_DATABASE_URL).each([
   const second = await testServer(stripe.environment)
   const there = testPage(second)
   onTestFinished(() => (there.close(), second.close()))
+  if (!isSameSetup) stripe.trouble()
   for (const kind of ['plan', 'product'] as const) {
     const { fillIn, outcome } = await scene(kind, 'visitor')
     const one = await fillIn()
@@ -144,7 +151,6 @@ describe('An order that was left open', () => {
     ['no answer', 'hangs'],
     ['an answer that never ends', 'trickles'],
     ['an answer that would fill the memory', { status: 200, body: `${' '.repeat(17e6)}{}` }],
-    ['an error', 'fails'],
     ['a proxy\'s page that names no error', { status: 404, body: '{}' }],
   ])('by %s after the charge is not known, until it is swept', async (_, how) => {
     quiet()
@@ -171,6 +177,25 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(once)
   })
 
+  it('by an error after the charge, which the service remembers, is delivered at once', async () => {
+    quiet()
+    const { buy, outcome } = await scene('product', 'visitor')
+    trouble(/pay$/, 'after', 'fails')
+    expect(await buy()).toBe('paid')
+    expect(await outcome()).toEqual(once)
+  })
+
+  it.each([/attach$/, /POST .*subscriptions$/, /pay$/])('by an error of %s is given up, and begun anew', async (step) => {
+    quiet()
+    const { buy, outcome } = await scene('plan', 'visitor')
+    trouble(step, step.test('/pay') ? 'before' : 'after', 'fails')
+    await expect(buy()).rejects.toMatchObject(refused('No se ha cobrado nada'))
+    expect(await outcome()).toEqual(neither)
+    stripe.trouble()
+    expect(await buy()).toBe('active')
+    expect(await outcome()).toEqual(once)
+  })
+
   it.each([
     ['before its charge', 'product', /pay$/, 'before', neither],
     ['as a draft', 'product', /finalize$/, 'before', neither],
@@ -179,7 +204,7 @@ describe('An order that was left open', () => {
   ] as const)('%s for too long is charged no more', async (_, kind, request, when, expected) => {
     quiet()
     const { buy, outcome, age } = await scene(kind, 'visitor')
-    trouble(request, when, 'fails')
+    trouble(request, when, 'cuts')
     expect(await buy()).toBe('pending')
     stripe.trouble()
     await age()
@@ -202,7 +227,7 @@ describe('An order that was left open', () => {
     await buy({ card: testCards.asksTheBank })
     await age()
     stripe.trouble(({ name }) => {
-      if (name.endsWith('/void')) authenticate(shop.desk(), shop.desk().all('payment_intent')[0]!, true)
+      if (name.endsWith('/void')) authenticate(shop.desk(), shop.desk().all('payment_intent').at(-1)!, true)
       return undefined
     })
     await sweep(server)
@@ -252,7 +277,7 @@ describe('An order that was left open', () => {
     const shop = await newShop()
     const client = await newClient('Eva', [], { subscriptionData: { stripeCustomer: 'cus_gone' } }, shop.owner)
     expect(await shop.buy(client, 'plan')).toBe('active')
-    expect(await planOf(client)).toMatchObject({ stripeCustomer: shop.desk().all('customer')[0]!.id })
+    expect(await planOf(client)).toMatchObject({ stripeCustomer: shop.desk().books.ledger[0]!.customer })
   })
 
   it('ends if its customer is deleted half-way', async () => {
@@ -320,7 +345,8 @@ describe('What is bought', () => {
       personalData: { name: 'Ana' },
       subscriptionData: {
         professionalId: shop.owner.id, status: 'active', planActive: false, coupon: { id: 'VEINTE', amount_off: 2000 },
-        plan_name: 'Online', plan_price: 49.9, plan_frecuency: '1', stripeCustomer: shop.desk().all('customer')[0]!.id,
+        plan_name: 'Online', plan_price: 49.9, plan_frecuency: '1',
+        stripeCustomer: shop.desk().books.ledger[0]!.customer,
       },
     })
     await expect(visitor().signIn(signUp!.email, signUp!.password)).resolves.toHaveProperty('token')
@@ -343,6 +369,8 @@ describe('What is bought', () => {
   })
 
   it.each(['plan', 'product'] as const)('has its coupon for one use also after a refused card: a %s', async (kind) => {
+    // To give it back is tried once.
+    stripe.trouble()
     const { shop, buy } = await scene(kind, 'visitor')
     addCoupon(shop.desk(), { id: 'TUYO', percent_off: 50, duration: 'once', max_redemptions: 1 })
     await expect(buy({ coupon: 'TUYO', card: testCards.refusedAtCharge })).rejects.toMatchObject(refused('rechazada'))
@@ -357,7 +385,8 @@ describe('What is bought', () => {
     await pause(5)
     await buy()
     expect(await outcome()).toMatchObject({ charges: [4990, 4990], purchases: 2 })
-    expect(shop.desk().all('customer')).toHaveLength(1)
+    const [first, second] = shop.desk().books.ledger
+    expect(first!.customer).toBe(second!.customer)
   })
 
   it('may be a removed plan, which ends its offer and brings an archived client back to her classes', async () => {
@@ -387,9 +416,9 @@ describe('Before any money moves', () => {
     const terms = { percent_off: 10, duration: 'once' } as const
     const { id } = addCoupon(shop.desk(), { id: 'CODIGO', ...terms })
     const { setup } = await fillIn()
-    return kind === 'plan'
+    return stripe.insist<unknown>(() => (kind === 'plan'
       ? page.call('createSubscriptionIntent', shop.plan, shop.owner.id, signUp, setup, id, { ...terms, ...shown })
-      : page.call('createInvoiceAddonIntent', shop.product, shop.owner.id, setup, { id }, '24.95', signUp)
+      : page.call('createInvoiceAddonIntent', shop.product, shop.owner.id, setup, { id }, '24.95', signUp)))
   }
 
   it.each<[string, (at: Scene) => Promise<unknown>, string]>([
@@ -431,11 +460,11 @@ describe('Before any money moves', () => {
     ['a plan\'s coupon that ends sooner than was shown', remade('plan', { duration: 'forever' }), 'cupón'],
     ['a product\'s coupon that takes off less than was shown', remade('product'), 'cupón'],
     ['a code that is a path', ({ buy }) => buy({ coupon: '..' }), 'cupón'],
-    ['a card that was never confirmed', async ({ shop, page, signUp }) => {
+    ['a card that was never confirmed', ({ shop, page, signUp }) => stripe.insist(async () => {
       const { client_secret } = await page.call('createPaymentIntent', shop.account)
       const setupIntent = { id: client_secret.split('_secret_')[0]!, client_secret }
       return page.call('createSubscriptionIntent', shop.plan, shop.owner.id, signUp, { setupIntent })
-    }, 'comprobar la tarjeta'],
+    }), 'comprobar la tarjeta'],
     ['somebody else\'s card', async ({ fillIn }) => {
       const press = await fillIn()
       press.setup.setupIntent.client_secret = 'guessed'

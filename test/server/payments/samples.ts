@@ -11,7 +11,8 @@ import { testCards, testStripe } from './stripe'
 
 let stripe: Awaited<ReturnType<typeof testStripe>>
 
-export const environment = async () => (stripe = await testStripe()).environment
+/** Calm, as each refusal has to be one for want of a right. */
+export const environment = async () => (stripe = await testStripe('calm')).environment
 
 const product = { name: 'Valoración', description: '', price: '30', visibleAllClients: 'true' }
 
@@ -127,6 +128,7 @@ export const methods: MethodSamples = {
   stripeReactivateSubscription: { by: 'member', args: subscribed },
   stripeChangeToGuest: { by: 'trainer', args: subscribed },
   stripeInitiateService: { by: 'trainer', given: subscription, args: ({ client }) => [client.id] },
+  stripeServiceHadBegun: { by: 'trainer', given: subscription, args: ({ client }) => [client.id] },
   stripeChangeToOtherSub: {
     by: 'trainer', args: async (own) => [...(await subscribed(own)), (await shop(own.team)).dear.id],
   },

@@ -1,10 +1,10 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { addCustomer } from '@/server/demo/payments/standIn/catalogue'
 import { addInvoice, finalise } from '@/server/demo/payments/standIn/invoices'
-import { followRestricted } from '@/server/payments/nightly'
+import { followAccounts } from '@/server/payments/nightly'
 import { testMember, testServer, unique } from '../support'
 import { type Member, refused } from '../team'
-import { payingTeam, quiet } from './shop'
+import { payingTeam, quiet, someNights } from './shop'
 import { testStripe } from './stripe'
 
 const stripe = await testStripe()
@@ -30,6 +30,8 @@ describe('A payment account', () => {
 
   it('is connected by a code, where the platform has a client id', async () => {
     quiet()
+    // Whose code is used up without an answer has to go to the service again.
+    stripe.trouble()
     const owner = await ownerAt({ ...stripe.environment, STRIPE_CLIENT_ID: 'ca_1' })
     const { url } = await owner.call('startAccountConnection', 'estado', `${page}?code=old&state=old`)
     expect(Object.fromEntries(new URL(url).searchParams))
@@ -58,9 +60,12 @@ describe('A payment account', () => {
     const { books, tell } = desk()
     tell('account.application.deauthorized', {})
     await hear()
-    expect(await dataOf(owner)).toHaveProperty('stripe_user_id')
-
     books.isAuthorised = false
+    tell('account.updated', {})
+    await hear()
+    expect(await dataOf(owner)).toHaveProperty('stripe_user_id')
+    expect(await dataOf(owner)).not.toHaveProperty('cannotCharge')
+
     tell('account.application.deauthorized', {})
     await hear()
     await expect(owner.call('stripeRetrieveBalance')).rejects.toMatchObject(refused('no hay una cuenta'))
@@ -89,10 +94,11 @@ describe('A payment account', () => {
     await become(true)
     await owner.call('createPaymentIntent', account)
 
-    await become(false)
-    books.chargesEnabled = true
-    await followRestricted.run(server.services, new Date())
-    await owner.call('createPaymentIntent', account)
+    for (const chargesEnabled of [false, true]) {
+      books.chargesEnabled = chargesEnabled
+      await someNights(server, followAccounts)
+      expect(!(await dataOf(owner)).cannotCharge, 'no event has come').toBe(chargesEnabled)
+    }
   })
 
   it('cannot be had where payments are not set up', async () => {
@@ -154,6 +160,8 @@ it('A plan is made at the service in cents, and only its wording ever changes', 
 })
 
 it('A coupon is made of the form\'s texts, listed and deleted', async () => {
+  // Who is not told that it was made hears at his next press that it is there.
+  stripe.trouble()
   const form = {
     id: 'verano10', percent_off: '10', duration: 'repeating', duration_in_months: '3', max_redemptions: '50',
   } as const

@@ -1,5 +1,7 @@
 import { onTestFinished, vi } from 'vitest'
+import type { Refusal } from '@/both/platform/caller'
 import { sweepOrders } from '@/server/payments/orders/settle'
+import type { Job } from '@/server/platform/jobs'
 import type { Server } from '@/server/server'
 import { type TestPage, testServer, unique } from '../support'
 import { type Member, testTeam } from '../team'
@@ -30,8 +32,20 @@ export function quiet() {
 
 export const sweep = ({ services }: Pick<Server, 'services'>) => sweepOrders.run(services, new Date())
 
+/** What the service does not answer in one night is done in another. */
+export async function someNights({ services }: Pick<Server, 'services'>, job: Job): Promise<void> {
+  for (let night = 0; night < 5; night++) await job.run(services, new Date())
+}
+
+/** Somebody who does again what the payment service has not answered. */
+function insistent<Page extends TestPage>(stripe: StandIn, page: Page): Page {
+  const call: TestPage['call'] = (name, ...args) => stripe.insist(() => page.call(name, ...args))
+  return { ...page, call }
+}
+
 /** An owner with an account of his own, who sells a monthly plan and a product for 49.90 each. */
-export async function openShop(stripe: StandIn, { services: { db } }: Server, owner: Member) {
+export async function openShop(stripe: StandIn, { services: { db } }: Server, seller: Member) {
+  const owner = insistent(stripe, seller)
   const account = await stripe.connect({ db, owner })
   const plan = await owner.call('addSubscriptionPlan', {
     name: 'Online', description: 'Chat', price: 49.9, frecuency: '1',
@@ -42,12 +56,23 @@ export async function openShop(stripe: StandIn, { services: { db } }: Server, ow
 
   /** Opens a card page and fills it in. Gives its button, which may be pressed on any page. */
   async function fillIn(page: TestPage, kind: 'plan' | 'product', { signUp, card, coupon }: Purchase = {}) {
-    const { client_secret } = await page.call('createPaymentIntent', account)
-    const setup = { setupIntent: await stripe.confirmCard(account, client_secret, card) }
-    const press = (on = page) => kind === 'plan'
+    const open = async () => {
+      const { client_secret } = await stripe.insist(() => page.call('createPaymentIntent', account))
+      return { setupIntent: await stripe.confirmCard(account, client_secret, card) }
+    }
+    let opened = open()
+    const pay = (on: TestPage, setup: Awaited<typeof opened>) => kind === 'plan'
       ? on.call('createSubscriptionIntent', plan, owner.id, signUp, setup, coupon)
       : on.call('createInvoiceAddonIntent', product, owner.id, setup, coupon ? { id: coupon } : null, null, signUp)
-    return Object.assign(press, { setup })
+    const press = (on = page) => stripe.insist(async () => {
+      const current = opened
+      return pay(on, await current).catch((refusal: unknown) => {
+        // As the page does, for the next press.
+        if (String((refusal as Refusal).reason).includes('ha tenido un problema') && opened === current) opened = open()
+        throw refusal
+      })
+    })
+    return Object.assign(press, { setup: await opened })
   }
 
   return {
@@ -65,13 +90,23 @@ export async function payingTeam(stripe: StandIn, environment: Record<string, st
   Stripe.prototype.getInitialNetworkRetryDelay = () => 0
   const team = await testTeam({}, () => testServer({ ...stripe.environment, ...environment }))
   const route = `${team.server.address}/api/stripe`
+  async function hear() {
+    await stripe.events.sendTo(route)
+    await stripe.events.sendTo(undefined)
+  }
+  const newOwner: typeof team.newOwner = async (...given) => insistent(stripe, await team.newOwner(...given))
   return {
     ...team,
+    newOwner,
+    newClient: async (...given: Parameters<typeof team.newClient>) => insistent(stripe, await team.newClient(...given)),
     route,
-    newShop: async () => openShop(stripe, team.server, await team.newOwner('Laura')),
-    async hear() {
-      await stripe.events.sendTo(route)
-      await stripe.events.sendTo(undefined)
+    newShop: async () => openShop(stripe, team.server, await newOwner('Laura')),
+    hear,
+    /** Now and then no event comes, and within some minutes it is known without them how each order stands. */
+    async hearOfOrders() {
+      if ((stripe.events.luck?.() ?? 1) > 0.2) return hear()
+      stripe.events.lose()
+      for (let minute = 0; minute < 10; minute++) await sweep(team.server)
     },
     planOf: async ({ id }: { id: string }) => (await team.db.clients.get(id))!.subscriptionData,
   }

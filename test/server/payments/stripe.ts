@@ -1,7 +1,11 @@
-import { afterAll, afterEach } from 'vitest'
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterAll, afterEach, beforeEach, expect } from 'vitest'
+import { isRecord } from '@/both/platform/selector'
 import { testCards } from '@/server/demo/payments/standIn/cards'
 import { startStandIn } from '@/server/demo/payments/standIn/standIn'
 import type { ServerStore } from '@/server/platform/database/store'
+import { luckOf } from '../../luck'
+import { badManners } from './manners'
 
 export { testCards }
 
@@ -12,11 +16,29 @@ interface Team {
   server?: { address: string }
 }
 
-/** The payment service's stand-in, for a whole test file. Start the server with its `environment`. */
-export async function testStripe() {
+const forNow = /no responde|ha tenido un problema|no lo ha aceptado|Espera unos minutos/
+
+/**
+ * The payment service's stand-in, for a whole test file. Start the server with its `environment`. It is as ill-mannered
+ * as what it stands for, unless the file needs it calm, or so discreet that nobody has to press a button again.
+ */
+export async function testStripe(mood?: 'calm' | 'discreet') {
   const standIn = await startStandIn()
   const { platform, events, environment } = standIn
-  afterEach(() => standIn.trouble())
+  let isIllMannered = false
+  const trouble = (rule?: Parameters<typeof standIn.trouble>[0]) => {
+    isIllMannered = false
+    events.luck = undefined
+    return standIn.trouble(rule)
+  }
+  beforeEach(() => {
+    if (mood === 'calm') return
+    const luck = luckOf(`payment service, ${expect.getState().currentTestName}`)
+    trouble(badManners(luck, mood === 'discreet'))
+    isIllMannered = true
+    events.luck = luck
+  })
+  afterEach(() => trouble())
   afterAll(() => standIn.close())
 
   /** What the card field asks in a page. */
@@ -31,6 +53,21 @@ export async function testStripe() {
 
   return {
     ...standIn,
+    /** From now on it behaves: but for what the rule says goes wrong, all goes well. */
+    trouble,
+    /** Who is told to try again, as the service has not answered, or done only now what was asked before, does so. */
+    async insist<R>(work: () => Promise<R>): Promise<R> {
+      for (let tries = isIllMannered ? 20 : 0; tries > 0; tries--) {
+        const answer = await work().catch((error: unknown) => {
+          if (!isRecord(error) || !forNow.test(String(error.reason))) throw error
+          return 'pending' as const
+        })
+        if (answer !== 'pending') return answer as R
+        // By then a late effect has come: it would undo what he does next.
+        await pause(60)
+      }
+      return work()
+    },
     /** Gives the owner a connected account. */
     async connect({ db, owner, server }: Team): Promise<string> {
       const { account } = platform.open()

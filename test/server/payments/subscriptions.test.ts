@@ -9,10 +9,11 @@ import { cancel, endPeriod } from '@/server/demo/payments/standIn/subscriptions'
 import { followSubscription } from '@/server/payments/clientPlans'
 import { followUntold, putOffCharges } from '@/server/payments/nightly'
 import { sellerOf } from '@/server/payments/sellers'
-import type { Mail } from '@/server/platform/mail/mailer'
+import type { Mail } from '@/server/platform/mail/mail'
+import { longWork } from '@/server/platform/owed'
 import { memberPassword, unique } from '../support'
 import { longAgo, type Member, refused } from '../team'
-import { payingTeam, quiet } from './shop'
+import { payingTeam, quiet, someNights } from './shop'
 import { testCards, testStripe } from './stripe'
 
 const stripe = await testStripe()
@@ -28,7 +29,7 @@ async function subscribed(coupon?: 'once' | 'forever') {
   const client = await newClient('Marta', [], {}, shop.owner)
   if (coupon) addCoupon(shop.desk(), { id: 'MITAD', percent_off: 50, duration: coupon })
   await shop.buy(client, 'plan', { coupon: coupon && 'MITAD' })
-  const subscription = shop.desk().all('subscription')[0]!
+  const subscription = shop.desk().all('subscription').at(-1)!
   const [item] = subscription.items.data
   return {
     ...shop, client, subscription,
@@ -107,11 +108,14 @@ describe('A subscription', () => {
     expect([(await planOf(client)).status, charges().length]).toEqual(['active', 2])
   })
 
-  it('that has ended is found out within a day, also if no event ever came', async () => {
-    const { client, subscription, desk } = await subscribed()
+  it('that was paid after all, or has ended, is found out within a day, also if no event ever came', async () => {
+    const { client, link, subscription, desk } = await unpaidAt('renewal')
+    await fetch(link)
+    await someNights(server, followUntold)
+    expect(await planOf(client)).toMatchObject({ status: 'active' })
     cancel(desk(), subscription)
     await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.current_period_end = longAgo))
-    await followUntold.run(server.services, new Date())
+    await someNights(server, followUntold)
     expect(await planOf(client)).toMatchObject({ status: 'canceled' })
   })
 
@@ -138,7 +142,8 @@ describe('A subscription', () => {
       cancel(desk(), subscription)
       const seller = await sellerOf(server.services, owner.id)
       // The events of one end come at once.
-      await Promise.all([1, 2, 3].map(() => followSubscription(server.services, seller, id)))
+      await Promise.all([1, 2, 3].map(() =>
+        stripe.insist(() => followSubscription(server.services, seller, id))))
     }],
     ['one whose change waits for his bank', 'change', (owner, ids) => owner.call('stripeChangeToGuest', ...ids)],
   ])('that is ended takes no more money, also by a link that its client has: %s', async (_, reason, end) => {
@@ -169,8 +174,34 @@ describe('A subscription', () => {
     expect(await planOf(client)).not.toHaveProperty('canceledBy')
   })
 
+  it('says what its trainer has done with it at the payment service: an end on a day, or a pause', async () => {
+    const { client, ids, subscription, desk } = await subscribed()
+    const end = subscription.items.data[0].current_period_end
+    const instant = (time: number) => new Date(time * 1000).toISOString()
+    async function after(change: Partial<typeof subscription>) {
+      desk().tell('customer.subscription.updated', Object.assign(subscription, change))
+      await hear()
+      return planOf(client)
+    }
+    const renewed = { cancel_at_period_end: false, current_period_end: instant(end) }
+    const later = await after({ cancel_at: end + 40 * day, canceled_at: desk().now })
+    expect(later).toMatchObject({ ...renewed, cancel_at: instant(end + 40 * day) })
+    expect(later, 'it is not about to end').not.toHaveProperty('canceled_at')
+
+    const soon = await after({ cancel_at: end - 5 * day })
+    expect(soon).toMatchObject({ cancel_at_period_end: true, current_period_end: instant(end - 5 * day) })
+    expect(soon).not.toHaveProperty('cancel_at')
+    await client.call('stripeReactivateSubscription', ...ids)
+    expect([await planOf(client), subscription]).toMatchObject([renewed, { cancel_at: null }])
+
+    expect(await after({ pause_collection: { behavior: 'void', resumes_at: null } })).toMatchObject({ isPaused: true })
+    expect(await after({ pause_collection: null })).not.toHaveProperty('isPaused')
+  })
+
   it('tells its client by mail when somebody else puts its renewal on again, or changes it', async () => {
     const { client, owner, ids, dearer } = await subscribed()
+    // Bought when records did not name the service's price yet.
+    await db.clients.update(client.id, ({ subscriptionData }) => delete subscriptionData.stripePlan)
     for (const caller of [client, owner]) {
       await client.call('stripeCancelSubscription', ...ids)
       await caller.call('stripeReactivateSubscription', ...ids)
@@ -195,7 +226,7 @@ describe('A subscription', () => {
     const { status, planActive, planActiveDate, current_period_end } = await planOf(client)
     expect([status, planActive, current_period_end?.slice(0, 10)])
       .toEqual(['trialing', true, monthsAfter(planActiveDate!, 1).slice(0, 10)])
-    expect([charges(), desk().all('invoice').length]).toEqual([[4990], 2])
+    expect([charges(), desk().all('invoice').filter(({ status }) => status === 'paid').length]).toEqual([[4990], 2])
     await expect.poll(() => mails.filter(({ to }) => to === client.email))
       .toMatchObject([{
         subject: 'Tu plan ha comenzado',
@@ -205,7 +236,7 @@ describe('A subscription', () => {
 
   it('that had begun long before anybody said so keeps its charges', async () => {
     const { client, owner, subscription } = await subscribed()
-    await owner.call('stripeInitiateService', client.id, true)
+    await owner.call('stripeServiceHadBegun', client.id)
     expect([await planOf(client), subscription]).toMatchObject([{ planActive: true }, { trial_start: null }])
   })
 
@@ -222,7 +253,8 @@ describe('A subscription', () => {
     const started = await planOf(client)
     expect(started).toMatchObject({ status: 'trialing', planActive: true, cancel_at_period_end: hasEnded })
     expect(started.current_period_end?.slice(0, 10)).toBe(monthsAfter(started.planActiveDate!, 3).slice(0, 10))
-    expect([charges(), desk().all('subscription').length]).toEqual([[4990, 4990, 4990], hasEnded ? 2 : 1])
+    const taken = desk().all('subscription').filter(({ status }) => status !== 'incomplete_expired')
+    expect([charges(), taken.length]).toEqual([[4990, 4990, 4990], hasEnded ? 2 : 1])
 
     await owner.call('stripeChangeToOtherSub', client.id, started.stripeSubscription!, dearer.id)
     expect(desk().all('invoice').at(-1)!.total, 'all of it is still unused').toBe(10_000 - 3 * 4990)
@@ -237,6 +269,12 @@ describe('A subscription', () => {
     await expect(owner.call('stripeInitiateService', client.id)).rejects.toMatchObject(refused('se está renovando'))
     await expect(owner.call('stripeChangeToOtherSub', ...ids, dearer.id))
       .rejects.toMatchObject(refused('se está renovando'))
+    subscription.pause_collection = { behavior: 'keep_as_draft', resumes_at: null }
+    await expect(owner.call('stripeInitiateService', client.id)).rejects.toMatchObject(refused('en pausa'))
+    // What is let go unpaid is no charge to come, and no time to credit.
+    renewal.status = 'void'
+    await expect(owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).rejects.toMatchObject(refused('en pausa'))
+    subscription.pause_collection = null
 
     renewal.status = 'paid'
     await owner.call('stripeInitiateService', client.id)
@@ -257,10 +295,10 @@ describe('A subscription', () => {
     const [item] = subscription.items.data
     await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.planActiveDate = longAgo))
     const nearly = (item.current_period_end = seconds() + 30 * day)
-    await putOffCharges.run(server.services, new Date())
+    await someNights(server, putOffCharges)
     expect(item.current_period_end).toBeGreaterThan(nearly + 300 * day)
     const invoice = subscription.latest_invoice
-    await putOffCharges.run(server.services, new Date())
+    await someNights(server, putOffCharges)
     expect(subscription.latest_invoice, 'not every night').toBe(invoice)
   })
 
@@ -302,11 +340,16 @@ describe('A subscription', () => {
   })
 
   it.each([false, true])('changes plan once its client has confirmed that, if his bank insists', async (isStarted) => {
-    const { client, owner, ids, dearer, setCard, charges } = await subscribed()
+    const { client, owner, ids, dearer, setCard, charges, desk } = await subscribed()
     if (isStarted) await owner.call('stripeInitiateService', client.id)
     setCard(testCards.asksTheBank)
     await givePhone(client, client.id)
-    expect(await owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).toEqual({ isUnconfirmed: true })
+    for (const _ of ['first', 'again']) {
+      expect(await owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).toEqual({ isUnconfirmed: true })
+    }
+    if (!isStarted) {
+      await expect(owner.call('stripeInitiateService', client.id)).rejects.toMatchObject(refused('no ha confirmado'))
+    }
     const { plan_name, confirmPlanAt, confirmPlan } = await planOf(client)
     expect([plan_name, confirmPlan, charges().length]).toEqual(['Online', dearer.id, 1])
     await expect.poll(() => mails.filter(({ to }) => to === client.email).at(-1)?.text).toContain(confirmPlanAt)
@@ -317,6 +360,7 @@ describe('A subscription', () => {
     expect(await planOf(client)).toMatchObject({ status: 'active', plan_name: 'Plus' })
     expect(await planOf(client)).not.toHaveProperty('confirmPlanAt')
     expect(charges()).toHaveLength(2)
+    expect(desk().all('invoice').filter(({ status }) => status === 'open'), 'nothing else asks for money').toEqual([])
   })
 
   it('keeps its plan if the card is refused', async () => {
@@ -333,10 +377,14 @@ describe('A subscription', () => {
     await expect(owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).rejects.toMatchObject(refused('no responde'))
     await hear()
     expect([(await planOf(client)).plan_name, charges().length]).toEqual(['Plus', 2])
+    await expect.poll(() => mails.filter(({ to }) => to === client.email))
+      .toMatchObject([{ subject: 'Tu plan ha cambiado' }])
   })
 
   it('ends when its client becomes a guest, who stays one', async () => {
+    quiet()
     const { client, owner, ids, subscription } = await subscribed()
+    stripe.trouble(({ name }) => (name.startsWith('DELETE') ? { when: 'after', how: 'cuts' } : undefined))
     await owner.call('stripeChangeToGuest', ...ids)
     // From his page on another device, where the question was open too.
     await owner.call('stripeChangeToGuest', ...ids)
@@ -349,7 +397,7 @@ describe('A subscription', () => {
   })
 
   it('is not renewed for a client who is archived, and ends before he is deleted', async () => {
-    const { client, owner, subscription, ids } = await subscribed()
+    const { client, owner, subscription, ids, desk } = await subscribed()
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('Archiva primero'))
     await expect(owner.call('archiveClient', client.id)).rejects.toMatchObject(refused('se renueva por sí solo'))
     await owner.call('stripeCancelSubscription', ...ids)
@@ -359,9 +407,18 @@ describe('A subscription', () => {
     stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('no responde'))
     expect([subscription.status, await db.clients.count({ _id: client.id })]).toEqual(['active', 1])
-    stripe.trouble()
+    // His card goes with him, or as soon as the service lets it go.
+    const card = desk().get('payment_method', subscription.default_payment_method)
+    quiet()
+    stripe.trouble(({ name }) => (name.endsWith('/payment_methods') ? { when: 'before', how: 'fails' } : undefined))
     await owner.call('deleteClient', client.id)
+    await settled()
     expect([subscription.status, await db.clients.count({ _id: client.id })]).toEqual(['canceled', 0])
+    for (const customer of [subscription.customer, null]) {
+      await longWork.jobs.finishDeliveries.run(server.services, new Date())
+      expect(card.customer).toBe(customer)
+      stripe.trouble()
+    }
   })
 })
 

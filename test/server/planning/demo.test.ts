@@ -4,7 +4,7 @@ import { fillStudio } from '@/server/demo/studio'
 import { testStripe } from '../payments/stripe'
 import { testServer } from '../support'
 
-const stripe = await testStripe()
+const stripe = await testStripe('calm')
 
 it('The compliance of the demonstration is that of its calendars: nobody\'s jumps with his next task', async () => {
   const { services, close } = await testServer(stripe.environment)

@@ -5,7 +5,7 @@ import { longWork } from '@/server/platform/owed'
 import { refused, testTeam } from '../team'
 
 /** What a trainer plans and removes by the hundred. */
-const { server, db, owner, newClient, absentClient } = await testTeam()
+const { server, db, owner, newClient, absentClient, settled } = await testTeam()
 
 // Its clients have no address.
 vi.spyOn(server.services.mail, 'send').mockResolvedValue()
@@ -37,6 +37,7 @@ it('Others save during a daily class for many, as it is planned and as one of th
   const clients = await newClients(40)
   const [leaving = '', staying = ''] = clients
   expect(await savesDuring(() => planClass(clients, 50))).toBeGreaterThan(10)
+  await settled()
   const his = await eventsOf(leaving)
   expect(his).toHaveLength(50)
   const leave = () => owner.call('removeEventsToClient', his.map(({ _id }) => _id), { keepCompleted: true })
@@ -100,6 +101,7 @@ it('A class that was being changed when all broke off is changed for everybody, 
   const sessionId = await planClass(clients, 1)
   const called = (title: string) => db.calEvents.count({ 'payload._id': sessionId, title, 'removed': false })
   const breakOff = async (change: () => Promise<unknown>) => {
+    await settled()
     const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
     const breaking = vi.spyOn(Object.getPrototypeOf(db.deliveries), 'remove').mockRejectedValueOnce(new Error('Apagón'))
     await change()

@@ -1,7 +1,7 @@
 import { request } from 'node:http'
 import { afterAll, expect, it, vi } from 'vitest'
 import { Refusal } from '@/both/platform/caller'
-import { DatabaseLost } from '@/server/platform/database/database'
+import { DatabaseLost } from '@/server/platform/database/engines/database'
 import { type Job, startJobs } from '@/server/platform/jobs'
 import { forgetOldCalls } from '@/server/platform/once'
 import type { Routes } from '@/server/platform/routes'
@@ -46,10 +46,10 @@ it('A missed run is made up once, where the job wants that, by the clock of the 
   expect(await runsOf(name, nightly)).toEqual([])
 })
 
-it('A run that was made while the clock was days ahead keeps nobody from those that follow', async () => {
+it('A run that was made while the clock was an hour ahead keeps nobody from those that follow', async () => {
   const name = unique('job')
   await runsOf(name, { at: '* * * * * *' }, 1)
-  await services.database.query(`UPDATE jobs SET due = due + interval '2 days' WHERE name = $1`, [name])
+  await services.database.query(`UPDATE jobs SET due = due + interval '1 hour' WHERE name = $1`, [name])
   expect((await runsOf(name, { at: '* * * * * *' }, 3)).length).toBeGreaterThan(2)
 })
 

@@ -7,7 +7,7 @@ import WebSocket from 'ws'
 import { outcomeUnknown } from '@/both/platform/protocol'
 import { starts } from '@/server/declarations'
 import { watchDoor } from '@/server/platform/connection/door'
-import { DatabaseLost } from '@/server/platform/database/database'
+import { DatabaseLost } from '@/server/platform/database/engines/database'
 import { freePort } from '../../freePort'
 import { startTestServer, testMember } from '../support'
 

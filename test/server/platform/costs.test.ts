@@ -26,7 +26,8 @@ const reasons: Record<string, Record<string, string>> = {
 }
 
 const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))
-const environment: Record<string, string> = {}
+// Calm, as a letter that goes once more would count as what the call stores.
+const environment: Record<string, string> = { MAIL_URL: '' }
 for (const file of files) Object.assign(environment, await file.environment?.())
 const server = await testServer(environment)
 afterAll(() => server.close())

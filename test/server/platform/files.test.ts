@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
-import { readFile, statfs } from 'node:fs/promises'
+import type * as files from 'node:fs/promises'
+import { readFile, statfs, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { Upload } from 'tus-js-client'
@@ -12,6 +13,7 @@ import { removeFile } from '@/server/platform/files/folder'
 import { takeGuestPhoto } from '@/server/platform/files/methods'
 import { sweepUploads } from '@/server/platform/files/uploads'
 import { type TestPage, testPage, testServer, unique } from '../support'
+import { refused } from '../team'
 
 vi.mock('node:fs/promises', { spy: true })
 
@@ -185,17 +187,25 @@ it.each([
   await expect(announce(0)).rejects.toMatchObject({ reason: 'El archivo está vacío' })
 })
 
-it('takes no file into the last gigabyte of the disk, which is for the database', async () => {
-  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+it('takes no file into the last gigabyte of the disk, which is for the database, and lets pictures wait', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
   const usual = await statfs('.')
-  vi.mocked(statfs).mockResolvedValueOnce({ ...usual, bsize: 4096, bavail: 1024 ** 3 / 4096 })
-  await expect(uploadImage('owner', { type: 'logo' })).rejects.toMatchObject({
-    reason: expect.stringContaining('no se pueden subir archivos'),
-  })
+  const room = vi.mocked(statfs).mockResolvedValue({ ...usual, bsize: 4096, bavail: 1024 ** 3 / 4096 })
+  await expect(sendDocument()).rejects.toMatchObject(refused('no se pueden subir archivos'))
   const id = await uploadImage('owner', { type: 'logo' })
-  vi.mocked(statfs).mockResolvedValueOnce({ ...usual, bsize: 4096, bavail: 1024 ** 3 / 4096 })
-  expect([(await patch('owner', id, 0, png)).status, (await patch('owner', id, 0, png)).status]).toEqual([507, 204])
+  expect([(await ask('owner', id)).status, (await patch('owner', id, 0, png)).status]).toEqual([507, 507])
+  expect(logged).toHaveBeenCalledTimes(2)
+  logged.mockRestore()
+  room.mockReset()
+  expect([(await ask('owner', id)).status, (await patch('owner', id, 0, png)).status]).toEqual([200, 204])
 })
+
+/** How much of it is there. */
+const ask = (name: Name, id: string) =>
+  fetch(`${server.address}/files/uploads/${id}`, {
+    method: 'HEAD',
+    headers: { 'Cookie': cookies[name], 'Tus-Resumable': '1.0.0' },
+  })
 
 const patch = (name: Name, id: string, offset: number, body: Buffer) =>
   fetch(`${server.address}/files/uploads/${id}`, {
@@ -232,9 +242,12 @@ it('gives no file the id of another, whatever the page wants', async () => {
 })
 
 it('leaves a photo whole that has arrived while the first sending of its call stood still', async () => {
-  const usual = await statfs('.')
+  const { writeFile: write } = await vi.importActual<typeof files>('node:fs/promises')
   let goOn: (() => void) | undefined
-  vi.mocked(statfs).mockImplementationOnce(() => new Promise((resolve) => (goOn = () => resolve(usual))))
+  vi.mocked(writeFile).mockImplementationOnce(async (...given) => {
+    await new Promise<void>((resolve) => (goOn = resolve))
+    return write(...given)
+  })
   const again = testPage(server)
   await again.signIn(`${ids.owner.toLowerCase()}@example.com`, password)
   const announce = (page: TestPage) => page.connection.call('uploadImage', [told(png), { type: 'logo' }], 'sentTwice1')
@@ -400,15 +413,16 @@ it('cleans a picture of an earlier version when somebody first asks for it, and 
 })
 
 it('shows a picture of an earlier version before all that somebody elsewhere has asked for', async () => {
-  const many = await Promise.all(Array.from({ length: 100 }, earlierPicture))
+  const many = await Promise.all(Array.from({ length: 200 }, earlierPicture))
   const own = await earlierPicture()
   let shown = 0
   const ask = (id: string, address: string) =>
     fetchFile('visitor', `Images/${id}`, { 'X-Forwarded-For': address }).then(() => shown++)
   const all = many.map((id) => ask(id, '203.0.113.1'))
   await Promise.race(all)
+  const earlier = shown
   await ask(own, '203.0.113.2')
-  expect(shown).toBeLessThan(50)
+  expect(shown - earlier).toBeLessThan(many.length / 2)
   await Promise.all(all)
 })
 

@@ -18,7 +18,7 @@ import { memberPassword, startTestServer, testMember, testPage } from '../suppor
 let release = () => {}
 const taken: number[] = []
 const own = {
-  slow: method('anyone', [], () => new Promise<void>((resolve) => (release = resolve))),
+  slow: method('anyone', [], () => new Promise<void>((resolve) => (release = resolve)), { long: true }),
   take: method('anyone', [z.string()], (_, text) => taken.push(text.length) && text.length, { long: true }),
   takeLittle: method('anyone', [z.string()], () => {}),
   takeMany: method('anyone', [z.array(z.unknown())], (_, list) => list.length, { long: true }),
@@ -230,13 +230,15 @@ it('keeps nothing of what a page has sent once it has gone, however late its tur
   const socket = await connected(server)
   socket.send(JSON.stringify(['call', 1, 'login', [member.email, memberPassword]]))
   await once(socket, 'message')
-  socket.send('["call",2,"slow",[]]')
-  for (const id of [3, 4]) socket.send(`["call",${id},"take",["${'x'.repeat(7_000_000)}"]]`)
+  const before = inMemory()
+  // The first has begun, and reads nothing of it.
+  for (const [id, name] of [[2, 'slow'], [3, 'take']]) {
+    socket.send(`["call",${id},"${name}",["${'x'.repeat(7_000_000)}"]]`)
+  }
   socket.send('["ping"]')
   await once(socket, 'message')
-  const before = inMemory()
   socket.terminate()
-  await expect.poll(() => before - inMemory()).toBeGreaterThan(13_000_000)
+  await expect.poll(() => inMemory() - before).toBeLessThan(3_000_000)
   release()
 })
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { Workout } from '@/collections/workouts'
-import type { ServerCollection } from '@/server/platform/database/schema'
+import type { ServerCollection } from '@/server/platform/database/documents/types'
 import { writtenPlan } from '../nutrition/writtenPlan'
 import { longAgo, refused, testTeam } from '../team'
 

@@ -218,14 +218,12 @@ describe('publications', () => {
     const live = new LiveQuery(query('clients', selector, ['tags']), database, changes, {
       send() {}, drop() {}, settling() {},
     })
-    for (const begin of [() => live.open(), () => db.clients.find(selector, ['tags'])]) {
-      const state = { isOver: false, turns: 0 }
-      const reading = begin().finally(() => (state.isOver = true))
-      for (; !state.isOver; state.turns++) {
-        await db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
-      }
-      expect([(await reading).length, state.turns > 10]).toEqual([count, true])
+    const state = { isOver: false, turns: 0 }
+    const reading = live.open().finally(() => (state.isOver = true))
+    for (; !state.isOver; state.turns++) {
+      await db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
     }
+    expect([(await reading).length, state.turns > 10]).toEqual([count, true])
     live.close()
     vi.restoreAllMocks()
   })

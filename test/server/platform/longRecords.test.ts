@@ -4,7 +4,7 @@ import { Refusal } from '@/both/platform/caller'
 import { batchesOf } from '@/server/platform/database/batches'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
-import { dice } from '../storm/dice'
+import { dice } from '../../luck'
 import { startTestServer, testPage, unique } from '../support'
 
 /** A client's record beside a plain object: whatever work does to both, all who read it find them the same. */

@@ -1,56 +1,48 @@
-import { once } from 'node:events'
-import { type AddressInfo, createServer, type Server, type Socket } from 'node:net'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
 import { goOn, Requester } from '@/server/platform/limits/work'
 import { openMailer } from '@/server/platform/mail/mailer'
 import { transaction } from '@/server/platform/transaction'
+import { freePort } from '../../freePort'
+import { type Manners, startMailServer } from '../../mailServer'
 import { testServer } from '../support'
-import { refused, testTeam } from '../team'
+import { longAgo, refused, testTeam } from '../team'
 
-/** A mail server that is away at first. It takes every letter but those to whoever it does not know or cannot bear. */
 const letters: string[] = []
-const sockets = new Set<Socket>()
-/** Mail servers turn away whoever comes with more. */
-const mostSockets = 50
+let lines = 0
 let slowness = 0
+/** It takes what is said, and answers only once it may speak. */
+let silence = Promise.resolve()
+let speak = () => {}
+const hush = () => void (silence = new Promise((goOn) => (speak = goOn)))
 /** It takes a letter, and breaks the line instead of saying so. */
 let breaksOff = false
-const mailServer = createServer((socket) => {
-  let letter: string | undefined
-  sockets.add(socket.once('close', () => sockets.delete(socket)))
-  if (sockets.size > mostSockets) return void socket.end('421 Too many connections\r\n')
-  socket.write('220 mail.example\r\n')
-  socket.on('data', (data) => {
-    const said = data.toString()
-    if (letter !== undefined) {
-      letter += said
-      if (!letter.endsWith('\r\n.\r\n')) return
-      letters.push(letter)
-      letter = undefined
-      if (breaksOff) return void socket.destroy()
-    }
-    if (said.includes('insoportable')) return void socket.destroy()
-    if (said.startsWith('DATA')) letter = ''
-    const isUnknown = said.startsWith('RCPT') && said.includes('nadie')
-    const answer = isUnknown ? '550 No such user' : letter === '' ? '354 Go on' : '250 Fine'
-    setTimeout(() => socket.write(`${answer}\r\n`), slowness)
-  })
-})
-const open = async (server: Server, port = 0) => {
-  await once(server.listen(port, '127.0.0.1'), 'listening')
-  return (server.address() as AddressInfo).port
-}
-const port = await open(mailServer)
-await new Promise((resolve) => mailServer.close(resolve))
 
-const { server: { services }, db, client, newClient } =
+/** It knows no "nadie", and breaks the line where it hears of "insoportable". */
+const manners: Manners = async (said, usual) => {
+  const isLetter = said.endsWith('\r\n.\r\n')
+  if (!said) lines++
+  if (isLetter) letters.push(said)
+  await silence
+  await pause(slowness)
+  if (said.includes('insoportable') || (isLetter && breaksOff)) return undefined
+  return said.startsWith('RCPT') && said.includes('nadie') ? '550 No such user' : usual
+}
+/** It is away at first. */
+const port = await freePort()
+let close = () => {}
+
+const { server: { services, folder }, db, client, newClient, insert, settled } =
   await testTeam({}, () => testServer({ MAIL_URL: `smtp://127.0.0.1:${port}` }))
-afterAll(() => void mailServer.close())
+afterAll(() => close())
 
 const send = (to: string, subject: string) =>
   transaction(services, (context) =>
     context.afterAnswer(() => context.mail.send({ to, subject, text: subject })))
+
+const lettersTo = (to: string) =>
+  letters.filter((letter) => letter.includes(`To: ${to}`)).map((letter) => /^Subject: (.*)$/m.exec(letter)?.[1])
 
 async function sendDue(): Promise<void> {
   await db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
@@ -69,16 +61,18 @@ it('A mail that nobody waits for outlasts its server, and one that fails for goo
   // A fault of our own would only come again.
   vi.spyOn(services.mail, 'send').mockRejectedValueOnce(new TypeError('to is undefined'))
   await send(client.email, 'Fallida')
+  await settled()
   await send('sinconfirmar@example.com', 'Rechazada')
   await send(client.email, 'Recibo')
   await send(stranger.email, 'Bienvenida')
-  await expect.poll(() => db.mails.count({})).toBe(2)
-  await expect.poll(() => told.mock.calls.flat().join()).toContain('«Rechazada» para sinconfirmar@example.com')
+  await settled()
+  expect(await db.mails.count({})).toBe(2)
+  expect(told.mock.calls.flat().join()).toContain('«Rechazada» para sinconfirmar@example.com')
   await db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
 
   await jobs.sendWaitingMails.run(services, new Date())
   expect(await db.mails.count({})).toBe(2)
-  await open(mailServer, port)
+  close = (await startMailServer(folder, manners, port)).close
   told.mockClear()
   await Promise.all([1, 2].map(() => jobs.sendWaitingMails.run(services, new Date())))
   expect(letters).toEqual([expect.stringMatching(/^Subject: Recibo/m)])
@@ -94,7 +88,8 @@ it('Where nobody knows whether a letter has arrived, its link works, and others 
   expect(await db.accounts.get(client.accountId)).toHaveProperty('reset')
 
   await send(client.email, 'Recibo')
-  await expect.poll(() => db.mails.count({})).toBe(1)
+  await settled()
+  expect(await db.mails.count({})).toBe(1)
   await sendDue()
   await sendDue()
   breaksOff = false
@@ -127,12 +122,37 @@ it('A letter that the mail server cannot bear holds up no others', async () => {
   await db.mails.removeAll({})
 })
 
-it('A restart keeps the mails that have not begun to go, for the next process to send', async () => {
-  const ending = { ...services, closing: AbortSignal.abort() }
+it('No mail is lost with the process that was to send it, and of two dates the last one comes last', async () => {
+  const { email } = await newClient('Eva')
   letters.length = 0
-  await transaction({ ...ending, mail: openMailer(services.settings, ending) }, (context) =>
+  hush()
+  await transaction(services, (context) =>
+    context.afterAnswer(async () => {
+      for (const to of [email, client.email]) await context.mail.send({ to, subject: 'A las cinco', text: 'Hoy' })
+    }))
+  await expect.poll(() => db.mails.count({})).toBe(2)
+  await send(client.email, 'A las seis')
+  await expect.poll(() => db.mails.count({})).toBe(3)
+  speak()
+  await settled()
+  expect(lettersTo(client.email)).toEqual(['A las cinco', 'A las seis'])
+  expect(letters).toHaveLength(3)
+})
+
+it('A restart waits for no mail server, and leaves what has not begun to go to the next process', async () => {
+  const closing = new AbortController()
+  const ending = { ...services, closing: closing.signal }
+  letters.length = lines = 0
+  hush()
+  const isServerThere = openMailer(services.settings, ending).isServerThere()
+  await expect.poll(() => lines).toBe(1)
+  closing.abort()
+  expect(await isServerThere).toBe(false)
+  speak()
+
+  await transaction(ending, (context) =>
     context.afterAnswer(() => context.mail.send({ to: client.email, subject: 'Clase', text: 'Hoy' })))
-  await expect.poll(() => db.mails.count({})).toBe(1)
+  await settled()
   expect(letters).toEqual([])
   await sendDue()
   expect(letters).toHaveLength(1)
@@ -146,13 +166,10 @@ it('Mails that have waited come as they were written, with that date, but first 
     const letter = { to: client.email, subject, text: 'Hoy', isFixed }
     await db.mails.insert({ letter, createdAt: hoursAgo(age), dueAt: hoursAgo(dueFor) })
   }
-  // The newest overtakes none of them.
-  await send(client.email, 'Tienes otra sesión')
-  await expect.poll(() => db.mails.count({})).toBe(4)
   await jobs.sendWaitingMails.run(services, new Date())
   // Spam filters mind any other form.
   const ages = letters.map((letter) => Date.now() - Date.parse(/^Date: (\w+, \d+ \w+ .*)$/m.exec(letter)?.[1] ?? ''))
-  expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([0, 2, 1, 0])
+  expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([0, 2, 1])
 })
 
 it('Whoever has mails sent to many at once leaves the mail server time for others', async () => {
@@ -160,7 +177,11 @@ it('Whoever has mails sent to many at once leaves the mail server time for other
   letters.length = 0
   slowness = 20
   await goOn({ name: 'page', requester: new Requester('203.0.113.1') })
-  await Promise.all(Array.from({ length: 100 }, (_, number) => send(client.email, `Clase ${number}`)))
+  await Promise.all(Array.from({ length: 100 }, async (_, number) => {
+    const email = `clase${number}@example.com`
+    await insert('accounts', { email, emailKey: email, roles: ['client'], logins: [], createdAt: longAgo })
+    await send(email, 'Clase')
+  }))
   await expect.poll(() => letters.length).toBeGreaterThan(0)
   await expect(other.call('sendResetPwdEmail', other.email)).resolves.toBeUndefined()
   expect(letters.length).toBeLessThan(100)

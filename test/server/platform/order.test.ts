@@ -4,7 +4,7 @@ import WebSocket from 'ws'
 import { z } from 'zod'
 import type { FromServer } from '@/both/platform/protocol'
 import { methods, publications } from '@/server/declarations'
-import { DatabaseLost } from '@/server/platform/database/database'
+import { DatabaseLost } from '@/server/platform/database/engines/database'
 import { method } from '@/server/platform/declare'
 import { TooOften } from '@/server/platform/limits/limits'
 import { memberPassword, startTestServer, testMember, type TestPage, testPage, unique } from '../support'
@@ -38,7 +38,7 @@ const send = (name: string, page: TestPage = laura, seed = unique('seedofachange
 it.each<[string, Error, string[]]>([
   ['the database is away for a moment', new DatabaseLost(), ['read', 'add', 'correct', 'remove']],
   ['a limit is reached for a moment', new TooOften('Basta.', 500), ['read', 'add', 'correct', 'remove']],
-  ['a limit is reached for an hour, which is told at once', new TooOften('', 3_600_000), ['read', 'correct', 'remove']],
+  ['a limit is reached for an hour, which holds up none', new TooOften('', 3_600_000), ['correct', 'read', 'remove']],
   ['of a fault, which may last', new Error('Oh'), ['correct', 'read', 'remove', 'add']],
 ])('Changes keep their order where the first is refused because %s', async (_, error, expected) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -56,6 +56,21 @@ it('A change that two tabs bring at once is made once, and neither is told that 
   const seed = unique('seedofachange')
   expect(await Promise.all([send('add', laura, seed), send('add', secondTab, seed)])).toEqual(['add', 'add'])
   expect(await server.services.db.leads.get(seed)).toMatchObject({ name: 'add' })
+})
+
+it('What still waits of whoever was signed in holds up nothing of the next one on the same page', async () => {
+  const marta = await testMember(server, 'professional', 'Marta')
+  const page = testPage(server)
+  await page.signIn(laura.email, memberPassword)
+  trouble = Array.from({ length: 9 }, () => new TooOften('Basta.', 500))
+  const left = send('add', page).catch((error: unknown) => error)
+  await expect.poll(() => trouble.length).toBeLessThan(9)
+  await page.signIn(marta.email, memberPassword)
+  expect(await left).toMatchObject({ isPutBy: true })
+  trouble = []
+  expect(await page.connection.call('change', ['correct'], unique('seedofachange'))).toBe('correct')
+  page.close()
+  marta.close()
 })
 
 it('What is opened behind two sign-ins is given to the second person only', async () => {

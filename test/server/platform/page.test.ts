@@ -4,6 +4,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { firstLanding } from '@/both/landing/record'
+import { paths } from '@/imports/startup/client/routes'
 import type { Server } from '@/server/server'
 import { freePort } from '../../freePort'
 import { startTestServer, testMember } from '../support'
@@ -40,7 +43,7 @@ it('serves files and pages, and goes on after requests that cannot be met', asyn
   // Mail servers look at a link before its reader does.
   expect((await get('/restablecer-contraseña/account.secret')).status).toBe(200)
   const screen = await get('/clientes')
-  expect(await screen.text()).toContain('id="settings"')
+  expect(await screen.text()).toContain('id="platform-settings"')
   expect(screen.headers.get('content-security-policy')).toContain("script-src 'self'")
 })
 
@@ -74,6 +77,29 @@ it('gives out what an update has built since, for the page of a process that was
   const file = await get('/assets/newer.js')
   expect([file.status, await file.text()]).toEqual([200, 'newer'])
   expect(file.headers.get('cache-control')).toContain('immutable')
+})
+
+it('answers 404 to those addresses, however they are spelled, to which the page has no screen', async () => {
+  await testMember(server, 'professional', 'Ana', { personalData: { subdomain: 'ana' } } as never)
+  const routes = Object.entries(paths).map(([name, path]) => ({ name, path, component: {} }))
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  const known = Object.values(paths).map((path) => path.replace(/:address.*/, 'no/existe').replace(/:\w+/g, 'ana'))
+  const spelled = known.flatMap((path) =>
+    [path, path.toUpperCase(), path.replace(/\/?$/, '/'), path.replace(/\/$/, ''), `${path}x/`, `/x${path}`])
+  const statuses = await Promise.all(spelled.map(async (path) => [path, (await get(path)).status]))
+  expect(statuses).toEqual(spelled.map((path) => [path, router.resolve(path).name === 'notFound' ? 404 : 200]))
+  expect((await get('/nadie/landing')).status).toBe(404)
+})
+
+it('leads search engines to the one address of each studio that sells on its page', async () => {
+  for (const [subdomain, pricing] of [['mar', [{ name: 'Online' }]], ['sol', '']] as const) {
+    const landingInfo = { ...firstLanding(subdomain), pricing }
+    await testMember(server, 'professional', 'Mar', { personalData: { subdomain }, landingInfo } as never)
+  }
+  const [, sitemap] = (await (await get('/robots.txt')).text()).split(/Sitemap: |\n/)
+  const address = `${server.address}/mar/landing`
+  expect(await (await fetch(sitemap!)).text()).toBe(`${address}\n`)
+  expect(await (await get('/M%C3%A1r/Landing/')).text()).toContain(`<link rel="canonical" href="${address}">`)
 })
 
 it('says in the links of a studio whose they are, whatever he has written', async () => {
@@ -110,7 +136,7 @@ it.each(['/', '/index', '/index/', '/index.html/', '/%69ndex.html', '/index.html
   async (path) => {
     const answer = await get(path)
     expect(answer.headers.get('content-security-policy')).toContain("script-src 'self'")
-    expect(await answer.text()).toContain('id="settings"')
+    expect(await answer.text()).toContain('id="platform-settings"')
   },
 )
 
@@ -125,9 +151,9 @@ it.each(['/assets/../img/studio.jpg', '/assets/%2e%2e/img/studio.jpg', '/./index
 )
 
 it.each([
-  { path: '/gil%00/landing', status: 200 },
+  { path: '/gil%00/landing', status: 404 },
   { path: '/checkout-form/%00/', status: 200 },
-  { path: '/%E0%A4%A/landing', status: 200 },
+  { path: '/%E0%A4%A/landing', status: 404 },
   { path: '/api/home-screen/icon?studio=%00', status: 400 },
   { path: '/files/uploads/%00', status: 404, method: 'HEAD', headers: { 'Tus-Resumable': '1.0.0' } },
 ])('tells the operator nothing of an address that nobody can have: $path', async ({ path, status, ...request }) => {

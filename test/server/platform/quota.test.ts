@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ServerCollection } from '@/server/platform/database/schema'
+import type { ServerCollection } from '@/server/platform/database/documents/types'
 import { quotaJobs } from '@/server/platform/limits/quota'
 import { testServer } from '../support'
 import { longAgo, refused, testTeam } from '../team'

@@ -13,7 +13,7 @@ import {
 } from '@/both/platform/selector'
 import type { Food } from '@/collections/nutrition'
 import type { Exercise } from '@/collections/workouts'
-import { readTogether } from '@/server/platform/database/together'
+import { readTogether } from '@/server/platform/database/engines/together'
 import { method, publication } from '@/server/platform/declare'
 import { LiveQuery, query } from '@/server/platform/live/liveQuery'
 import { blocksReadFor, noise } from '../load'

@@ -1,8 +1,7 @@
 import { existsSync, utimesSync, writeFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { jobs } from '@/server/declarations'
-import { batchesOf } from '@/server/platform/database/batches'
-import type { ServerCollection } from '@/server/platform/database/schema'
+import type { ServerCollection } from '@/server/platform/database/documents/types'
 import { newId } from '@/server/platform/database/store'
 import { pathOf } from '@/server/platform/files/folder'
 import { longAgo, testTeam } from '../team'
@@ -50,18 +49,6 @@ it('The feed of activities keeps what it shows', async () => {
   await entries(29, 40)
   await jobs.sweepFeed.run(services, new Date())
   expect(await db.recentTasks.count({})).toBe(40)
-})
-
-it('Documents that take long are read one by one, however many there are', async () => {
-  const ids = await Promise.all(Array.from({ length: 4 }, () => insert('leads', {})))
-  const slow = '(SELECT count(*)::int FROM generate_series(1, 300000) WHERE doc IS NOT NULL)'
-  const pages: string[][] = []
-  for await (const batch of batchesOf<number>(services, 'leads', slow)) {
-    expect(batch.every(({ found }) => found === 300_000)).toBe(true)
-    pages.push(batch.map(({ id }) => id))
-  }
-  expect(pages.flat()).toEqual(ids.toSorted())
-  expect(pages.length).toBeGreaterThan(1)
 })
 
 it('Who never became anybody is forgotten after a year', async () => {

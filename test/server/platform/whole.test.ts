@@ -8,23 +8,26 @@ import { outcomeUnknown } from '@/both/platform/protocol'
 import type { Lead } from '@/collections/guests'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { hashPassword } from '@/server/account/passwords'
-import { Change } from '@/server/platform/database/changes'
-import { Planned, type PlannedWrite, rowsOf } from '@/server/platform/database/planned'
+import { methods } from '@/server/declarations'
+import { Change } from '@/server/platform/database/documents/changes'
+import { Planned, type PlannedWrite, rowsOf } from '@/server/platform/database/documents/planned'
 import { Duplicate } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { transaction } from '@/server/platform/transaction'
 import { noise } from '../load'
-import { startTestServer, type TestPage, testPage, unique } from '../support'
+import { memberPassword, startTestServer, testMember, type TestPage, testPage, unique } from '../support'
 
 /** Each test says what the methods do. Their documents are leads, whose `name` counts up. */
 type Work = (context: Context) => unknown
 const works = new Map<string, Work>()
 const declarations = {
   methods: {
+    ...methods,
     work: method('anyone', [z.string()], (context, name) => works.get(name)!(context)),
     unordered: method('anyone', [z.string()], (context, name) => works.get(name)!(context), { unordered: true }),
     anew: method('anyone', [z.string()], (context, name) => works.get(name)!(context), { anew: true }),
+    fleeting: method('anyone', [z.string()], (context, name) => works.get(name)!(context), { fleeting: true }),
   },
   publications: { lead: publication('anyone', [z.string()], (_, _id) => [query('leads', { _id })]) },
 }
@@ -260,19 +263,6 @@ it('Changes to many documents undo nothing that somebody else has written in the
   await expect.poll(() => heard.at(-1)).toBe('1!')
 })
 
-it('Large documents that change together are read one by one, and others have their turn in between', async () => {
-  const team = unique('team')
-  const ids: string[] = []
-  // Each takes some milliseconds to read.
-  while (ids.length < 15) ids.push((await db.leads.insert({ ...lead(team), surname: 'long '.repeat(200_000) }))._id)
-  const { query: ask } = database
-  const statements = vi.spyOn(database, 'query')
-    .mockImplementation((sql, values) => ask(sql.replaceAll('20 ms', '1 ms'), values))
-  const changed = await db.leads.updateEach(ids, (stored) => void (stored.name = 'Eva'))
-  expect(changed.map(({ name }) => name)).toEqual(ids.map(() => 'Eva'))
-  expect(statements.mock.calls.length).toBeGreaterThan(10)
-})
-
 it('Of large documents only a few are changed in one transaction', async () => {
   const team = unique('team')
   const ids: string[] = []
@@ -432,6 +422,23 @@ describe('a call whose answer was lost', () => {
     await call((context) => countOf(id, context.db))
     expect([await call(work, page, seed, 'anew'), await call(work, page, seed, 'anew')]).toEqual(['2', '3'])
     expect(await remembered()).toEqual(before)
+  })
+
+  it('and that was refused does not happen for another tab, which was sending it too', async () => {
+    const owner = await testMember(server, 'professional', 'Eva')
+    const secondTab = testPage(other)
+    await secondTab.signIn(owner.email, memberPassword)
+    const refusedThen = async (first: TestPage, second: TestPage, name?: string) => {
+      const [id, seed] = [await counter(), unique('seedofacall')]
+      await expect(call(() => Promise.reject(no()), first, seed, name)).rejects.toMatchObject(refusedNo)
+      await call((context) => countUp(context, id), second, seed, name).catch(() => {})
+      return countOf(id)
+    }
+    expect(await refusedThen(owner, secondTab)).toBe(0)
+    // No second tab has these: the other sending is an earlier one, which may have paid meanwhile.
+    expect([await refusedThen(owner, secondTab, 'fleeting'), await refusedThen(page, otherPage)]).toEqual([1, 1])
+    owner.close()
+    secondTab.close()
   })
 
   it('does not undo a later one, even if it changed nothing', async () => {

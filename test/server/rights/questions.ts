@@ -1,4 +1,4 @@
-import type { Database, Row } from '@/server/platform/database/database'
+import type { Database, Row } from '@/server/platform/database/engines/database'
 
 interface Plan {
   'Node Type': string

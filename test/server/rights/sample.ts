@@ -1,5 +1,5 @@
 import type { Methods, Publications } from '@/server/declarations'
-import type { ServerCollection } from '@/server/platform/database/schema'
+import type { ServerCollection } from '@/server/platform/database/documents/types'
 import type { TestPage, Unseen } from '../support'
 import type { Own } from './people'
 

@@ -1,7 +1,7 @@
 import type { z } from 'zod'
 import { CallError } from '@/client/platform/connection/serverConnection'
 import type { CollectionName } from '@/collections/documents'
-import type { ServerCollection } from '@/server/platform/database/schema'
+import type { ServerCollection } from '@/server/platform/database/documents/types'
 import type { Server } from '@/server/server'
 import { type TestPage, testPage } from '../support'
 import { everybody, type Own, ownToken, type Part } from './people'

@@ -1,5 +1,5 @@
 import { indexes } from '@/server/declarations'
-import type { ServerCollection } from '@/server/platform/database/schema'
+import type { ServerCollection } from '@/server/platform/database/documents/types'
 import type { Services } from '@/server/platform/services'
 
 export const collectionNames = Object.keys(indexes) as ServerCollection[]
@@ -17,6 +17,8 @@ export function witness({ changes, mail, push }: Services): () => Deed[] {
   const deeds: Deed[] = []
   const stored = new Map<string, string | undefined>()
   for (const collection of collectionNames) {
+    // They are seen as they go.
+    if (collection === 'mails') continue
     changes.watchers(collection).add({
       consider(change) {
         const name = `${collection} ${change.id}`

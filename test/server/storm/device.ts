@@ -3,20 +3,18 @@ import WebSocket from 'ws'
 import { Cache } from '@/client/platform/connection/cache'
 import { carryThrough, newCall } from '@/client/platform/connection/optimistic'
 import type { KeptCall } from '@/client/platform/connection/outbox'
-import { CallError, type Login, ServerConnection } from '@/client/platform/connection/serverConnection'
-import type { Methods } from '@/server/declarations'
-import type { Method } from '@/server/platform/declare'
+import { type Login, ServerConnection } from '@/client/platform/connection/serverConnection'
 import { startLine } from '../../line'
-
-type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? I : never
+import type { Deed, Subscription } from './act'
 
 /** A phone on a line of its own. What was pressed stays on it until it is answered, while its pages come and go. */
 export async function startDevice(
-  server: () => number, login: Login, subscriptions: [name: string, args: unknown[]][],
+  server: () => number, login: Login, subscriptions: Subscription[],
 ) {
   const line = await startLine(server)
   const waiting = new Map<string, KeptCall>()
-  const refusals: string[] = []
+  /** Whichever page hears what has become of a call tells it. */
+  const told = new Map<string, { answer(value: unknown): void; refuse(error: unknown): void }>()
 
   /** A page begins with what earlier ones have left, also where one of them is still open in another tab. */
   function openPage() {
@@ -30,7 +28,9 @@ export async function startDevice(
       },
       cache,
       login: () => login,
-      loginEnded: () => void refusals.push('The login has ended'),
+      loginEnded() {
+        throw new Error('The login has ended')
+      },
     })
     const outbox = {
       sent: (call: KeptCall) => void (isOpen && waiting.has(call.seed) && waiting.set(call.seed, call)),
@@ -38,21 +38,25 @@ export async function startDevice(
     }
 
     function carry(call: KeptCall, isLeft: boolean): void {
-      carryThrough({ cache, connection, login: () => login, outbox }, { ...call }, isLeft).catch((error: unknown) => {
-        const reason = error instanceof CallError ? error.reason : String(error)
-        if (isOpen) refusals.push(`${call.name} ${JSON.stringify(call.args)}: ${reason}`)
-      })
+      const { answer, refuse } = told.get(call.seed)!
+      carryThrough({ cache, connection, login: () => login, outbox }, { ...call }, isLeft)
+        .then((value) => isOpen && answer(value), (error: unknown) => isOpen && refuse(error))
     }
 
-    for (const [name, args] of subscriptions) connection.open(name, args, () => {})
+    const ready = Promise.all(subscriptions.map(([name, args]) =>
+      new Promise<void>((resolve) => connection.open(name, args, resolve))))
     for (const call of [...waiting.values()].toSorted((one, other) => one.at - other.at)) carry(call, true)
     return {
       cache,
-      press<N extends keyof Methods>(name: N, ...args: Args<N>): void {
-        const call = { ...newCall(name, args), accountId: login.accountId }
-        waiting.set(call.seed, call)
+      /** Settles when it shows what there is. */
+      ready,
+      /** Settles with the answer, whichever page it reaches. */
+      press: (seed: string, { name, args }: Deed) => new Promise<unknown>((answer, refuse) => {
+        const call = { ...newCall(name, args), seed, accountId: login.accountId }
+        waiting.set(seed, call)
+        told.set(seed, { answer, refuse })
         carry(call, false)
-      },
+      }),
       /** As when a phone needs the memory: nothing of it runs any more. */
       end(): void {
         isOpen = false
@@ -66,7 +70,6 @@ export async function startDevice(
   return {
     line,
     waiting,
-    refusals,
     page: () => page,
     async reopen(tabsOverlapFor = 0): Promise<void> {
       const earlier = page

@@ -1,15 +1,17 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { DatabaseLost, NoConnection } from '@/server/platform/database/database'
+import { jobs } from '@/server/declarations'
+import { DatabaseLost, NoConnection } from '@/server/platform/database/engines/database'
 import { readSettings } from '@/server/platform/settings'
 import { startServer } from '@/server/server'
-import { dice } from './dice'
+import { luckOf } from '../../luck'
 
-/** A server for a test to kill, whose database fails again and again. */
-const { address, services: { database } } = await startServer(readSettings(process.env), { idle: true })
+/** A server for a test to kill, whose database fails again and again. Its nights come every few seconds. */
+const { address, services } = await startServer(readSettings(process.env))
 console.log(`Listening at ${address} now`)
 
 /** Nothing is written for a moment, and of what had just been written nobody hears. */
 async function failDatabase(): Promise<void> {
+  const { database } = services
   const { hold, write } = database
   let hasWritten = false
   database.hold = () => Promise.reject(new NoConnection())
@@ -24,4 +26,13 @@ async function failDatabase(): Promise<void> {
   Object.assign(database, { hold, write })
 }
 
-for (const luck = dice(Number(process.env.STORM_SEED)); ; await failDatabase()) await pause(1500 * luck())
+async function work(): Promise<void> {
+  const luck = luckOf('jobs')
+  for (const all = Object.values(jobs); ; await pause(500 * luck())) {
+    // One that fails is done at its next turn.
+    await all[Math.floor(luck() * all.length)]!.run(services, new Date(), new Date()).catch(() => {})
+  }
+}
+void work()
+
+for (const luck = luckOf('database'); ; await failDatabase()) await pause(1500 * luck())

@@ -3,60 +3,34 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it, onTestFinished } from 'vitest'
-import type { Server } from '@/server/server'
-import { memberPassword, startTestServer, testMember } from '../support'
+import type { Client } from '@/collections/clients'
+import { indexes, jobs } from '@/server/declarations'
+import type { ServerDocuments } from '@/server/platform/database/documents/types'
+import type { Services } from '@/server/platform/services'
+import { luckOf } from '../../luck'
+import { startTestServer } from '../support'
+import { clientsOf, type Deed, type Person, type Read, type Stored, type StormArea, type Subscription } from './act'
 import { type Device, startDevice } from './device'
-import { dice } from './dice'
+import { Diary, markOf, told } from './diary'
+import { differences } from './differences'
+import { hire } from './people'
 import { startServers } from './servers'
 
 /**
- * Trainers write to a client, and put meetings into their agenda and take them out again, while their lines and pages,
- * the servers and the database fail all the time. In the end all is as each of them has seen it, and nobody was told of
- * a failure.
+ * Trainers and clients do what people do (`acts/`), each on two devices, while their lines and pages, the servers and
+ * the database fail all the time. In the end everything that was confirmed is there once, for whoever may see it,
+ * nothing is there that was refused, and nothing waits.
  *
- * `STORM_SECONDS=600 STORM_SEED=7 npx vitest run storm` makes a long one, of other presses.
+ * `STORM_SECONDS=600 TEST_SEED=7 npx vitest run storm` makes a long one, of other presses.
  */
 const seconds = Number(process.env.STORM_SECONDS ?? 8)
-const seed = Number(process.env.STORM_SEED ?? 1)
 
-const days = ['05', '12', '19', '26'].map((day) => `2027-03-${day}T09:00:00.000Z`)
-const month = ['2027-03-01T00:00:00.000Z', '2027-04-01T00:00:00.000Z']
-
-const nameOf = ({ title, date }: { title: string; date: string }) => `${title} ${date}`
-
-/** What somebody has done, as far as he can tell. */
-class Diary {
-  readonly messages: string[] = []
-  readonly meetings = new Set<string>()
-  private count = 0
-
-  constructor(
-    private readonly clientId: string,
-    private readonly device: Device,
-    private readonly random: () => number,
-  ) {}
-
-  press(): void {
-    // Whoever sees so much of it unsent waits.
-    if (this.device.waiting.size > 30) return
-    const page = this.device.page()
-    const title = `${++this.count}`
-    const shown = page.cache.collection('calEventsProf').find((event) => this.meetings.has(nameOf(event)))
-    const luck = this.random()
-    if (luck < 0.3) {
-      this.messages.push(title)
-      page.press('addMessage', title, this.clientId, 'clients')
-    } else if (luck < 0.42 || !this.meetings.size) {
-      for (const date of days) this.meetings.add(nameOf({ title, date }))
-      const meeting = { title, details: '', date: days[0]!, duration: 60, visibilityPublic: false }
-      page.press('createCalEventProf', meeting, days.slice(1))
-    } else if (shown.length) {
-      const removed = shown[Math.floor(this.random() * shown.length)]!
-      this.meetings.delete(nameOf(removed))
-      page.press('deleteCalEventProf', removed._id)
-    }
-  }
-}
+const areas = Object.values(import.meta.glob<StormArea>('./acts/*.ts', { eager: true, import: 'area' }))
+/** All at once need more than a short storm: the seed chooses what people do in that. */
+const luckOfAreas = luckOf('areas')
+const drawn = areas.map((area) => ({ area, lot: luckOfAreas() })).toSorted((one, other) => one.lot - other.lot)
+const acts = drawn.slice(0, seconds < 30 ? 5 : areas.length).flatMap(({ area }) => Object.entries(area.acts))
+const collections = Object.keys(indexes) as (keyof ServerDocuments)[]
 
 /** What may happen to a device. Somebody goes on pressing meanwhile. */
 const troubles: ((device: Device, press: () => void) => Promise<void>)[] = [
@@ -89,65 +63,133 @@ const troubles: ((device: Device, press: () => void) => Promise<void>)[] = [
   },
 ]
 
-/** A trainer with a client of his own, signed in. */
-async function hire(server: Server, name: string) {
-  const trainer = await testMember(server, 'professional', name)
-  const subscriptionData = { professionalId: trainer.id, collaboratorId: [], status: 'activeGuest' }
-  const client = await testMember(server, 'client', `Cliente de ${name}`, { subscriptionData })
-  const login = await trainer.signIn(trainer.email, memberPassword)
-  trainer.close()
-  client.close()
-  return { id: trainer.id, clientId: client.id, login }
+/** The owner has given a client to another trainer. */
+const lostMeanwhile = /No tienes (acceso|permiso)|No puedes escribir|No encontramos la imagen/
+
+const reading = ({ cache }: ReturnType<Device['page']>): Read => (name) => cache.collection(name).find()
+
+function screensOf(me: Person, people: readonly Person[]): Subscription[] {
+  const common: Subscription[] = me.part === 'client'
+    ? [['account', []], ['clientProfile', [me.accountId]]]
+    : [
+        ['account', []], ['professionalProfile', [me.accountId]],
+        ...clientsOf(me, people).map(({ id }) => ['clientProfileByID', [id]] as Subscription),
+      ]
+  return [...common, ...areas.flatMap((area) => area.screens?.(me, people) ?? [])]
 }
 
-it(`Nothing is lost, doubled or out of order in a storm (seed ${seed})`, async () => {
+function isReached({ part, id }: Person, { _id, subscriptionData }: Client): boolean {
+  if (part === 'client') return id === _id
+  return id === subscriptionData.professionalId || !!subscriptionData.collaboratorId?.includes(id)
+}
+
+/** What servers that are gone have left over, as jobs do it some minutes later. */
+async function finishWork(services: Services): Promise<void> {
+  await services.db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
+  for (const job of Object.values(jobs)) if (job.at === '* * * * *') await job.run(services, new Date(), new Date())
+  await services.background.finish()
+}
+
+it('In a storm nothing is lost or doubled, and nothing waits for ever', async () => {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-storm-'))
   onTestFinished(() => rmSync(DATA_DIR, { recursive: true, force: true }))
   const environment = { DATA_DIR, DATABASE_URL: process.env.TEST_DATABASE_URL ?? '', SECRET_KEY: '0'.repeat(64) }
+  for (const area of areas) Object.assign(environment, area.environment)
   const calm = () => startTestServer({ throwaway: false }, environment)
   const before = await calm()
-  const trainers = await Promise.all(['Ana', 'Eva', 'Leo', 'Noa'].map((name) => hire(before, name)))
+  const people = await hire(before)
+  for (const area of areas) await area.begin?.(before.services.db, people)
   await before.close()
 
-  const servers = await startServers({ ...environment, PORT: '0', LIMIT_FACTOR: '1000', STORM_SEED: `${seed}` })
+  const diary = new Diary()
+  /** What some wait for before they press, such as an upload. */
+  const beginnings: Promise<unknown>[] = []
+  const servers = await startServers({ ...environment, PORT: '0', LIMIT_FACTOR: '1000' })
   onTestFinished(servers.end)
-  const people = await Promise.all(trainers.map(async ({ id, clientId, login }, place) => {
-    const device = await startDevice(servers.port, login, [
-      ['account', []], ['professionalProfile', [login.accountId]], ['allCalEventsProfByMonth', month],
-    ])
-    const luck = dice(seed + 1000 * place)
-    return { id, device, luck, diary: new Diary(clientId, device, luck) }
-  }))
+  const open = async (person: typeof people[number], login = person.logins[0]!, port = servers.port) => {
+    const device = await startDevice(port, login, screensOf(person, people))
+    onTestFinished(device.close)
+    return device
+  }
+
+  /** Presses something that the page allows at this moment. */
+  function pressing(me: Person, device: Device, name: string) {
+    const luck = luckOf(name)
+    const oneOf = <T>(choice: readonly T[]): T | undefined => choice[Math.floor(luck() * choice.length)]
+    const own = acts.filter(([, { by }]) => by.includes(me.part))
+    const trainers = people.filter(({ part }) => part !== 'client')
+    let count = 0
+    return { luck, press() {
+      // Whoever sees so much of it unsent waits.
+      if (device.waiting.size > 30) return
+      const page = device.page()
+      const [act, { does, refusals }] = oneOf(own)!
+      const mark = markOf(name, ++count)
+      const client = oneOf(clientsOf(me, people))!
+      const trainer = me.part === 'client' ? oneOf(trainers)! : me
+      const told = [...refusals ? [refusals] : [], ...me.part === 'owner' ? [] : [lostMeanwhile]]
+      const ask = (step: string, pressed: Deed) => {
+        const answer = device.page().press(mark + step, pressed)
+        diary.note({ who: name, act, mark: mark + step, at: new Date(), deed: pressed, refusals: told }, answer)
+        return answer.catch(() => undefined)
+      }
+      const meanwhile = (work: Promise<unknown>) => void beginnings.push(work)
+      const choice = {
+        me, device, cache: page.cache, read: reading(page), mark, luck, oneOf, client, trainer, people, ask, meanwhile,
+      }
+      meanwhile(Promise.resolve(does(choice)).then((pressed) => void (pressed && ask('', pressed))))
+    } }
+  }
 
   const end = Date.now() + 1000 * seconds
-  const storms = people.map(async ({ device, diary, luck }) => {
+  const devices = await Promise.all(people.flatMap((person) => person.logins.map(async (login, place) => {
+    const device = await open(person, login)
+    return { person, device, isPhone: place === 0, ...pressing(person, device, `${person.name}${place}`) }
+  })))
+  const storms = devices.map(async ({ device, isPhone, luck, press }) => {
     while (Date.now() < end) {
-      for (let presses = 3 * luck(); presses > 0; presses--) diary.press()
+      for (let presses = 3 * luck(); presses > 0; presses--) press()
       await pause(300 * luck())
-      await troubles[Math.floor(luck() * troubles.length)]!(device, () => diary.press())
+      // The other device stands at home: its page stays open.
+      if (isPhone) await troubles[Math.floor(luck() * troubles.length)]!(device, press)
     }
   })
-  const luckOfServers = dice(seed)
+  const luckOfServers = luckOf('servers')
   // On a busy machine they start slowly, and so do pages with them.
   for (let life = 2000; Date.now() < end; life = 3 * await servers.kill()) await pause(life * luckOfServers())
   await Promise.all(storms)
+  await Promise.all(beginnings)
 
-  for (const { device, diary } of people) {
-    await expect.poll(() => [...device.waiting.values()]).toEqual([])
-    expect(device.refusals).toEqual([])
-    const shown = () => device.page().cache.collection('calEventsProf').find().map(nameOf).sort()
-    await expect.poll(shown).toEqual([...diary.meetings].sort())
-    await device.close()
-  }
+  await expect.poll(() => diary.entries.filter(({ outcome }) => !outcome).map(told)).toEqual([])
+  expect(diary.refused()).toEqual([])
+  await Promise.all(devices.map(async ({ person, device }) => {
+    const anew = await open(person)
+    await anew.page().ready
+    const apart = () => differences(collections, reading(device.page()), reading(anew.page()))
+    await expect.poll(apart, { message: `${person.name}'s open page beside a new one` }).toEqual([])
+    await Promise.all([device.close(), anew.close()])
+  }))
   await servers.end()
 
-  const { services: { db }, close } = await calm()
-  onTestFinished(close)
-  for (const { id, diary } of people) {
-    const messages = await db.messages.find({ 'from._id': id })
-    const inOrder = messages.toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1))
-    expect(inOrder.map(({ content }) => content)).toEqual(diary.messages)
-    const meetings = await db.calEventsProf.find({ owner: id, removed: false })
-    expect(meetings.map(nameOf).sort()).toEqual([...diary.meetings].sort())
+  const after = await calm()
+  onTestFinished(after.close)
+  const { db } = after.services
+  await finishWork(after.services)
+  const everythingIn = (collection: { find(which: object): Promise<object[]> }) => collection.find({})
+  const all = Object.fromEntries(
+    await Promise.all(collections.map(async (name) => [name, await everythingIn(db[name])])),
+  ) as unknown as Stored
+  expect([all.deliveries, all.mails]).toEqual([[], []])
+  const stored: Read = (name) => all[name] as never
+  const places = diary.places()
+  expect(places.flatMap((place) => diary.missing(place, stored))).toEqual([])
+  for (const person of people) {
+    const device = await open(person, person.logins[0], () => Number(new URL(after.address).port))
+    await device.page().ready
+    const reaches = (id: string) => all.clients.some((client) => client._id === id && isReached(person, client))
+    const shown = reading(device.page())
+    expect(places.flatMap((place) => diary.shownWrongly(place, stored, shown, person, reaches))).toEqual([])
   }
-}, 1000 * seconds + 180_000)
+  for (const area of areas) await area.end?.(all, people, after, diary.entries)
+  // Whatever is waited for has its own patience: a busy machine takes its time for the rest.
+}, 1000 * seconds + 400_000)

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { hashPassword, isPasswordOf } from '@/server/account/passwords'
+import { hashPassword, isPasswordOf, unknownPassword } from '@/server/account/passwords'
 import type { Priority } from '@/server/platform/semaphore'
 
 const hashes = vi.hoisted(() => ({ running: 0, most: 0 }))
@@ -17,6 +17,10 @@ vi.mock('node:crypto', async (original) => ({
 it('runs two hashes at once, however many are asked for', async () => {
   await Promise.all(['a', 'b', 'c', 'd'].flatMap((typed) => [hashPassword(typed), isPasswordOf(undefined, typed)]))
   expect(hashes.most).toBe(2)
+})
+
+it('lets nobody in where no password counts any more, and does not break', async () => {
+  expect(await isPasswordOf(unknownPassword(), 'a')).toBe(false)
 })
 
 it('lets those who have been wrong wait behind everybody else', async () => {

@@ -20,7 +20,7 @@ it.each([
   [{ status: 'canceled', ...ends, current_period_end: earlierToday, archived: true }, 'Finalizado el 18 Mar'],
   [{ status: 'canceled', ...ends, current_period_end: later }, 'Cancelado con fin 05 Abr'],
   [{ status: 'past_due' }, 'Error en el pago', 'Nuevo intento en curso'],
-  [{ status: 'canceled' }, 'canceled'],
+  [{ status: 'canceled' }, 'Cancelado'],
   [{ status: 'past' }, 'past'],
   [{}],
 ] as const)('says of %o what a trainer has to know', (plan, ...lines) => {

@@ -34,3 +34,9 @@ it('takes a live session only once it is completed', () => {
   expect(complianceOf([...missed, task(yesterday, false), session(yesterday, true)], at))
     .toEqual({ day: 100, week: 50, month: 50 })
 })
+
+it('puts that of last week in the place of a weekly task which is still open today', () => {
+  const weekly = (isDone: boolean) =>
+    complianceOf([task('2026-03-10T23:00:00.000Z', false), task('2026-03-17T23:00:00.000Z', isDone)], at).week
+  expect([weekly(false), weekly(true)]).toEqual([0, 100])
+})

@@ -62,6 +62,46 @@ it('a connection that dies during the sign-in is followed by one that lasts', ()
   connection.stop()
 })
 
+it('what somebody has changed outlasts a network that opens every connection and carries nothing', async () => {
+  vi.useFakeTimers()
+  const { heard, sent, open } = silentSocket()
+  const statusChanged = vi.fn<(online: boolean) => void>()
+  const connection = connect({ open, statusChanged })
+  const answer = connection.call('addMessage', ['Hola'], 'seedofacall')
+  for (let opened = 0; opened < 20; opened++) {
+    heard.open!({ data: '' })
+    // Somebody looks at the phone again and again.
+    connection.reconnect()
+    for (const before = open.mock.calls.length; open.mock.calls.length === before;) vi.advanceTimersByTime(100)
+  }
+  expect(statusChanged).not.toHaveBeenCalledWith(true)
+  heard.open!({ data: '' })
+  heard.message!({ data: '[["pong"]]' })
+  expect(sent.at(-1)).toContain('"Hola"')
+  heard.message!({ data: '[["answer",1,"done"]]' })
+  expect(await answer).toBe('done')
+  connection.stop()
+})
+
+it('a call that ends the server whenever it comes is given up after some tries', async () => {
+  vi.useFakeTimers()
+  const { heard, sent, open } = silentSocket()
+  const connection = connect({ open })
+  const outcome = connection.call('addMessage', ['Hola'], 'seedofacall').catch(({ kind }: CallError) => kind)
+  const times = () => sent.filter((message) => message.includes('"Hola"')).length
+  for (let opened = 0; opened < 20; opened++) {
+    const before = times()
+    heard.open!({ data: '' })
+    // It has no time for a word once the call is there.
+    if (times() === before) heard.message!({ data: '[["pong"]]' })
+    heard.close!({ data: '' })
+    vi.advanceTimersByTime(15_000)
+  }
+  expect(times()).toBe(9)
+  expect(await outcome).toBe('outcomeUnknown')
+  connection.stop()
+})
+
 it('presses of the same millisecond keep their order on the device', () => {
   vi.useFakeTimers()
   const presses = ['add', 'change', 'remove'].map((name) => newCall(name, []))
@@ -114,6 +154,7 @@ it('a dead connection is given up within seconds while a call waits, but not whi
   const { heard, open } = silentSocket()
   const connection = connect({ open })
   heard.open!({ data: '' })
+  heard.message!({ data: '[["pong"]]' })
   vi.advanceTimersByTime(10_000)
   expect(open).toHaveBeenCalledOnce()
   void connection.call('addMessage', ['x'.repeat(100_000)], 'seedofacall').catch(() => {})
@@ -152,7 +193,7 @@ it('a payment whose answer was lost more than a day ago is told as one of which 
   vi.setSystemTime(Date.now() + 24 * 3_600_000)
   vi.advanceTimersByTime(1000)
   heard.open!({ data: '' })
-  expect(sent).toHaveLength(1)
+  expect(sent.filter((message) => message.includes('createSubscriptionIntent'))).toHaveLength(1)
   expect(await outcome).toBe('outcomeUnknown')
   connection.stop()
 })
@@ -177,6 +218,22 @@ it('a call that is refused only in passing goes out again as the same, until tha
   connection.stop()
   const [first, again] = ['["call",1,"addMessage",[],"seedofacall"]', '["call",1,"addMessage",[],"seedofacall",true]']
   expect(sent.filter((message) => message.includes('addMessage'))).toEqual([first, again, again, again])
+})
+
+it('what somebody changes while another signs in on the same page is never sent as the other\'s', async () => {
+  const { heard, sent, open } = silentSocket()
+  let accountId = 'laura'
+  const connection = connect({ open, login: () => ({ accountId, token: '' }) })
+  heard.open!({ data: '' })
+  heard.message!({ data: '[["answer",1,true]]' })
+  const signedIn = connection.call('login', [], 'seedofalogin').then(() => (accountId = 'marta'))
+  const kept = { accountId, isLeft: false, sent() {} }
+  const change = connection.call('addMessage', [], 'seedofacall', kept).catch((error: unknown) => error)
+  heard.message!({ data: '[["answer",2,true]]' })
+  await signedIn
+  expect(sent.join('')).not.toContain('addMessage')
+  expect(await change).toMatchObject({ isPutBy: true })
+  connection.stop()
 })
 
 it.each([

@@ -22,7 +22,7 @@ it('the device answers for every screen of a client, and for none of anybody els
   expect(expected.map(([path]) => [path, ownPages.test(path)])).toEqual(expected)
 })
 
-it('a page with which a network answers for a script is not kept in its place, nor used where it was', async () => {
+it('what a network answers for a script is not kept in its place, nor used where it was', async () => {
   const stored = new Map<string, Map<string, Response>>()
   const caches = {
     keys: async () => [...stored.keys()],
@@ -40,7 +40,7 @@ it('a page with which a network answers for a script is not kept in its place, n
   const answers: Record<string, Response> = {
     '/dashboard-cliente': page('<meta name="device-files" content="/assets/device.json">'),
     '/assets/device.json': Response.json(['/assets/index.js']),
-    '/assets/index.js': page('Contenido bloqueado'),
+    '/assets/index.js': new Response('Contenido bloqueado'),
   }
   const fetch = async (path: string) => answers[path]!.clone()
   const { fetchNewer, newest, keptFile } = runInNewContext(`${worker}\n;({ fetchNewer, newest, keptFile })`, {

@@ -11,13 +11,19 @@ async function after(seconds: number): Promise<boolean> {
 }
 
 it('a network is blamed only once the connection has tried again while pages came through', async () => {
-  vi.stubGlobal('fetch', async () => ({ ok: true }))
+  vi.stubGlobal('fetch', () => new Promise((answer) => setTimeout(answer, 2000, { ok: true })))
   online.value = true
   await nextTick()
   online.value = false
   expect(await after(18), 'the line may be just back').toBe(false)
   online.value = true
   expect(await after(30), 'it was').toBe(false)
+  for (const [isOnline, seconds] of [[false, 9], [true, 11], [false, 6]] as const) {
+    online.value = isOnline
+    expect(await after(seconds), 'it comes and goes').toBe(false)
+  }
+  online.value = true
+  await nextTick()
   online.value = false
   expect(await after(30)).toBe(true)
 })

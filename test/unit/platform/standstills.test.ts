@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import type { Database } from '@/server/platform/database/database'
+import type { Database } from '@/server/platform/database/engines/database'
 import { Limits } from '@/server/platform/limits/limits'
 import { hasStoodStill, recallStandstills } from '@/server/platform/limits/watchdog'
 

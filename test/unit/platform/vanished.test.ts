@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { Changes } from '@/server/platform/database/changes'
-import { followOtherProcesses } from '@/server/platform/database/otherProcesses'
-import { newProcessName, watchForVanished } from '@/server/platform/database/vanished'
+import { Changes } from '@/server/platform/database/documents/changes'
+import { followOtherProcesses } from '@/server/platform/database/processes/otherProcesses'
+import { newProcessName, watchForVanished } from '@/server/platform/database/processes/vanished'
 
 it('A process of the version before counts as gone only once it has not come back after an outage', async () => {
   vi.useFakeTimers()

@@ -31,6 +31,11 @@ export function failed(error: unknown): Answer {
   return json(error.status, JSON.stringify(told))
 }
 
+const refusal = (status: number, type: string, message: string) => failed(new Failure(status, { type, message }))
+
+export const tooMany = refusal(429, 'rate_limit_error', 'Too many requests hit the API too quickly.')
+const inUse = refusal(409, 'idempotency_error', 'There is another request under way with this key.')
+
 const expansions = z.array(z.string()).default([])
 
 /** Answers the requests of the package and of the card field. */
@@ -53,24 +58,39 @@ export function openApi(platform: Platform, keys: { secret: string; publishable:
     return json(200, written(route.entry(desk, given, route.id), platform.address, desk, expansions.parse(expand)))
   }
 
+  function keyOf({ name, headers: { 'idempotency-key': given, 'stripe-account': account } }: Request) {
+    return given && name.startsWith('POST') ? `${String(account)} ${String(given)}` : undefined
+  }
+
   /** Of a request with a key the first answer holds, also that it broke down before or after it had taken effect. */
-  return (request: Request, fails?: 'before' | 'after'): Answer => {
-    const { 'idempotency-key': given, 'stripe-account': account } = request.headers
-    const key = given && request.name.startsWith('POST') ? `${String(account)} ${String(given)}` : undefined
+  function answer(request: Request, fails?: 'before' | 'after'): Answer {
+    const key = keyOf(request)
     const asked = `${request.name} ${request.form}`
     const first = key && remembered.get(key)
     if (first) {
       const message = 'Keys for idempotent requests can only be used again with the same parameters.'
-      return first.request === asked ? first.answer : failed(new Failure(400, { type: 'idempotency_error', message }))
+      return first.request === asked ? first.answer : refusal(400, 'idempotency_error', message)
     }
-    let answer: Answer
+    let given: Answer
     try {
-      answer = fails === 'before' ? breakdown : perform(request)
+      given = fails === 'before' ? breakdown : perform(request)
     } catch (error) {
-      answer = failed(error)
+      given = failed(error)
     }
-    if (fails) answer = breakdown
-    if (key && answer.status !== 401 && answer.status !== 403) remembered.set(key, { request: asked, answer })
-    return answer
+    if (fails) given = breakdown
+    if (key && given.status !== 401 && given.status !== 403) remembered.set(key, { request: asked, answer: given })
+    return given
+  }
+
+  return {
+    answer,
+    /** Whoever asks with the same key before `work` is done hears that this is in use. */
+    async holdKey(request: Request, work: Promise<unknown>): Promise<void> {
+      const key = keyOf(request)
+      const isFirst = !!key && !remembered.has(key)
+      if (isFirst) remembered.set(key, { request: `${request.name} ${request.form}`, answer: inUse })
+      await work
+      if (isFirst) remembered.delete(key)
+    },
   }
 }

@@ -22,7 +22,8 @@ export interface Records {
   payment_method: Some<Stripe.PaymentMethod, never> & { customer: string | null; card: { last4: string } }
   setup_intent: Some<Stripe.SetupIntent, 'status' | 'client_secret' | 'metadata'> & { payment_method: string | null }
   payment_intent: Some<Stripe.PaymentIntent, 'amount' | 'status' | 'description' | 'client_secret'
-  | 'last_payment_error'> & Linked<'customer'>
+  | 'last_payment_error'> & Linked<'customer'> & { latest_charge: string | null }
+  charge: Some<Stripe.Charge, 'amount_refunded' | 'refunded'>
   invoiceitem: Some<Stripe.InvoiceItem, 'amount' | 'description' | 'discountable'> & Linked<'invoice'>
   invoice: Some<Stripe.Invoice, 'status' | 'total' | 'number' | 'billing_reason' | 'metadata' | 'invoice_pdf'
   | 'hosted_invoice_url'>
@@ -32,7 +33,7 @@ export interface Records {
     payments: { data: (Pick<Stripe.InvoicePayment, 'is_default'> & { payment: Linked<'payment_intent'> })[] }
   }
   subscription: Some<Stripe.Subscription, 'status' | 'start_date' | 'billing_cycle_anchor' | 'trial_start'
-  | 'cancel_at_period_end' | 'canceled_at' | 'metadata'>
+  | 'cancel_at' | 'cancel_at_period_end' | 'canceled_at' | 'pause_collection' | 'metadata'>
   & Linked<'customer' | 'default_payment_method' | 'latest_invoice'> & {
     discounts: string[]
     items: { data: [SubscriptionItem] }

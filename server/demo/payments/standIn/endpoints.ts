@@ -92,6 +92,12 @@ export const endpoints: Record<string, Endpoint> = {
   'POST /v1/customers': endpoint({ name: text, email: text, preferred_locales: z.array(text) }, catalogue.addCustomer),
   'POST /v1/customers/:id': endpoint({ email: text }, (desk, given, id) =>
     Object.assign(desk.get('customer', id), given)),
+  'GET /v1/customers/:id/payment_methods': endpoint(paging, (desk, given, id) => {
+    const { id: owner } = desk.get('customer', id)
+    return page(desk.all('payment_method').filter(({ customer }) => customer === owner), given)
+  }),
+  'POST /v1/payment_methods/:id/detach': endpoint({}, (desk, _, id) =>
+    Object.assign(desk.get('payment_method', id), { customer: null })),
   'POST /v1/payment_methods/:id/attach': endpoint({ customer: text }, (desk, { customer }, id) => {
     const card = desk.get('payment_method', id)
     if ((card.customer ?? customer) !== customer) {
@@ -157,6 +163,7 @@ export const endpoints: Record<string, Endpoint> = {
   }),
   'POST /v1/subscriptions/:id': endpoint({
     metadata,
+    cancel_at: z.literal('').optional(),
     cancel_at_period_end: flag.optional(),
     trial_end: z.union([z.literal('now'), whole]).optional(),
     items: z.tuple([z.strictObject({ id: text, price: text })]).optional(),
@@ -167,7 +174,7 @@ export const endpoints: Record<string, Endpoint> = {
       discountable: flag.default(true),
       price_data: z.strictObject({ currency: euro, product: text, unit_amount: whole }),
     })).default([]),
-  }, (desk, { cancel_at_period_end, trial_end, ...given }, id) => {
+  }, (desk, { cancel_at, cancel_at_period_end, trial_end, ...given }, id) => {
     const item = given.items?.[0]
     const subscription = desk.get('subscription', id)
     subscriptions.expectLive(subscription)
@@ -186,6 +193,7 @@ export const endpoints: Record<string, Endpoint> = {
       })
     }
     if (typeof trial_end === 'number') subscriptions.startTrial(desk, subscription, trial_end)
+    if (cancel_at === '') Object.assign(subscription, { cancel_at: null, canceled_at: null })
     if (cancel_at_period_end !== undefined) subscriptions.setRenewal(desk, subscription, cancel_at_period_end)
     const entries = Object.entries({ ...subscription.metadata, ...given.metadata })
     subscription.metadata = Object.fromEntries(entries.filter(([, value]) => value))

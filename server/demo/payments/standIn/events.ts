@@ -1,4 +1,5 @@
 import { createHmac } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 import type Stripe from 'stripe'
 import { newId, seconds } from './books'
 
@@ -19,6 +20,8 @@ export class Events {
   private sending: Promise<unknown> = Promise.resolve()
   /** All there have been, the oldest first. */
   readonly all: Event[] = []
+  /** By it they come late, at once, in another order and twice. */
+  luck?: () => number
 
   constructor(private readonly secret: string) {}
 
@@ -34,12 +37,31 @@ export class Events {
   /** Sends those that wait, and all later ones; without a route, holds them back. Settles when none is on its way. */
   async sendTo(route?: string): Promise<void> {
     this.route = route
-    for (const event of route ? this.waiting.splice(0) : []) {
-      this.sending = this.sending.then(() => this.post(route ?? '', event)).catch(() => {})
+    const { luck, waiting } = this
+    for (const event of route ? waiting.splice(0) : []) {
+      const send = () => this.insist(route ?? '', event)
+      const isTwice = luck && luck() < 0.2
+      this.sending = luck
+        ? Promise.all([this.sending, ...isTwice ? [send()] : [], pause(luck() * 30).then(send)])
+        : this.sending.then(send)
     }
     const { sending } = this
     await sending
     if (sending !== this.sending) await this.sendTo(this.route)
+  }
+
+  /** Those that wait never come. */
+  lose(): void {
+    this.waiting.length = 0
+  }
+
+  /** Tells it again unless it is answered with a success, but not for days. */
+  private async insist(route: string, event: Event): Promise<void> {
+    for (let tries = 0; tries < 20; tries++) {
+      const status = await this.post(route, event).catch(() => 0)
+      if (status >= 200 && status < 300) return
+      await pause(20)
+    }
   }
 
   /** Gives the status of the answer. */

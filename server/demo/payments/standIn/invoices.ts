@@ -49,7 +49,7 @@ export function finalise(desk: Desk, invoice: Invoice): Invoice {
   desk.add({
     ...head, amount: invoice.total, customer: invoice.customer, status: 'requires_payment_method',
     description: descriptions[invoice.billing_reason ?? ''] ?? 'Subscription update',
-    client_secret: secretOf(head.id), last_payment_error: null,
+    client_secret: secretOf(head.id), last_payment_error: null, latest_charge: null,
   })
   invoice.payments.data.push({ is_default: true, payment: { payment_intent: head.id } })
   return invoice
@@ -109,7 +109,8 @@ export function charge(desk: Desk, invoice: Invoice): Invoice {
   const intent = intentOf(desk, invoice)
   const { amount, customer, description } = intent
   const fee = Math.round(amount * 0.015) + 25
-  Object.assign(intent, { status: 'succeeded', last_payment_error: null })
+  const { id } = desk.add({ ...desk.head('charge', 'ch'), amount_refunded: 0, refunded: false })
+  Object.assign(intent, { status: 'succeeded', last_payment_error: null, latest_charge: id })
   desk.books.ledger.push({ amount, customer, invoice: invoice.id })
   desk.add({
     ...desk.head('balance_transaction', 'txn'), type: 'charge', reporting_category: 'charge',

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
+import { setTimeout as pause } from 'node:timers/promises'
 import { type Answer, breakdown, failed, openApi, type Request } from './api'
 import { type Books, newId } from './books'
 import { Events } from './events'
@@ -13,10 +14,10 @@ import { routeIn } from './wire'
 
 /**
  * What goes wrong with a request: before or after it has taken effect, it gets an error, a cut line, no answer, or one
- * that never ends.
+ * that never ends. A `late` effect comes when whoever asked for it has given up, and may have asked again.
  */
 export interface Trouble {
-  when: 'before' | 'after'
+  when: 'before' | 'after' | 'late'
   how: 'fails' | 'cuts' | 'hangs' | 'trickles' | Answer
 }
 
@@ -32,11 +33,11 @@ export async function startStandIn(accounts: Books[] = []) {
   const api = openApi(platform, keys)
   let troubleWith: (request: Request) => Trouble | undefined = () => undefined
 
-  function answer(request: Request, url: URL, fails?: Trouble['when']): Answer {
+  function answer(request: Request, url: URL, fails?: 'before' | 'after'): Answer {
     if (request.name.startsWith('OPTIONS')) return { status: 204 }
     const page = routeIn(pages, request.name)
     try {
-      return page ? page.entry(platform, url.searchParams, page.id) : api(request, fails)
+      return page ? page.entry(platform, url.searchParams, page.id) : api.answer(request, fails)
     } catch (error) {
       return failed(error)
     }
@@ -47,7 +48,11 @@ export async function startStandIn(accounts: Books[] = []) {
     const form = (await text(message)) || url.search.slice(1)
     const request = { name: `${message.method} ${url.pathname}`, headers: message.headers, form }
     const { when, how } = troubleWith(request) ?? {}
-    const fails = how === 'fails' ? when : undefined
+    if (when === 'late') {
+      response.destroy()
+      await api.holdKey(request, pause(50))
+    }
+    const fails = how === 'fails' && when !== 'late' ? when : undefined
     const proper = when === 'before' && !fails ? breakdown : answer(request, url, fails)
     if (how === 'hangs') return
     if (how === 'cuts') return void response.destroy()

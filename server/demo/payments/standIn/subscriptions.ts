@@ -58,7 +58,7 @@ export function subscribe(
   const subscription: Subscription = desk.add({
     ...desk.head('subscription', 'sub'), customer, default_payment_method: cardOf(desk, customer, card).id,
     status: 'incomplete', start_date: desk.now, billing_cycle_anchor: desk.now, trial_start: null,
-    cancel_at_period_end: false, canceled_at: null,
+    cancel_at: null, cancel_at_period_end: false, canceled_at: null, pause_collection: null,
     metadata, latest_invoice: '', discounts: redeem(desk, coupon), pending_update: null,
     items: { data: [{ id: newId('si'), price, ...periodFrom(desk.now, price) }] },
   })
@@ -74,6 +74,8 @@ export function expectLive({ status }: Subscription): void {
 }
 
 export function setRenewal(desk: Desk, subscription: Subscription, endsWithPeriod: boolean): void {
+  const { cancel_at_period_end, items: { data: [{ current_period_end }] } } = subscription
+  if (endsWithPeriod || cancel_at_period_end) subscription.cancel_at = endsWithPeriod ? current_period_end : null
   subscription.cancel_at_period_end = endsWithPeriod
   subscription.canceled_at = endsWithPeriod ? desk.now : null
 }

@@ -5,7 +5,7 @@ import { busy } from '@/client/platform/dialogs/busy'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
-import { formatTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
+import { formatLocalTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What can be done to a paid plan. Each action names the subscription that was on screen when it was pressed. */
 
@@ -32,10 +32,10 @@ export const notCancelAtPeriodEnd = (client: Client): Promise<void> =>
 
 /** It names the day: whoever has been training for months would pay nothing for as many more. */
 export async function initiateService(client: Client): Promise<void> {
-  const { status, start_date, current_period_end } = client.subscriptionData
+  const { status, start_date, current_period_end, cancel_at_period_end } = client.subscriptionData
   const next = status === 'active' && start_date && current_period_end
-    ? `. Todo lo que ha pagado cuenta desde hoy: no se le cobrará hasta el ${
-      formatTextMonthYear(sameTimeFrom(now(), start_date, current_period_end))}`
+    ? `. Todo lo que ha pagado cuenta desde hoy: ${cancel_at_period_end ? 'le llega' : 'no se le cobrará'} hasta el ${
+      formatLocalTextMonthYear(sameTimeFrom(now(), start_date, current_period_end))}`
     : ''
   let hadBegun = false
   const isDone = await confirmWhile({
@@ -44,7 +44,7 @@ export async function initiateService(client: Client): Promise<void> {
     denyText: 'Ya había empezado',
   }, (answer) => {
     hadBegun = answer === 'deny'
-    return askNow('stripeInitiateService', client._id, hadBegun)
+    return askNow(hadBegun ? 'stripeServiceHadBegun' : 'stripeInitiateService', client._id)
   })
   if (isDone && hadBegun) tell('Genial!', 'El plan consta como iniciado. Sus cobros siguen como estaban.')
   else if (isDone) tell('Genial!', 'El plan se ha iniciado y se ha actualizado la fecha de pago.')

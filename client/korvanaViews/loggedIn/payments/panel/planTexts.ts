@@ -11,13 +11,17 @@ type Held = Partial<ClientSubscription>
 const troubles: Partial<Record<string, string>> = {
   issue: 'Pago rechazado',
   incomplete: 'Pago no completado',
+  past_due: 'Error en el pago',
   canceled: 'Cancelado',
 }
 
-export function statusHelper({ status, cancel_at_period_end, current_period_end }: Held): StatusLine {
+export function statusHelper({ status, cancel_at_period_end, current_period_end, isPaused }: Held): StatusLine {
   if (status === 'active' || status === 'trialing') {
-    if (!cancel_at_period_end) return { text: 'Activo', style: 'subscriptionStatusActive' }
-    return { text: `Finaliza ${formatShortMonth(current_period_end)}`, style: 'subscriptionStatus1' }
+    if (cancel_at_period_end) {
+      return { text: `Finaliza ${formatShortMonth(current_period_end)}`, style: 'subscriptionStatus1' }
+    }
+    if (isPaused) return { text: 'Cobro en pausa', style: 'subscriptionStatus1' }
+    return { text: 'Activo', style: 'subscriptionStatusActive' }
   }
   const trouble = status && troubles[status]
   return trouble ? { text: trouble, style: 'subscriptionStatus2' } : { text: status ?? '' }

@@ -56,6 +56,7 @@ export const formatShortMonth = inLocalTime('DD MMM')
 export const formatTextMonthWithTime = inLocalTime('DD MMMM HH:mm')
 export const formatTextOnlyMonth = inLocalTime('MMMM')
 export const formatTextMonthYear = inUtc('DD MMMM YYYY')
+export const formatLocalTextMonthYear = inLocalTime('DD MMMM YYYY')
 export const formatTextMonth2 = inLocalTime('dddd D MMMM')
 export const formatDateFullString = inLocalTime('dddd D MMMM YYYY')
 

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { isRecord } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
-import type { Fields } from './changes'
-import type { ServerCollection } from './schema'
+import type { Fields } from './fields'
+import type { ServerCollection } from './types'
 
 /**
  * What grows with the years lies in a column of its own in long documents, so that only the rest is read, compared and

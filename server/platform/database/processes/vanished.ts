@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { report } from '../report'
-import type { Database } from './database'
+import { report } from '../../report'
+import type { Database } from '../engines/database'
 
 const lookAgain = 2000
 /** After an outage of the database, processes come back one by one. So many looks in a row must miss one. */

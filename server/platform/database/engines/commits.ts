@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { Planned } from '../documents/planned'
 import { type Database, DatabaseLost, type HeldConnection } from './database'
-import { Planned } from './planned'
 
 /**
  * Each commit waits for the disk, and whenever that is done PostgreSQL wakes all who wait. With many at once this costs

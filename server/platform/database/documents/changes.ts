@@ -1,10 +1,10 @@
 import { editsBetween } from '@/both/platform/edits'
-import { Condition, matcher, type Selector, valueAt } from '@/both/platform/selector'
+import { Condition, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
-import { KeyedLock } from '../keyedLock'
+import { KeyedLock } from '../../keyedLock'
+import { type Fields, pick } from './fields'
 import { grownIn, Histories, type History, whole } from './history'
-import type { Notifier } from './notifier'
-import type { ServerCollection } from './schema'
+import type { ServerCollection } from './types'
 
 /** A document that was stored, changed or removed. */
 export class Change {
@@ -75,39 +75,6 @@ export class Change {
   }
 }
 
-/** What somebody may see of a document, by dotted paths; `_id` always comes along. */
-export type Fields = readonly (string | Elements)[]
-
-/** What its reader may see of a list: some elements, or of ids his own, while the others only count. */
-export type Elements<P extends string = string> = { list: P; which: object } | { list: P; own: string }
-
-export const elements = <T, P extends string = string>(list: P, which: Selector<T>): Elements<P> => ({ list, which })
-/** In place of each other id stands an empty text. */
-export const ownAmong = <P extends string>(list: P, own: string): Elements<P> => ({ list, own })
-
-/** The document with these fields alone. Its type stays that of the whole: readers handle what may be missing. */
-export function pick<T extends Document>(document: T, fields?: Fields): T {
-  if (!fields) return document
-  const picked: Record<string, unknown> & Document = { _id: document._id }
-  for (const field of fields) {
-    const path = typeof field === 'string' ? field : field.list
-    const keys = path.split('.')
-    const last = keys.pop()!
-    let place: Record<string, unknown> = picked
-    // The records on the way are there even when they are empty, as when the database picks.
-    for (const key of keys) place = (place[key] ??= {}) as Record<string, unknown>
-    const value = typeof field === 'string' ? valueAt(document, path) : elementsOf(document, field)
-    if (value !== undefined) place[last] = value
-  }
-  return picked as T
-}
-
-function elementsOf(document: Document, shown: Elements): unknown[] {
-  const all = valueAt(document, shown.list)
-  if (!Array.isArray(all)) return []
-  return 'own' in shown ? all.map((id) => (id === shown.own ? id : '')) : all.filter(matcher<unknown>(shown.which))
-}
-
 export interface Watcher {
   consider(change: Change): void
   /** Changes may have gone by unseen. */
@@ -121,8 +88,8 @@ export interface Watcher {
 export class Changes {
   /** Whoever is about to tell of documents takes the turn of their ids, so that versions are told in their order. */
   readonly lock = new KeyedLock()
-  /** The other processes on the database, if it may have any. */
-  otherProcesses?: Pick<Notifier, 'tell' | 'close'>
+  /** For the other processes on the database, if it may have any. */
+  otherProcesses?: { tell(changes: readonly Change[], isCertain?: boolean): void; close(): Promise<void> }
   readonly histories = new Histories()
   /** Hears of each change that was told, and whether anybody holds its document now. */
   afterTelling?: (change: Change, isHeld: boolean) => void

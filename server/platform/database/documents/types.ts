@@ -4,7 +4,7 @@ import type { FileCollectionName } from '@/collections/files'
 import type { Order } from '@/collections/orders'
 import type { Role } from '@/collections/people'
 import type { Document, Instant } from '@/collections/types'
-import type { Mail } from '../mail/mailer'
+import type { Mail } from '../../mail/mail'
 
 /** A login account. It never leaves the server but for `_id`, `email`, `isUnconfirmed` and `roles`. */
 export interface Account extends Document {
@@ -59,7 +59,7 @@ export interface WaitingMail extends Document {
   letter: Mail
   createdAt: Instant
   dueAt: Instant
-  /** All of it was sent once, and no answer came. */
+  /** Whether all of it was sent once, and no answer came. It is there once the letter has failed to go. */
   isUnanswered?: boolean
 }
 
@@ -72,3 +72,5 @@ export interface ServerDocuments extends Documents {
   secrets: Secrets
   uploads: Upload
 }
+
+export type ServerCollection = keyof ServerDocuments

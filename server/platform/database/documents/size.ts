@@ -1,7 +1,7 @@
 import { Refusal } from '@/both/platform/caller'
 import type { Document } from '@/collections/types'
 import { type Parted, textOf, whole } from './history'
-import type { ServerCollection } from './schema'
+import type { ServerCollection } from './types'
 
 /** No document grows without end. The bounds are several times what the most diligent trainer or client writes. */
 

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { report } from '../report'
-import type { Change } from './changes'
-import type { Database } from './database'
-import type { ServerCollection } from './schema'
+import { report } from '../../report'
+import type { Change } from '../documents/changes'
+import type { ServerCollection } from '../documents/types'
+import type { Database } from '../engines/database'
 
 /**
  * A document that was changed. Where it is short it comes along, and without it and a version it was removed. One

@@ -1,12 +1,12 @@
 import { setImmediate as tick } from 'node:timers/promises'
 import type { Document } from '@/collections/types'
-import { report } from '../report'
-import { Change, type Changes } from './changes'
-import type { Database, Row } from './database'
-import { hasHistory, type History, type HistoryRow, historySql } from './history'
+import { report } from '../../report'
+import { Change, type Changes } from '../documents/changes'
+import { hasHistory, type History, type HistoryRow, historySql } from '../documents/history'
+import { SqlText, togetherSql } from '../documents/sql'
+import type { ServerCollection } from '../documents/types'
+import type { Database, Row } from '../engines/database'
 import { type ChangeNotice, channel, Notifier, type Payload } from './notifier'
-import type { ServerCollection } from './schema'
-import { SqlText, togetherSql } from './sql'
 import { watchForVanished } from './vanished'
 
 const mostAtOnce = 500

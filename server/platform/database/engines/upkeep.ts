@@ -1,4 +1,4 @@
-import { report } from '../report'
+import { report } from '../../report'
 import type { Database } from './database'
 
 /** What a database server has processes for, and the embedded one has to be told. */

@@ -1,9 +1,9 @@
 import { setImmediate as tick } from 'node:timers/promises'
-import { standing, standOf } from '../limits/turns'
-import { atWork, carriedOn, goOn, requesterOf, type Work } from '../limits/work'
+import { inGroups } from '../../groups'
+import { standing, standOf } from '../../limits/turns'
+import { atWork, carriedOn, goOn, requesterOf, type Work } from '../../limits/work'
+import { isInTime } from '../documents/sql'
 import type { Database, Row } from './database'
-import { inGroups } from './parts'
-import { isInTime } from './sql'
 
 /**
  * Pages that come back after a restart all ask the same few questions, each with values of its own, and so do people

@@ -2,9 +2,9 @@ import { capitals, orderSteps, searchSteps, type Step } from '@/both/platform/co
 import { instant, readOrder } from '@/both/platform/order'
 import { marks, type Sought } from '@/both/platform/search'
 import { type Clause, clauses, Condition, type Range, type Selector } from '@/both/platform/selector'
-import type { Elements, Fields } from './changes'
+import type { Elements, Fields } from './fields'
 import { expectNoList } from './history'
-import type { ServerCollection } from './schema'
+import type { ServerCollection } from './types'
 
 /**
  * Selectors and sort orders as SQL over the column `doc`.
@@ -244,15 +244,10 @@ export const unpacked = (collection: string, where: string, grown: readonly stri
  */
 export const isInTime = `clock_timestamp() < (SELECT clock_timestamp() + interval '20 ms')`
 
-/** So many of the documents for which there was no time are asked for next: by their ids that takes next to nothing. */
-export const mostFoundAgain = 100
-
 /** The same table for as long as there is time. Of the documents for which there was none it has only the ids. */
-export function unpackedInTime(
-  collection: string, where: string, grown: readonly string[], hasHistory = grown.length > 0,
-): string {
+export function unpackedInTime(collection: string, where: string, hasHistory: boolean): string {
   const history = hasHistory ? ', history' : ''
-  return `(SELECT id, version, CASE WHEN ${isInTime} THEN ${documentSql(grown)} END AS doc${history}
+  return `(SELECT id, version, CASE WHEN ${isInTime} THEN ${documentSql([])} END AS doc${history}
   FROM (SELECT id, version, doc${history} FROM "${collection}" WHERE ${where} OFFSET 0) AS found
   OFFSET 0) AS "${collection}"`
 }

@@ -1,6 +1,6 @@
 import type { Change } from './changes'
 import { historyJson } from './history'
-import type { ServerCollection } from './schema'
+import type { ServerCollection } from './types'
 
 interface Statement {
   sql: string

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
-import { DatabaseLost } from './database'
+import { DatabaseLost, type Row } from './database'
 
 /** Hears of all failures between us and a server: the operator reads once that it has gone, and once of its return. */
 export function watchServer(options: pg.ClientConfig) {
@@ -10,23 +10,16 @@ export function watchServer(options: pg.ClientConfig) {
   const closing = new AbortController()
 
   async function isThere(): Promise<boolean> {
-    const client = new pg.Client(options).on('error', () => {})
     try {
-      await client.connect()
-      const { rows } = await client.query<{ transaction_read_only: string }>('SHOW transaction_read_only')
-      if (rows[0]?.transaction_read_only !== 'off') {
-        hasOnlyRead = true
-        return false
-      }
-      if (!hasOnlyRead) return true
+      const [row] = await askAnew<{ transaction_read_only: string }>(options, 'SHOW transaction_read_only')
+      const onlyReads = row?.transaction_read_only !== 'off'
+      if (!onlyReads && !hasOnlyRead) return true
       // The next look finds new connections in their place.
-      await client.query(endOthers)
-      hasOnlyRead = false
+      if (!onlyReads) await askAnew(options, endOthers)
+      hasOnlyRead = onlyReads
       return false
     } catch {
       return false
-    } finally {
-      void client.end()
     }
   }
 
@@ -57,6 +50,18 @@ export function watchServer(options: pg.ClientConfig) {
       throw noted(error)
     },
     close: () => closing.abort(),
+  }
+}
+
+/** Asks on a connection that is made for it, and given up where nobody answers. */
+export async function askAnew<T extends Row>(options: pg.ClientConfig, sql: string): Promise<T[]> {
+  const patience = { connectionTimeoutMillis: 8000, query_timeout: 8000 }
+  const client = new pg.Client({ ...options, ...patience }).on('error', () => {})
+  try {
+    await client.connect()
+    return (await client.query<T>(sql)).rows
+  } finally {
+    void client.end()
   }
 }
 

@@ -1,14 +1,15 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
-import { ofPerson } from '../limits/concurrency'
-import { standOf } from '../limits/turns'
-import { carriedOn, type Requester } from '../limits/work'
-import { KeyedSemaphore } from '../semaphore'
-import { blame, SettingsError } from '../settings'
+import { ofPerson } from '../../limits/concurrency'
+import { standOf } from '../../limits/turns'
+import { carriedOn, type Requester } from '../../limits/work'
+import { KeyedSemaphore } from '../../semaphore'
+import { blame, SettingsError } from '../../settings'
 import { sharedCommits } from './commits'
 import { type Database, type HeldConnection, NoConnection, type Row } from './database'
 import { watchServer } from './outage'
 import { GatheringSocket, sharedConnection } from './sharedConnection'
+import { watchSilence } from './silence'
 import { statementNames } from './statements'
 
 const { Pool, Client } = pg
@@ -53,11 +54,13 @@ export async function openPostgres(connectionString: string, processName: string
   const writers = new Pool({ ...options, max: mostConnections, ...timeouts })
   const server = watchServer(options)
   const { failed } = server
+  const watch = watchSilence(options)
   for (const each of [pool, writers]) {
     each.on('error', server.noted)
     // A connection that breaks while it is held fails its next statement. Unheard, it would end this process.
     each.on('connect', (client) => {
       client.on('error', server.noted)
+      watch(client)
       client.query(ownSettings).catch(server.noted)
     })
   }
@@ -80,6 +83,7 @@ export async function openPostgres(connectionString: string, processName: string
     client.on('error', server.noted)
     try {
       await client.connect()
+      watch(client)
       await client.query(ownSettings)
       for (const channel of channels.keys()) await client.query(`LISTEN ${channel}`)
     } catch (error) {

@@ -3,8 +3,17 @@ import type pg from 'pg'
 
 /** To hand a packet to the system costs more than most questions do, so all of one moment travel together. */
 
+/** In milliseconds. Then nobody is there, or no word of his arrives. */
+const longestKnocking = 10_000
+
 /** Sends in one packet what is written in one turn of the event loop. */
 export class GatheringSocket extends Socket {
+  constructor() {
+    super()
+    const knocking = setTimeout(() => this.destroy(new Error('The connection brings no answer')), longestKnocking)
+    this.once('data', () => clearTimeout(knocking)).once('close', () => clearTimeout(knocking))
+  }
+
   override uncork(): void {
     setImmediate(() => super.uncork())
   }

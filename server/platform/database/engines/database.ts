@@ -1,4 +1,4 @@
-import type { Planned } from './planned'
+import type { Planned } from '../documents/planned'
 
 export interface Row {
   [column: string]: unknown

@@ -1,0 +1,227 @@
+import { isRunning } from '@/both/payments/renewal'
+import { fullName, teamOf } from '@/both/people'
+import { Refusal } from '@/both/platform/caller'
+import { containing, oneOf, type Selector } from '@/both/platform/selector'
+import type { Client } from '@/collections/clients'
+import { type FileCollectionName, fileCollectionNames } from '@/collections/files'
+import type { LibraryItem } from '@/collections/library'
+import type { Order } from '@/collections/orders'
+import type { Professional } from '@/collections/professionals'
+import type { Document } from '@/collections/types'
+import { libraries } from './account/libraries'
+import { unknownPassword } from './account/passwords'
+import { deleteCollaborator } from './account/removal'
+import { emailKey } from './account/shared/addresses'
+import { deleteClient } from './clients/archive'
+import { farewellLetter } from './clients/letters'
+import { forgetCards, settleCardSubscription } from './payments/shared/leaving'
+import { batchesOf } from './platform/database/batches'
+import type { ServerCollection } from './platform/database/documents/types'
+import type { ServerStored } from './platform/database/store'
+import type { Callers } from './platform/declare'
+import { removeFiles } from './platform/files/folder'
+import { words } from './platform/files/sweep'
+import { inGroups } from './platform/groups'
+import { brandOfTeam } from './platform/mail/brand'
+import { removeMailsTo } from './platform/mail/files'
+import { keepMail } from './platform/mail/waiting'
+import type { Services } from './platform/services'
+import { transaction, type TransactionContext } from './platform/transaction'
+
+/** The operator deletes whom nobody else can, or does: an owner goes with his studio. */
+
+interface Deletion {
+  /** What is about to go, in lines. */
+  about: string[]
+  /** After a breakdown, another one does the rest. */
+  run(): Promise<unknown>
+}
+
+const clientsOf = (teamId: string): Selector<Client> => ({ 'subscriptionData.professionalId': teamId })
+const membersOf = (teamId: string): Selector<Professional> => ({ 'subscriptionData.teamProfessional': teamId })
+
+/** Of whoever signs in with this address, if anybody does. */
+export async function deletionOf(services: Services, email: string): Promise<Deletion | undefined> {
+  const { db } = services
+  const account = await db.accounts.findOne({ emailKey: emailKey(email) })
+  if (!account) return undefined
+  const userId = account._id
+  const client = await db.clients.findOne({ userId })
+  const trainer = await db.professionals.findOne({ userId })
+  const owner = await db.professionals.get(client?.subscriptionData.professionalId ?? (trainer ? teamOf(trainer) : ''))
+  if (!owner) {
+    return {
+      about: ['Una cuenta que no terminó de registrarse'],
+      run: async () => {
+        await expectNoOrder(services, { accountId: userId })
+        await db.accounts.remove(userId)
+      },
+    }
+  }
+  const studio = fullName(owner)
+  if (client) {
+    return {
+      about: [`${fullName(client)}, cliente de ${studio}, con todo lo suyo`, ...subscriptionsOf([client], owner)],
+      run: () => removeClient(services, owner, client._id),
+    }
+  }
+  if (trainer && trainer._id !== owner._id) {
+    return {
+      about: [`${fullName(trainer)}, del equipo de ${studio}. Lo que ha hecho para él se queda`],
+      run: () => removeMember(services, owner, trainer._id),
+    }
+  }
+  const clients = await db.clients.find(clientsOf(owner._id), ['subscriptionData'])
+  const members = await db.professionals.count(membersOf(owner._id))
+  return {
+    about: [
+      `${studio} con todo su estudio: clientes, ${clients.length}; colaboradores, ${members}`,
+      ...subscriptionsOf(clients, owner),
+    ],
+    run: () => removeStudio(services, owner),
+  }
+}
+
+/** They end with their clients, but for those of a payment account that has shut Korvana out. */
+function subscriptionsOf(clients: Pick<Client, 'subscriptionData'>[], owner: Professional): string[] {
+  const running = clients.filter(isCharged).map(({ subscriptionData }) => subscriptionData.stripeSubscription)
+  if (!running.length) return []
+  return [isReached(owner)
+    ? `Suscripciones que se cancelan ahora: ${running.length}`
+    : `Cancela tú en Stripe, donde Korvana ya no llega, las suscripciones ${running.join(', ')}`]
+}
+
+const isCharged = ({ subscriptionData }: Pick<Client, 'subscriptionData'>) =>
+  !!subscriptionData.stripeSubscription && isRunning(subscriptionData)
+
+const isReached = ({ paymentsData }: Professional) => !!paymentsData?.stripe_user_id
+
+/** Does what the owner himself would. */
+function asOwner(
+  services: Services, { _id, userId }: Professional,
+  work: (context: TransactionContext & { caller: Callers['owner'] }) => Promise<void>,
+): Promise<void> {
+  const caller = { kind: 'trainer', role: 'professional', accountId: userId, trainerId: _id, teamId: _id } as const
+  return transaction(services, (context) => work(Object.assign({}, context, { caller })))
+}
+
+async function removeClient(services: Services, owner: Professional, clientId: string): Promise<void> {
+  await services.db.clients.update(clientId, ({ subscriptionData }) => {
+    subscriptionData.archived = true
+    if (!isReached(owner)) subscriptionData.status = 'canceled'
+  })
+  await asOwner(services, owner, (context) => deleteClient(context, clientId))
+}
+
+const removeMember = (services: Services, owner: Professional, memberId: string) =>
+  asOwner(services, owner, async (context) => {
+    await context.db.clients.updateAll({ 'subscriptionData.collaboratorId': containing(memberId) }, (client) => {
+      const { subscriptionData } = client
+      subscriptionData.collaboratorId = subscriptionData.collaboratorId?.filter((each) => each !== memberId)
+    })
+    await deleteCollaborator(context, memberId)
+  })
+
+/** All at once: two thousand clients one by one would take ten minutes. */
+async function removeStudio(services: Services, owner: Professional): Promise<void> {
+  const { db, settings } = services
+  const { _id: team, userId } = owner
+  // Nobody gets in any more, and whoever is just paying for that is waited for.
+  await db.professionals.update(team, (closed) => {
+    closed.paymentsData = { ...closed.paymentsData, maxActiveClients: 0 }
+  })
+  await expectNoOrder(services, { teamId: team })
+  // Signed out they write nothing more, and buy no plan that would go on without them.
+  const staff = [owner, ...await db.professionals.find(membersOf(team), ['userId'])]
+  const insiders = [...staff, ...await db.clients.find(clientsOf(team), ['userId'])]
+  for (const group of inGroups(insiders, 500)) {
+    await db.accounts.updateAll({ _id: oneOf(group.map((person) => person.userId)) }, (account) => {
+      Object.assign(account, { logins: [], password: unknownPassword() })
+    })
+  }
+  await expectNoOrder(services, { teamId: team })
+  const clients = await db.clients.find(clientsOf(team), ['userId', 'subscriptionData'])
+  const buyers = clients.filter(({ subscriptionData: plan }) => plan.stripeSubscription || plan.stripeCustomer)
+  for (const { _id } of isReached(owner) ? buyers : []) {
+    const client = await db.clients.get(_id)
+    if (client) {
+      await transaction(services, async (context) => {
+        await settleCardSubscription(context, client)
+        await forgetCards(context, client)
+      })
+    }
+  }
+
+  const theirs = { _id: oneOf(clients.map((client) => client.userId)) }
+  const accounts = await db.accounts.find(theirs, ['email', 'isUnconfirmed'])
+  // The logo will be gone by the time they read it.
+  const letter = farewellLetter({ ...await brandOfTeam(services, team), logo: undefined }, settings.SUPPORT_EMAIL)
+  await unsignCatalogue(services, staff.map(({ _id }) => _id))
+  await removeNaming(services, new Set([...staff, ...clients].flatMap((person) => [person._id, person.userId])))
+  await removeMailsTo(services, accounts.map(({ email }) => email))
+  // As long as their accounts are there, another run still knows whom to write to.
+  const confirmed = accounts.filter(({ isUnconfirmed }) => !isUnconfirmed)
+  await Promise.all(confirmed.map(({ email }) => keepMail(services, { to: email, ...letter })))
+  const members = staff.slice(1)
+  await removeAll(db.accounts, [...clients, ...members].map((person) => person.userId))
+  await removeAll(db.clients, clients.map(({ _id }) => _id))
+  await removeAll(db.professionals, members.map(({ _id }) => _id))
+  await transaction(services, async (context) => {
+    await context.db.professionals.remove(team)
+    await context.db.accounts.remove(userId)
+  })
+}
+
+/** Who is paying would pay for nothing. */
+async function expectNoOrder({ db }: Services, whose: Selector<Order>): Promise<void> {
+  if (await db.orders.count({ ...whose, state: 'open' })) {
+    throw new Refusal('Hay un pago en curso. Vuelve a intentarlo cuando Korvana lleve unos minutos en marcha.')
+  }
+}
+
+async function removeAll(pile: Pick<ServerStored<Document>, 'removeAll'>, ids: string[]): Promise<void> {
+  for (const group of inGroups(ids, 500)) await pile.removeAll({ _id: oneOf(group) })
+}
+
+/** People go last, and by the law what they have paid stays: when all is paid, an order names nobody. */
+const spared: readonly string[] = ['accounts', 'clients', 'professionals', 'orders']
+
+/** Every studio uses what they have given to the shared catalogue: it stays, without their names. */
+async function unsignCatalogue({ db }: Services, authors: string[]): Promise<void> {
+  for (const library of libraries) {
+    const items: Pick<ServerStored<Document & Partial<LibraryItem>>, 'updateAll'> = db[library]
+    await items.updateAll({ public: true, owner: oneOf(authors) }, (item) => {
+      Object.assign(item, { owner: undefined, team: undefined, ownerName: 'Korvana' })
+    })
+  }
+}
+
+const ofCatalogue = `CASE WHEN doc @> '{"public": true}' THEN doc::text ELSE '' END`
+const ofStudios = `CASE WHEN doc @> '{"public": true}' THEN '' ELSE doc::text END`
+const isLibrary = (name: string) => libraries.some((library) => library === name)
+
+const wholeTexts = /(?<=")[\w-]{16,}(?=")/g
+
+/**
+ * Whatever holds one of the ids, wherever it stands there: no new field can be forgotten here. Only mails are known by
+ * a link: elsewhere somebody of another studio may have written it.
+ */
+async function removeNaming(services: Services, ids: Set<string>): Promise<void> {
+  const shared = new Set([services.settings.LOGO_DEFAULT_ID])
+  for (const library of libraries) {
+    for await (const batch of batchesOf<string>(services, library, ofCatalogue)) {
+      for (const { found } of batch) for (const word of found.match(words) ?? []) shared.add(word)
+    }
+  }
+  for (const name of Object.keys(services.db) as ServerCollection[]) {
+    if (spared.includes(name)) continue
+    const naming = name === 'mails' ? words : wholeTexts
+    for await (const batch of batchesOf<string>(services, name, isLibrary(name) ? ofStudios : 'doc::text')) {
+      const theirs = batch.filter(({ found }) => found.match(naming)?.some((word) => ids.has(word))).map(({ id }) => id)
+      if (isOfFiles(name)) await removeFiles(services, name, theirs.filter((id) => !shared.has(id)))
+      else await removeAll(services.db[name], theirs)
+    }
+  }
+}
+
+const isOfFiles = (name: string): name is FileCollectionName => fileCollectionNames.some((each) => each === name)
