@@ -41,10 +41,12 @@ let deviceKeptAt = 0
 
 /** A client's app opens offline. What that takes is fetched at each opening, and when it is seen again later. */
 function keepOnDevice(): void {
-  if (!hasRole('client') || !online.value || document.hidden || Date.now() < deviceKeptAt + hour) return
+  if (!userId.value || !online.value || document.hidden || Date.now() < deviceKeptAt + hour) return
   deviceKeptAt = Date.now()
   // The worker keeps pictures only beside a page.
-  keepPage().then(() => import('./ahead')).then(({ fetchAhead }) => fetchAhead()).catch(console.warn)
+  keepPage()
+    .then(() => (hasRole('client') ? import('./ahead').then(({ fetchAhead }) => fetchAhead()) : undefined))
+    .catch(console.warn)
 }
 /** The first screen needs the connection and the processor more. */
 const afterFirstScreen = (work: () => void) => void setTimeout(work, 3000)

@@ -1,6 +1,6 @@
 /**
- * Opens a client's app from her device. It is registered when a client signs in and ends with her login. It knows no
- * version itself: each lies in a cache of its own, which holds the page only once all its files are there.
+ * Opens a client's app from her device, until her login ends. Anybody else hears from it that there is no line. It knows
+ * no version itself: each lies in a cache of its own, which holds the page only once all its files are there.
  */
 
 /** The screens of somebody who is signed in as a client, as the table of routes has them. */
@@ -35,6 +35,7 @@ addEventListener('fetch', (event) => {
   if (request.method !== 'GET' || origin !== location.origin) return
   if (request.mode === 'navigate') {
     if (ownPages.test(decodeURI(pathname))) event.respondWith(open(event))
+    else if (!/^\/(api|files)\//.test(pathname)) event.respondWith(fetchPage(request))
   } else if (/^\/(assets\/|img\/|favicon\.png$)/.test(pathname)) {
     event.respondWith(keptFile(request).then((kept) => kept ?? fetch(request)))
   } else if (pathname.startsWith('/files/Images/')) {
@@ -44,21 +45,50 @@ addEventListener('fetch', (event) => {
 
 async function open(event) {
   const kept = await newest()
-  if (!kept) return fetch(event.request)
+  if (!kept) return fetchPage(event.request)
   event.waitUntil(renew().catch(() => {}))
   // The server may have forgotten the files and the calls of a page so old.
   const isOld = Date.now() - Date.parse(kept.headers.get('date')) > week
-  const present = isOld && await fetch(page, { signal: AbortSignal.timeout(patience) }).catch(() => undefined)
-  return present?.ok ? present : kept
+  const present = isOld && await fetch(page, { signal: AbortSignal.timeout(patience) })
+    .then(async (answer) => listIn(await answer.clone().text()) && answer, () => {})
+  return present || kept
 }
 
-/** A filter on the line may answer with a page of its own, which would stay in the place of a script. */
-const isPage = (answer) => !!answer?.headers.get('content-type')?.startsWith('text/html')
+const fetchPage = (request) => fetch(request).catch(() =>
+  new Response(offlinePage, { headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
 
-/** Workers before this one have kept such pages. */
+/**
+ * Colours and shapes as the page has them. It looks itself whether there is a line again: of one that was dead, or of a
+ * server that has restarted, browsers tell nothing.
+ */
+const offlinePage = `<!doctype html>
+<html lang="es">
+<meta name="viewport" content="width=device-width">
+<title>Sin conexión</title>
+<style>
+  body { background: #f8f5f0; color: #171c21; font: 1rem/1.5 system-ui, sans-serif; margin: 30vh 1rem; text-align: center }
+  h1 { font-size: 1.25rem }
+  a { background: #0b5c46; border-radius: 2rem; color: #e6ff85; padding: .75rem 1.5rem; text-decoration: none }
+</style>
+<h1>Sin conexión</h1>
+<p style="margin-bottom: 2rem">Korvana necesita internet. Se abrirá en cuanto vuelva.</p>
+<a href="">Volver a intentarlo</a>
+<script>
+  const look = () => fetch('', { method: 'HEAD', signal: AbortSignal.timeout(20000) }).then(() => location.reload(), wait)
+  const wait = () => setTimeout(look, 3000)
+  wait()
+</script>`
+
+/** Where the page names the files that a device keeps. */
+const listIn = (text) => /name="device-files" content="([^"]+)"/.exec(text)?.[1]
+
+/** A filter on the line may answer in the server's place: with a page, a word or nothing, and with status 200. */
+const isFile = (answer) => /^(text\/(javascript|css)|image|font)\b/.test(answer?.headers.get('content-type'))
+
+/** Workers before this one have kept such answers. */
 async function keptFile(file) {
   const kept = await caches.match(file, { ignoreVary: true })
-  return isPage(kept) ? undefined : kept
+  return isFile(kept) ? kept : undefined
 }
 
 const versions = async () => (await caches.keys()).filter((name) => name.startsWith('version ')).sort()
@@ -84,7 +114,7 @@ async function fetchNewer() {
   const latest = earlier.length && await caches.open(earlier.at(-1))
   // With the date on which it was still the newest.
   if (latest && text === await (await latest.match(page)).text()) return latest.put(page, answer)
-  const list = /name="device-files" content="([^"]+)"/.exec(text)?.[1]
+  const list = listIn(text)
   if (!list) return
   const cache = await caches.open(`version ${new Date().toISOString()}`)
   const files = await (await fetch(list)).json()
@@ -92,7 +122,7 @@ async function fetchNewer() {
     // What is built has another name whenever it is different.
     const kept = file.startsWith('/assets/') && await keptFile(file)
     const fetched = kept || await fetch(file, { cache: 'no-cache' })
-    if (!fetched.ok || isPage(fetched)) throw new Error(`${file}: ${fetched.status}`)
+    if (!fetched.ok || !isFile(fetched)) throw new Error(`${file}: ${fetched.status}`)
     await cache.put(file, fetched)
   }))
   // Last: a version without its page is none.
@@ -107,14 +137,14 @@ async function fetchNewer() {
  */
 async function picture(request) {
   const large = request.url.replace(/\?small$/, '')
-  const kept = await caches.match(request, { ignoreVary: true }) ?? await caches.match(large, { ignoreVary: true })
+  const kept = await keptFile(request) ?? await keptFile(large)
   if (kept) return kept
   const answer = await fetch(request).catch(() => undefined)
   if (!answer) return await caches.match(`${large}?small`, { ignoreVary: true }) ?? Response.error()
   // Another tab may be a trainer's: what he sees of his clients is not for this device.
   const isForTrainer = answer.headers.get('x-reader') === 'trainer'
   // After a sign-out this worker serves the open page to its end, and keeps nothing more.
-  if (answer.status === 200 && !isForTrainer && (await versions()).length) {
+  if (answer.status === 200 && isFile(answer) && !isForTrainer && (await versions()).length) {
     await (await caches.open('pictures')).put(request, answer.clone())
   }
   return answer
@@ -133,7 +163,6 @@ async function fetchPictures(addresses) {
 async function forget() {
   const clear = async () => Promise.all((await caches.keys()).map((name) => caches.delete(name)))
   await clear()
-  await registration.unregister()
   // And what was being fetched meanwhile.
   await renewing?.catch(() => {})
   await clear()

@@ -82,7 +82,8 @@ export async function listen(page: Page): Promise<() => Promise<string[]>> {
       for (const node of changed) {
         const element = node instanceof Element ? node : node.parentElement
         const region = element?.closest('[aria-live], [role=log], [role=status], [role=alert]')
-        if (region && region.ariaLive !== 'off' && node.textContent) heard.push(node.textContent)
+        const isHeard = region && region.ariaLive !== 'off' && !region.closest('[inert]')
+        if (isHeard && node.textContent) heard.push(node.textContent)
       }
     }).observe(document, { childList: true, characterData: true, subtree: true })
   })
@@ -125,7 +126,11 @@ export const onDevice = <Value>(page: Page, store: 'calls' | 'drafts' | 'feeds' 
     const [keys, values] = await Promise.all([finished(stored.getAllKeys()), finished(stored.getAll())])
     database.close()
     return keys.map((key, index): [string, unknown] => [String(key), values[index]])
-  }, store) as Promise<[key: string, value: Value][]>
+  }, store).catch((error: Error) => {
+    // A browser that blocks cookies keeps nothing.
+    if (!error.message.includes('SecurityError')) throw error
+    return []
+  }) as Promise<[key: string, value: Value][]>
 
 /** What somebody enters reaches the device a moment after the last key. */
 export const keptDraft = (page: Page, text: string): Promise<void> =>

@@ -6,11 +6,12 @@ import { startTestServer } from '../server/support'
 import { answer, fillAccount, password } from './clients/wizard'
 import { follow, press, sees } from './gestures'
 import { payWith } from './payments/cardPage'
+import { keepsNothing, type Own } from './somebodysOwn'
 import { openPage, signIn } from './support'
 
 /** From an empty database to a client who trains, through the screens alone: Hugo at his desk, Nora on her phone. */
 
-const stripe = await testStripe()
+const stripe = await testStripe('discreet')
 // Started as a real one is, so that it has the catalogues of exercises and foods.
 const server = await startTestServer({ page: 'build/page', idle: false }, stripe.environment)
 await stripe.events.sendTo(`${server.address}/api/stripe`)
@@ -21,7 +22,7 @@ const lavender = '#A159FF'
 const tomorrow = dayjs().add(1, 'day')
 
 it('A trainer opens his studio, wins a client, and sees all that she does as she does it', async () => {
-  const hugo = await arrive('/login', 1280)
+  const hugo = await arrive('/login', 1280, 'studio')
   await signsUp(hugo)
   await tellsWhoHeIsAndChoosesHisBrand(hugo)
   await connectsPayments(hugo)
@@ -32,7 +33,7 @@ it('A trainer opens his studio, wins a client, and sees all that she does as she
   await makesAPlan(hugo)
   const hisPage = await offersItOnHisPage(hugo)
 
-  const nora = await arrive(hisPage, 390)
+  const nora = await arrive(hisPage, 390, 'first client')
   await paysAndBecomesHisClient(nora, hugo)
   await entersHisApp(nora)
 
@@ -83,6 +84,8 @@ async function connectsPayments(hugo: Page) {
   await follow(hugo, 'Pagos y planes')
   await hugo.getByText('Crea aqui tu cuenta de pagos').click()
   await follow(hugo, 'Crear la cuenta')
+  // Each page that his browser loads begins with nothing.
+  if (keepsNothing('studio')) await signIn(hugo, 'hugo@example.com', password)
   await sees(hugo, 'No hay transacciones que mostrar')
   await hugo.waitForLoadState()
 }
@@ -255,7 +258,7 @@ async function writesToHim(nora: Page, hugo: Page) {
 }
 
 /** Somebody new. */
-const arrive = (path: string, width: number) => openPage({ address: server.address, path, width })
+const arrive = (path: string, width: number, own: Own) => openPage({ address: server.address, path, width, own })
 
 const wearsHisColour = (page: Page) =>
   expect.poll(() => page.evaluate(() => getComputedStyle(document.body).getPropertyValue('--brand'))).toBe(lavender)

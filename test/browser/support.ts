@@ -4,6 +4,7 @@ import type { Login } from '@/client/platform/connection/serverConnection'
 import { brought } from '../later'
 import { memberPassword, startTestServer, testPage } from '../server/support'
 import { type TeamFields, testTeam } from '../server/team'
+import { fillIn, keepsNothing, openOwn, type Own } from './somebodysOwn'
 
 interface Look {
   /** Of the window; a phone's unless given. */
@@ -20,6 +21,8 @@ interface Look {
   kept?: boolean
   /** The page stays open for the following tests of the file. */
   lasting?: boolean
+  /** The browser is somebody's own, and behaves as people's do. */
+  own?: Own
   /** For what is about movement. Elsewhere nothing moves: that takes a quarter less of the machine. */
   moving?: boolean
 }
@@ -71,7 +74,7 @@ export async function endPages(): Promise<void> {
 
 /** Opens the page as somebody new: with nothing stored, unless a login is given. */
 export async function openPage(
-  { width = 390, height = 844, path = '/', address = demo, expected, login, kept, lasting, moving }: Look = {},
+  { width = 390, height = 844, path = '/', address = demo, expected, login, kept, lasting, moving, own }: Look = {},
 ): Promise<Page> {
   const localStorage = [{ name: 'korvana-login', value: JSON.stringify(login) }]
   const context = await (await openBrowser()).newContext({
@@ -91,12 +94,12 @@ export async function openPage(
 
   const fault = (text: string, url = address) => {
     // Other sites, such as those of videos, are out of reach here.
-    if (url.startsWith(address) && !expected?.test(text)) faults.push(text)
+    if (url.startsWith(address) && !expected?.test(text + url.slice(address.length))) faults.push(text)
   }
   page.on('pageerror', (error) => fault(error.stack || `${error.name}: ${error.message}`))
   page.on('console', (message) => {
     // Such as a value that it cannot copy: the page works on, and keeps less.
-    const isFault = message.type() === 'error' || message.text().includes('database has failed')
+    const isFault = message.type() === 'error' || (!keepsNothing(own) && message.text().includes('database has failed'))
     if (isFault) fault(message.text(), message.location().url || address)
   })
   page.on('requestfailed', (request) => {
@@ -107,14 +110,14 @@ export async function openPage(
   page.on('response', (response) => {
     if (response.status() >= 400) fault(`${response.status()} ${response.url()}`, response.url())
   })
-  await page.goto(path)
+  await (own ? openOwn(page, own, path) : page.goto(path))
   return page
 }
 
 /** On either login page. */
 export async function signIn(page: Page, email: string, secret: string): Promise<void> {
-  await page.getByLabel('Nombre de usuario o email').fill(email)
-  await page.getByLabel('Contraseña', { exact: true }).fill(secret)
+  await fillIn(page.getByLabel('Nombre de usuario o email'), email)
+  await fillIn(page.getByLabel('Contraseña', { exact: true }), secret)
   await page.getByRole('button', { name: 'Iniciar Sesión' }).click()
 }
 
@@ -130,8 +133,13 @@ async function loginAt(address: string, email: string, secret: string): Promise<
 
 /** Opens a page as a member whom the test has made on its own server, or without an address as one of the demo. */
 export async function openAs({ email }: { email: string }, look: Look = {}): Promise<Page> {
-  const login = await (look.address ? loginAt(look.address, email, memberPassword) : loginAt(demo, email, password))
-  return openPage({ ...look, login })
+  const secret = look.address ? memberPassword : password
+  if (keepsNothing(look.own)) {
+    const page = await openPage(look)
+    await signIn(page, email, secret)
+    return page
+  }
+  return openPage({ ...look, login: await loginAt(look.address ?? demo, email, secret) })
 }
 
 /** A `testTeam` on a server with the built page: `const { db, owner, open } = await browserTeam()` at a file's top. */

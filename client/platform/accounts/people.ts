@@ -1,8 +1,10 @@
 import { computed } from 'vue'
 import { isWhole as isWholeTrainer, type TrainerRow } from '@/both/account/rows'
 import { isWhole } from '@/both/clients/rows'
+import type { Picked } from '@/both/platform/selector'
 import { Images } from '@/client/modules/Images'
 import type { Client } from '@/collections/clients'
+import type { ownWholeFields } from '@/server/clients/fields'
 import { Clients, Professionals } from '../collections'
 import { userId } from './accounts'
 
@@ -13,7 +15,10 @@ export const ownTrainer = computed(() => {
   const own = userId.value ? Professionals.findOne((trainer) => trainer.userId === userId.value) : undefined
   return own && isWholeTrainer(own) ? own : undefined
 })
-export const ownClient = computed(() =>
+
+/** He gets less of it than his trainers do. */
+type OwnClient = Picked<Client, '_id' | typeof ownWholeFields[number]>
+export const ownClient = computed((): OwnClient | undefined =>
   wholeClient(userId.value && Clients.findOne((client) => isWhole(client) && client.userId === userId.value)?._id))
 
 /** Lists leave out most of a client. This gives the whole record, once it has come. */

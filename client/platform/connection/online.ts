@@ -24,7 +24,7 @@ watch(isCutOff, (isOff, _, onCleanup) => {
   if (!isOff) return
   // After an outage pages come through at once, and the connection with its next try, which may be 12 seconds away.
   let trial = setTimeout(() => void serverAnswers().then((answers) => {
-    if (answers) trial = setTimeout(() => (isBarred.value = isCutOff.value), 15_000)
+    if (answers && isCutOff.value) trial = setTimeout(() => (isBarred.value = true), 15_000)
   }), 5000)
   onCleanup(() => clearTimeout(trial))
 })

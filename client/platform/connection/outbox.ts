@@ -4,7 +4,7 @@ import { isSame } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
 import { keep, kept } from '../device/database'
 import { plain } from '../device/plain'
-import type { KeptDraft } from '../drafts/kept'
+import { draftsDropped, type KeptDraft } from '../drafts/kept'
 import { waitingFiles } from '../files/waiting'
 
 /** A call as it stays on the device, from the press until the server has answered. */
@@ -116,7 +116,8 @@ export const outbox: Outbox = {
   },
   ended(seed, isPutBy) {
     late.delete(seed)
-    if (!isPutBy) void dropCall(seed)
+    // By the call the next page knows that its draft was sent, should this one end before that has gone.
+    if (!isPutBy) void draftsDropped().then(() => dropCall(seed))
   },
 }
 

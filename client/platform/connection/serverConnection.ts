@@ -1,6 +1,6 @@
 import type { RefusalKind } from '@/both/platform/caller'
 import {
-  type FromPage, type FromServer, keptDays, longestMessage, outcomeUnknown, type Sets, tooLong,
+  type FromPage, type FromServer, keptDays, longestHold, longestMessage, outcomeUnknown, type Sets, tooLong,
 } from '@/both/platform/protocol'
 import type { Cache } from './cache'
 import { decompressor } from './decompressor'
@@ -41,29 +41,37 @@ interface Options {
   statusChanged?(online: boolean): void
 }
 
+/** It waits until `transmit` lets it out, and again where that was in vain: `lost`, `tryLater`. Then it ends. */
 interface Call {
   name: string
+  /** As it goes out first. */
   message: string
-  sent: boolean
-  /** Who was signed in when it was sent: the server knows it again only as theirs. */
-  accountId?: string
-  /** For a call that the server can tell from all others: its message when it is sent again, and how often it was. */
-  repeat?: { message: string; count: number; tries: number; until: number; timer?: ReturnType<typeof setTimeout> }
+  /** By it the server knows the call again. Without one it goes out only once. */
+  seed?: string
   kept?: Kept
-  /** The device knows that this page has sent it. */
-  isNoted?: boolean
   answer(value: unknown): void
   refuse(error: CallError): void
+  /** The server has yet to answer it. */
+  isOut?: boolean
+  /** When it first went out, from this page or an earlier one. */
+  sentAt?: number
+  /** Who was signed in when it went out last: the server knows it again only as theirs. */
+  accountId?: string
+  /** How often the connection was lost before the answer, and how often it was refused in passing. */
+  losses: number
+  refusals: number
+  /** Before it goes out again. */
+  pause?: ReturnType<typeof setTimeout>
 }
 
 /** What is known of a call that stays on the device until it is answered. */
 interface Kept {
   accountId: string
-  /** It has gone out before, from this page or an earlier one. */
+  /** When an earlier page first sent it. */
   sentAt?: number
   /** An earlier page has left it behind: nobody sits before this one to be told. */
   isLeft: boolean
-  /** Told before this page first sends it. */
+  /** Told before each sending, with the moment of the first. */
   sent(at: number): void
 }
 
@@ -91,15 +99,17 @@ interface Opened {
 }
 
 const textOf = (message: FromPage) => JSON.stringify(message)
+const signsIn = ({ name }: Call) => name === 'resume' || name === 'login'
+const kindOf = ({ kept }: Call) => (kept ? 'kept' : 'fleeting')
 
 /** A little less than the server remembers a call. Nobody expects a payment, or another fleeting one, days later. */
 const remembered = { kept: (keptDays * 24 - 1) * 3_600_000, fleeting: 23 * 3_600_000 }
 /** A call may be the very reason why the connection breaks. */
-const mostRepeats = 8
+const mostLosses = 8
 /** While the server is in trouble: some two minutes, and some seconds for what somebody sits before. */
-const mostTries = { kept: 8, fleeting: 3 }
+const mostRefusals = { kept: 8, fleeting: 3 }
 /** In so many milliseconds they are over. Who would have to wait for longer is told at once. */
-const longestTrying = { kept: 120_000, fleeting: 7000 }
+const longestTrying = { kept: longestHold, fleeting: 7000 }
 const longestWait = 10_000
 const longestPause = 30_000
 const quiet = 20_000
@@ -119,6 +129,8 @@ const isTooLong = (message: string) => 3 * message.length > longestMessage && ne
 export class ServerConnection {
   private socket?: Socket
   private online = false
+  /** A connection was lost, and the server has said nothing since. */
+  private isSilent = false
   private failures = 0
   private retry?: ReturnType<typeof setTimeout>
   private heartbeat?: ReturnType<typeof setTimeout>
@@ -127,10 +139,10 @@ export class ServerConnection {
   /** Sent since then. */
   private unheard = 0
   private isAsked = false
-  /** The sign-in under way. Calls wait for its answer, since the server takes only short ones of a visitor. */
-  private signingIn?: Call
   /** The change that was refused in passing, and is tried again. Those that the server will not take before it wait. */
-  private retried?: number
+  private retried = Infinity
+  /** The last one that went out. */
+  private signIn = 0
   private count = 0
   private readonly calls = new Map<number, Call>()
   private readonly opened = new Map<number, Opened>()
@@ -145,20 +157,7 @@ export class ServerConnection {
    * also knows a call that is sent again because its answer was lost, and lets it take effect once.
    */
   call(name: string, args: readonly unknown[], seed?: string, kept?: Kept): Promise<unknown> {
-    return new Promise((answer, refuse) => {
-      const id = ++this.count
-      const message = textOf(seed ? ['call', id, name, args, seed] : ['call', id, name, args])
-      // The server would drop the connection over it.
-      if (isTooLong(message)) return refuse(new CallError(tooLong))
-      const call: Call = { name, message, sent: false, answer, refuse, kept, accountId: kept?.accountId }
-      const repeated = `${message.slice(0, -1)},true]`
-      const until = (kept?.sentAt ?? Date.now()) + remembered[kept ? 'kept' : 'fleeting']
-      if (seed) call.repeat = { message: repeated, count: 0, tries: 0, until }
-      // The server looks first whether it has this one already.
-      if (kept?.sentAt) Object.assign(call, { message: repeated })
-      this.calls.set(id, call)
-      if (this.online) this.transmit(id, call)
-    })
+    return new Promise((answer, refuse) => this.place({ name, seed, kept, answer, refuse }, args))
   }
 
   /** What an earlier page was given stands until the server answers. What is refused may be given after all. */
@@ -204,7 +203,7 @@ export class ServerConnection {
    */
   leave(): void {
     this.drop()
-    for (const id of this.calls.keys()) this.putBy(id)
+    for (const id of this.calls.keys()) this.giveUp(id, true)
     for (const [id, opened] of this.opened) {
       opened.isAnswered = true
       opened.emptied?.()
@@ -248,97 +247,54 @@ export class ServerConnection {
 
   private begin(): void {
     this.online = true
-    this.options.statusChanged?.(true)
+    this.lastSign = Date.now()
+    this.unheard = 0
+    // Some networks let it open and carry nothing: what counts is an answer.
+    this.check(answerTimeout)
     const login = this.options.login()
     if (login) this.resume(login)
     for (const [id, { name, args }] of this.opened) this.socket?.send(textOf(['open', id, name, args]))
     this.transmitWaiting()
-    this.listen()
   }
 
   private resume({ accountId, token }: Login): void {
-    const id = ++this.count
-    const message = textOf(['call', id, 'resume', [accountId, token]])
     const answer = (holds: unknown) => void (holds || this.options.loginEnded())
     // A server in trouble has not said that the login is over: what waits must not go out as a visitor's.
-    const call: Call = { name: 'resume', message, sent: false, answer, refuse: () => this.drop() }
-    this.calls.set(id, call)
-    this.transmit(id, call)
+    this.place({ name: 'resume', answer, refuse: () => this.drop() }, [accountId, token])
   }
 
   private lost(): void {
-    this.socket = this.signingIn = this.retried = undefined
+    this.socket = undefined
     clearTimeout(this.heartbeat)
     if (this.online) this.options.statusChanged?.(false)
     this.online = false
+    this.isSilent = true
     for (const [id, call] of this.calls) {
-      if (!call.sent) continue
-      const { repeat } = call
-      const goesAgain = repeat && !this.stopped && repeat.count++ < mostRepeats
-      if (goesAgain) Object.assign(call, { message: repeat.message, sent: false })
-      else this.giveUp(id)
+      if (!call.isOut) continue
+      call.isOut = false
+      if (!call.seed || this.stopped || call.losses++ >= mostLosses) this.giveUp(id)
     }
     if (this.stopped) return
     const wait = Math.min(250 * 2 ** this.failures++, longestWait)
     this.retry = setTimeout(() => this.connect(), wait * (0.75 + Math.random() / 2))
   }
 
-  private giveUp(id: number): void {
-    this.end(id, (call) => call.refuse(new CallError(outcomeUnknown, false, 'outcomeUnknown')))
-  }
-
-  private putBy(id: number): void {
-    this.end(id, (call) => call.refuse(new CallError(outcomeUnknown, true, 'outcomeUnknown')))
-  }
-
-  private transmitWaiting(): void {
-    for (const [id, call] of this.calls) {
-      if (call.sent) continue
-      const isOver = call.repeat && call.repeat.until < Date.now()
-      if (call.repeat?.count && (isOver || (!call.kept && !this.hasSameCaller(call)))) this.giveUp(id)
-      else this.transmit(id, call)
-    }
-  }
-
-  /** Signing out is what ends its own login, and does no harm a second time. */
-  private hasSameCaller({ name, accountId }: Call): boolean {
-    const now = this.options.login()?.accountId
-    return now === accountId || (name === 'logout' && !now)
-  }
-
-  private transmit(id: number, call: Call): void {
-    if (this.signingIn) return
-    // Its caller's login has ended since: the server would refuse for good what only has to wait for them.
-    if (call.kept && !this.hasSameCaller(call)) return this.putBy(id)
-    // The server has forgotten it by now, and would take it for a new one.
-    if (call.kept?.sentAt && call.repeat && call.repeat.until < Date.now()) return this.giveUp(id)
-    if (call.name === 'resume' || call.name === 'login') this.signingIn = call
-    call.sent = true
-    clearTimeout(call.repeat?.timer)
-    call.accountId = this.options.login()?.accountId
-    if (call.kept && !call.isNoted) {
-      if (!call.kept.sentAt && call.repeat) call.repeat.until = Date.now() + remembered.kept
-      call.kept.sentAt ??= Date.now()
-      call.kept.sent(call.kept.sentAt)
-      call.isNoted = true
-    }
-    this.socket?.send(call.message)
-    this.unheard += call.message.length
-    if (!this.isAsked) this.rest()
-  }
-
   private listen(): void {
+    this.options.statusChanged?.(true)
     this.lastSign = Date.now()
     for (const tell of this.signWaiters.splice(0)) tell()
     this.unheard = 0
     this.isAsked = false
     this.rest()
+    if (!this.isSilent) return
+    this.isSilent = false
+    this.transmitWaiting()
   }
 
   /** After a silence the server is asked whether it is still there: soon, while a call waits for its answer. */
   private rest(): void {
     clearTimeout(this.heartbeat)
-    const isAwaited = [...this.calls.values()].some(({ sent }) => sent)
+    const isAwaited = [...this.calls.values()].some(({ isOut }) => isOut)
     const within = isAwaited ? 2 * shortTimeout : answerTimeout
     this.heartbeat = setTimeout(() => this.check(within), isAwaited ? shortTimeout : quiet)
   }
@@ -401,32 +357,73 @@ export class ServerConnection {
     }
   }
 
+  /** Here a call's life begins. It is told in its order from here on. */
+  private place(given: Pick<Call, 'name' | 'seed' | 'kept' | 'answer' | 'refuse'>, args: readonly unknown[]): void {
+    const { name, seed, kept, refuse } = given
+    const id = ++this.count
+    const message = textOf(seed ? ['call', id, name, args, seed] : ['call', id, name, args])
+    // The server would drop the connection over it.
+    if (isTooLong(message)) return refuse(new CallError(tooLong))
+    this.calls.set(id, { ...given, message, sentAt: kept?.sentAt, losses: 0, refusals: 0 })
+    this.transmit(id)
+  }
+
+  private transmitWaiting(): void {
+    this.retried = Infinity
+    for (const id of this.calls.keys()) this.transmit(id)
+  }
+
+  /** The only way out, for the first time as for any other. */
+  private transmit(id: number): void {
+    const call = this.calls.get(id)
+    if (!this.online || !call || call.isOut) return
+    // All wait for the answer to a sign-in: of a visitor the server takes only short ones.
+    if (this.calls.get(this.signIn)?.isOut) return
+    const { name, kept, message, sentAt = Date.now() } = call
+    const accountId = this.options.login()?.accountId
+    // Its caller's login has ended since: the server would refuse for good what only has to wait for them.
+    if (kept && kept.accountId !== accountId) return this.giveUp(id, true)
+    // The server may have carried it out, and would take it for a new one.
+    const isForgotten = sentAt + remembered[kindOf(call)] < Date.now()
+    if (isForgotten || (call.losses && call.accountId !== accountId)) return this.giveUp(id)
+    // A network that carries nothing uses up none of its tries, but each time that it ends the server counts.
+    if (this.isSilent && name !== 'resume') return
+    clearTimeout(call.pause)
+    kept?.sent(sentAt)
+    // The server looks first whether it has this one already.
+    this.socket?.send(call.sentAt ? `${message.slice(0, -1)},true]` : message)
+    Object.assign(call, { isOut: true, sentAt, accountId })
+    if (signsIn(call)) this.signIn = id
+    this.unheard += message.length
+    if (!this.isAsked) this.rest()
+  }
+
   /** Too much at once, or a server in trouble, says nothing about the call itself. */
   private tryLater(id: number, wait = 0): boolean {
     const call = this.calls.get(id)
-    if (!call?.repeat || call === this.signingIn) return false
-    const { kept, repeat } = call
-    const isBehind = kept && this.retried !== undefined && this.retried < id
-    const kind = kept ? 'kept' : 'fleeting'
-    const isInVain = !isBehind && (repeat.tries >= mostTries[kind] || wait > longestTrying[kind])
-    if (isInVain) this.goOnWithout(id)
-    if (isInVain && !kept?.isLeft) return false
-    Object.assign(call, { message: repeat.message, sent: false })
-    // It goes again once that one has been answered.
-    if (isBehind) return true
-    if (kept && !isInVain) this.retried = id
-    repeat.timer = setTimeout(() => {
-      if (this.online && this.calls.has(id)) this.transmit(id, call)
-    }, Math.min(1000 * 2 ** repeat.tries++, longestPause))
+    if (!call?.seed || signsIn(call)) return false
+    const { kept, refusals } = call
+    if (kept && this.retried < id) {
+      // It goes again once the one before it has been answered.
+      call.isOut = false
+      return true
+    }
+    if (refusals >= mostRefusals[kindOf(call)] || wait > longestTrying[kindOf(call)]) {
+      // It loses its place: nothing waits for it any more.
+      this.socket?.send(textOf(['close', id]))
+      if (!kept?.isLeft) return false
+      if (id === this.retried) this.transmitWaiting()
+    } else if (kept) this.retried = id
+    call.isOut = false
+    call.pause = setTimeout(() => this.transmit(id), Math.min(1000 * 2 ** call.refusals++, longestPause))
     return true
   }
 
-  /** A call that was refused in passing loses its place: nothing waits for it any more. */
-  private goOnWithout(id: number): void {
-    this.socket?.send(textOf(['close', id]))
-    if (id !== this.retried) return
-    this.retried = undefined
-    this.transmitWaiting()
+  /** What is put by stays on the device. */
+  private giveUp(id: number, isPutBy = false): void {
+    // Refused in passing before, it would hold up whoever has signed in since.
+    if (this.online) this.socket?.send(textOf(['close', id]))
+    this.end(id, (call) => call.refuse(new CallError(outcomeUnknown, isPutBy, 'outcomeUnknown')))
   }
 
   private end(id: number, tell: (call: Call) => void): void {
@@ -434,9 +431,8 @@ export class ServerConnection {
     if (!call) return
     this.calls.delete(id)
     tell(call)
-    if (call === this.signingIn) this.signingIn = undefined
-    else if (id === this.retried) this.retried = undefined
-    else return
-    if (this.online) this.transmitWaiting()
+    // The page takes up a new login a moment after its answer. What waits may be of the account before.
+    if (call.name === 'login') setTimeout(() => this.transmitWaiting())
+    else if (id === this.retried || call.name === 'resume') this.transmitWaiting()
   }
 }

@@ -6,6 +6,8 @@ export const withStorage = <Result>(use: (storage: Storage) => Result): Result |
 export const withTabStorage = <Result>(use: (storage: Storage) => Result): Result | undefined =>
   within(() => use(sessionStorage))
 
+export const serviceWorkers = () => within(() => navigator.serviceWorker)
+
 function within<Result>(use: () => Result): Result | undefined {
   try {
     return use()

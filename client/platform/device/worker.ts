@@ -2,22 +2,21 @@ import { hasRole } from '../accounts/accounts'
 import { online } from '../connection/online'
 import { isBusy } from '../dialogs/busy'
 import { until } from '../until'
+import { serviceWorkers } from './storage'
 
-/** The service worker that opens a client's app offline (`public/worker.js`). */
+/** The service worker that opens a client's app offline, and tells others that they are (`public/worker.js`). */
 
-const workers = import.meta.env.PROD ? navigator.serviceWorker : undefined
+const workers = import.meta.env.PROD ? serviceWorkers() : undefined
 
 async function tell(message: 'keep' | { pictures: string[] }): Promise<void> {
   if (!workers) return
   // Offline, asking for a worker is told as a fault.
   await until(() => online.value)
-  // She may have signed out meanwhile.
-  if (!hasRole('client')) return
-  // The one that `ready` names may have ended with an earlier login of this page.
   const { installing, waiting, active } = await workers.getRegistration() ?? await workers.register('/worker.js')
   // A new one is between the two for a moment.
   const worker = installing ?? waiting ?? active
-  worker?.postMessage(message)
+  // She may have signed out meanwhile, and a trainer's device keeps nothing of his clients.
+  if (hasRole('client')) worker?.postMessage(message)
 }
 
 /** Has the worker fetch the newest version of the page, unless it has that. */

@@ -28,13 +28,13 @@ export function keepFocus(): void {
 /** Finds the focus a place, if it has lost its own. */
 export function settleFocus(): void {
   const holder = trails.at(-1)?.[0]?.element
-  if (!holder || isInReach(holder)) return
+  if (!holder || (isInReach(holder) && !holder.matches(':disabled'))) return
 
   const trail = trails.findLast((each) => isInReach(surfaceOf(each))) ?? []
   const stayed = trail.findIndex(({ element }) => isInReach(element))
   const place = besideRow(trail[stayed - 1]) ?? trail[stayed]?.element
-  // With the screen, its menu has stayed around it: Tab goes on in what is new.
-  if (place) focusOn(place.querySelector('main') ?? place)
+  // Of a screen that has gone, only what surrounds all screens has stayed: Tab goes on in the new one.
+  if (place) focusOn(place.querySelector('#screen-name')?.closest('main') ?? place)
 }
 
 /** What Tab stops at, in its order. */

@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue'
 import type { RefusalKind } from '@/both/platform/caller'
 import { isSame } from '@/both/platform/edits'
 import { keptDays } from '@/both/platform/protocol'
-import type { Origin } from '../connection/outbox'
+import type { KeptCall, Origin } from '../connection/outbox'
 import { changeKept, keep, kept } from '../device/database'
 import { plain } from '../device/plain'
 import { channelTo } from '../device/tabs'
@@ -35,14 +35,21 @@ const otherTabs = channelTo('drafts')
 otherTabs?.addEventListener('message', ({ data }: MessageEvent<[key: string, draft?: KeptDraft]>) => note(...data))
 
 /** Screens fill their fields when they are made, so the router waits for this. */
-export const draftsReady = kept<KeptDraft>('drafts').then((found) => {
+export const draftsReady = Promise.all([kept<KeptDraft>('drafts'), kept<KeptCall>('calls')]).then(([found, calls]) => {
+  // A page that ended right after a save has left it in the form too. What is refused comes back from its call.
+  const isSent = (key: string, draft: KeptDraft) => [...calls.values()].some(({ from, at }) =>
+    from && 'draft' in from && from.draft === key && isSame(from.begun, draft.begun) && draft.at <= at)
   for (const [key, draft] of found) {
     // A page that has been quicker knows better.
     if (drafts.has(key)) continue
-    if (Date.now() - draft.at < keptFor) drafts.set(key, draft)
-    else void keep('drafts', key, undefined)
+    if (Date.now() - draft.at < keptFor && !isSent(key, draft)) drafts.set(key, draft)
+    else void takeOff(key, draft)
   }
 })
+
+/** Only the version that this tab knows of: one that has slept must not take away what another has written since. */
+const takeOff = (key: string, { at }: KeptDraft) =>
+  changeKept<KeptDraft>('drafts', key, (stored) => (stored && stored.at > at ? stored : undefined))
 
 function note(key: string, draft?: KeptDraft): void {
   if (draft) drafts.set(key, draft)
@@ -85,12 +92,15 @@ export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>): void {
   otherTabs?.postMessage([key, dated])
 }
 
-/** Only the version that this tab knows of: one that has slept must not take away what another has written since. */
+/** The latest that is being taken off the device; all before it have gone by then. */
+let dropping: Promise<void> | undefined
+export const draftsDropped = async (): Promise<void> => dropping
+
 export function dropDraft(key: string): void {
   const known = drafts.get(key)
   if (!known) return
   note(key)
-  void changeKept<KeptDraft>('drafts', key, (stored) => (stored && stored.at > known.at ? stored : undefined))
+  dropping = takeOff(key, known)
   otherTabs?.postMessage([key])
 }
 

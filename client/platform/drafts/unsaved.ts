@@ -94,6 +94,13 @@ export function forgetDrafts(accountId: string): void {
   for (const [key] of draftsOf(accountId)) dropDraft(key)
 }
 
+/** Of somebody who was deleted nothing stays here. */
+export function forgetDraftsAbout(personId: string): void {
+  for (const [key, { value }] of draftsOf(userId.value ?? '')) {
+    if (key.includes(personId) || JSON.stringify(value)?.includes(personId)) dropDraft(key)
+  }
+}
+
 /** A link, a menu or Back. Whoever's login has ended is not held: what was begun waits for the next sign-in. */
 export const tieUnsavedTo = (router: Router): void =>
   void router.beforeEach((to, from) => to.path === from.path || !userId.value || mayLeave())

@@ -1,25 +1,30 @@
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import type { FileKey } from '@/server/platform/files/callers'
-import { userId } from '../accounts/accounts'
+import { hasRole, userId } from '../accounts/accounts'
 import { ask } from '../connection/calls'
 import { online } from '../connection/online'
 import { currentLogin } from '../connection/page'
+import { serviceWorkers } from '../device/storage'
 
 /**
  * A browser fetches pictures without the login, so the page keeps a key for files as a cookie. Its tabs may be of
  * different people, and one asks for pictures behind another too: each account has a cookie of its own.
  */
 
-/** An app that opens signed in has pictures on the device, which need no key. Who signs in later has none there yet. */
-let hasPictures = !!currentLogin() && !!navigator.serviceWorker?.controller
+/** A client's app that opens signed in has pictures on the device. Who signs in later has none there yet. */
+let hasPictures = !!currentLogin() && !!serviceWorkers()?.controller
+const isKeyComing = ref(!!currentLogin())
 
-/** Whether links to files can be followed: not while the key of somebody who signs in is on its way. */
-export const canFetchFiles = ref(!currentLogin() || hasPictures)
+/** Whether links to files can be followed: not while the key is on its way, but for those that need none. */
+export const canFetchFiles = computed(() => !isKeyComing.value || (hasPictures && hasRole('client')))
 
 /** The account whose key this page has, or has asked for. */
 let holder: string | undefined
 /** The account that files can be sent for. */
 export const sender = ref<string>()
+
+/** What is sent brings the key along: the browser may refuse cookies. */
+export const uploadHeaders: Record<string, string> = {}
 
 watch(online, (now) => {
   const login = currentLogin()
@@ -32,7 +37,7 @@ watch(userId, (id) => {
 }, { flush: 'sync' })
 
 async function renew(accountId: string): Promise<void> {
-  if (accountId !== holder && !hasPictures) canFetchFiles.value = false
+  if (accountId !== holder) isKeyComing.value = true
   holder = accountId
   try {
     keep(accountId, await ask('fileKey'))
@@ -40,7 +45,7 @@ async function renew(accountId: string): Promise<void> {
   } catch {
     // The login has ended, or the connection: then the next one brings the key.
   } finally {
-    canFetchFiles.value = true
+    isKeyComing.value = false
   }
 }
 
@@ -51,6 +56,7 @@ function forget(): void {
 }
 
 function keep(accountId: string, { key, seconds }: FileKey): void {
+  uploadHeaders['X-File-Key'] = `files=${key}`
   const secure = location.protocol === 'https:' ? '; Secure' : ''
   document.cookie = `files-${accountId}=${key}; Path=/files; Max-Age=${seconds}; SameSite=Lax${secure}`
 }

@@ -10,7 +10,7 @@ import { onTabGone } from '../device/tabs'
 import { toast } from '../dialogs/toasts'
 import { reasonOf } from '../reason'
 import { until } from '../until'
-import { sender } from './fileKey'
+import { sender, uploadHeaders } from './fileKey'
 import { dropFile, forgetFiles, hidePicture, keepFile, takeUpFiles, waitingFiles } from './waiting'
 
 type OnProgress = (percent: number) => void
@@ -46,6 +46,7 @@ async function sendRest(id: string, file: File, onProgress?: OnProgress): Promis
     return await new Promise<boolean>((resolve, reject) => {
       const upload = new Upload(file, {
         uploadUrl: `/files/uploads/${id}`,
+        headers: uploadHeaders,
         chunkSize,
         retryDelays,
         storeFingerprintForResuming: false,
@@ -117,12 +118,18 @@ async function deliver(
 
 /** Whatever is no refusal of the photo itself passes: a server in trouble, or another tab's key in the browser. */
 async function sendAsOwner(id: string, file: File, accountId: string, onProgress?: OnProgress): Promise<void> {
+  let isTold = false
   for (;;) {
     await until(() => online.value && sender.value === accountId)
     try {
       if (await sendRest(id, file, onProgress)) return
     } catch (error) {
-      if (error instanceof UploadRefused && isRefusal(error.status) && error.status !== 403) throw error
+      const status = error instanceof UploadRefused ? error.status : 0
+      if (isRefusal(status) && status !== 403) throw error
+      if (status === noRoom && !isTold) {
+        isTold = true
+        toast('El servidor no tiene sitio para tu foto ahora mismo. Se enviará en cuanto lo haya.')
+      }
       await pause(5000)
     }
   }
@@ -139,6 +146,9 @@ async function callEnded(id: string): Promise<void> {
 const tellRefusal = (error: unknown) => toast(`No se ha podido subir una foto: ${reasonOf(error)}`, { kind: 'warning' })
 
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
+
+/** What the server says while its disk is full. */
+const noRoom = 507
 
 /** What the server says when another tab sends the same file, or an earlier try has not ended yet. */
 const passing = [400, 409, 423]

@@ -6,6 +6,8 @@ const name = 'cookie_notice_accepted'
 const threeMonths = 90 * 24 * 3600
 const choice = () => new RegExp(`(?:^|; )${name}=(yes|no)`).exec(document.cookie)?.[1]
 
+export const hasAgreed = () => choice() === 'yes'
+
 const waiting: (() => void)[] = []
 export const isAsking = ref(false)
 /** Whether this document has anything to choose about. */
@@ -13,13 +15,13 @@ export const hasChoice = ref(false)
 
 export function onceAgreed(load: () => void): void {
   hasChoice.value = true
-  if (choice() === 'yes') return load()
+  if (hasAgreed()) return load()
   waiting.push(load)
   if (!choice()) isAsking.value = true
 }
 
 export function choose(isAgreed: boolean): void {
-  const wasAgreed = choice() === 'yes'
+  const wasAgreed = hasAgreed()
   document.cookie = `${name}=${isAgreed ? 'yes' : 'no'}; Path=/; Max-Age=${threeMonths}; SameSite=Lax`
   isAsking.value = false
   if (isAgreed) for (const load of waiting.splice(0)) load()

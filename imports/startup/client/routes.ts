@@ -8,7 +8,8 @@ import {
 
 /**
  * Every screen by the name that links and push notices use: its path and what it draws. The group says who may enter:
- * everybody, whoever is signed in, trainers, or clients. The build reads it too (`scripts/deviceFiles.ts`).
+ * everybody, whoever is signed in, trainers, or clients. The build reads it too (`scripts/deviceFiles.ts`), and the
+ * server, to know which addresses there are.
  */
 export const routeTable = {
   exposed: {

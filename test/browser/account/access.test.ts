@@ -1,7 +1,7 @@
 import type { WebSocketRoute } from 'playwright-core'
 import { afterAll, describe, expect, it } from 'vitest'
 import { emailOf, trainerEmails } from '@/server/demo/people'
-import { mailsTo } from '../../mails'
+import { mailsTo, resetLink } from '../../mails'
 import { startTestServer, testMember, testPage, unique } from '../../server/support'
 import { refused } from '../../server/team'
 import { path, press } from '../gestures'
@@ -65,6 +65,9 @@ describe('A trainer', () => {
   ])('signs in on a window %i px wide and sees %s', async (width, home) => {
     const { email } = await owner()
     const page = await open('/login-clientes', width)
+    await page.getByLabel('Contraseña', { exact: true }).waitFor()
+    // Vue then passes over some listeners, and the browser must not send the form by itself.
+    await page.evaluate((hourAgo) => Object.assign(Date, { now: () => hourAgo }), Date.now() - 3_600_000)
     await signIn(page, email, 'equivocada'.repeat(30))
     await page.getByText('Email o contraseña incorrectos').waitFor()
     await signIn(page, email, password)
@@ -84,7 +87,7 @@ describe('A trainer', () => {
     await page.getByText('¡Email enviado correctamente!').waitFor()
     await page.waitForURL('**/login')
 
-    const opened = await page.goto(lastMail(email).links[0]!)
+    const opened = await page.goto(resetLink(email, server.folder))
     expect(opened?.headers()['referrer-policy']).toBe('no-referrer')
     await expect.poll(() => path(page)).toBe(encodeURI('/restablecer-contraseña/-'))
     await page.reload()
@@ -144,13 +147,17 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   await photo.setInputFiles('package.json')
   await page.getByLabel('Contraseña', { exact: true }).fill(password)
   await page.getByRole('button', { name: 'Crear cuenta' }).click()
+  await press(page, 'Volver')
+  expect(await loginsOfOther()).toBe(2)
+  await page.getByRole('button', { name: 'Crear cuenta' }).click()
+  await press(page, 'Cerrar sesión y seguir')
   await page.getByText('Error durante la subida').waitFor()
   await page.getByRole('button', { name: 'OK' }).click()
   // One can go on without it, or choose the same one again, of which a browser tells only where none is chosen.
   expect(await photo.inputValue()).toBe('')
   await page.getByRole('button', { name: 'Crear cuenta' }).click()
   await page.getByRole('button', { name: 'Recupera tu email' }).click()
-  await page.getByRole('button', { name: 'Sí, quitar mi email' }).click()
+  await page.getByRole('button', { name: 'No es mía: quitarle mi email' }).click()
   await page.getByText('Tu email vuelve a ser tuyo').waitFor()
   await page.getByText('Tu email vuelve a ser tuyo').waitFor({ state: 'hidden' })
   await photo.setInputFiles('public/img/user-profile.png')
@@ -195,6 +202,16 @@ it('An invited client signs up where no service watches, and the address says no
   await page.getByText('2 de 9').waitFor()
   await page.reload()
   await expect.poll(() => address.inputValue()).toBe(invited)
+
+  // The mail was handed on, or the address has a slip.
+  expect(await address.getAttribute('readonly')).not.toBeNull()
+  await press(page, 'Usar otro email')
+  await expect.poll(() => address.evaluate((field) => field === document.activeElement)).toBe(true)
+  const own = newEmail()
+  await address.fill(own)
+  await page.reload()
+  await expect.poll(() => address.inputValue()).toBe(own)
+  expect(await address.isEditable()).toBe(true)
 })
 
 it('Whoever comes by the mailed invitation takes her address back from a stranger', async () => {
@@ -215,7 +232,7 @@ it('Whoever comes by the mailed invitation takes her address back from a strange
   await page.getByLabel('Acepto los').check()
   await page.getByRole('button', { name: 'Continuar' }).click()
   await page.getByRole('button', { name: 'Recupera tu email' }).click()
-  await page.getByRole('button', { name: 'Sí, quitar mi email' }).click()
+  await page.getByRole('button', { name: 'No es mía: quitarle mi email' }).click()
   await page.getByText('Tu email vuelve a ser tuyo').waitFor()
   await expect(stranger.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
   await page.getByText('Tu email vuelve a ser tuyo').waitFor({ state: 'hidden' })
@@ -231,7 +248,8 @@ it('A client who opens the link of a mail signs in on the clients\' page, and is
 })
 
 it('Whoever signs in by a link stays in Korvana, also if it spells the address of another site', async () => {
-  const page = await openPage({ path: `/login?to=${encodeURIComponent('/\\stranger.example/landing')}` })
+  const path = `/login?to=${encodeURIComponent('/\\stranger.example/landing')}`
+  const page = await openPage({ path, expected: /404/ })
   const { origin } = new URL(page.url())
   await signIn(page, trainerEmails.laura, demoPassword)
   await page.waitForURL((url) => url.href.endsWith('stranger.example/landing'))
@@ -299,6 +317,19 @@ it('Two tabs of a browser may be of different people, and each gets its pictures
   expect(await trainer.evaluate(() => !!navigator.serviceWorker.controller)).toBe(true)
   expect(await photo.evaluate(fetchAnew)).toBe(200)
   expect(await isKept((await photo.getAttribute('src'))!)).toBe(false)
+})
+
+it('A trainer\'s pictures wait for their key where her browser has thrown it away', async () => {
+  const page = await openAs({ email: trainerEmails.laura }, { path: '/clientes', width: 1280, kept: true })
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  await page.context().clearCookies({ name: /^files-/ })
+  await page.routeWebSocket(/\/socket$/, (line) => {
+    const server = line.connectToServer()
+    line.onMessage((text) => void setTimeout(() => server.send(text), text.includes('"fileKey"') ? 1000 : 0))
+  })
+  await page.reload()
+  const photo = page.getByRole('row', { name: 'Javier' }).locator('img[src^="/files/"]').first()
+  await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
 })
 
 it('What a page kept of an account is gone when its login has ended while the page was closed', async () => {

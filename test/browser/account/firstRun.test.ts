@@ -70,8 +70,6 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
   await page.evaluate(() => history.back())
   await press(page, 'Finalizar')
 
-  await page.getByText('Tu primera experiencia en Korvana').waitFor()
-  await press(page, 'OK')
   await page.getByText('Aún no tienes clientes reales').waitFor()
   expect([path(page), await brand(page)]).toEqual(['/clientes', '#A159FF'])
   expect(await server.services.db.professionals.findOne({ 'personalData.email': email })).toMatchObject({

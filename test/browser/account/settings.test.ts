@@ -59,6 +59,7 @@ it('An owner makes the app his own, and his client sees it at once', async () =>
   expect(await flawsOf(page)).toEqual([])
 
   await page.goto('/editar-perfil-profesional?section=metrics')
+  await page.locator('#settings').waitFor()
   await page.locator('#metricName').fill('Pulso')
   await page.locator('#unitSelect').selectOption({ label: 'Otro' })
   await page.locator('#newUnit').fill('ppm')

@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { not } from '@/both/platform/selector'
 import { startLine } from '../../line'
 import { comeBackAt } from '../gestures'
+import { keepsNothing } from '../somebodysOwn'
 import { browserTeam, lineFaults, openAs } from '../support'
 
 const { server, db, owner, client, newClient, open } = await browserTeam()
@@ -16,7 +17,7 @@ const offer = (title: string, days: number, limit: number, minutes = 45) =>
 it('A client loses a last place, books another session, cancels, books again, logs it and joins', async () => {
   const [pilates, yoga] = [await offer('Pilates', 3, 5), await offer('Yoga', 2, 1, 0)]
   const rival = await newClient('Bea')
-  const page = await open(client, '/reserva-sesiones', { expected: /plazas libres/ })
+  const page = await open(client, '/reserva-sesiones', { expected: /plazas libres/, own: 'booking' })
   const button = (name: string) => page.getByRole('button', { name })
   const listed = () => page.locator('.session-row strong').allTextContents()
   const places = () => db.calEvents.find({ 'clientId': client.id, 'payload._id': pilates, 'removed': not(true) })
@@ -68,6 +69,8 @@ it('A client loses a last place, books another session, cancels, books again, lo
   await button('Pilates').click()
   const join = page.getByRole('link', { name: 'Unirme a la sesión' })
   await join.waitFor()
+  // Such a browser does not even know who he was.
+  if (keepsNothing('booking')) return
   // While he was in the meeting, his phone has ended the page.
   await page.reload()
   expect(await join.getAttribute('href')).toBe('https://example.com/sala')

@@ -296,6 +296,22 @@ it('Whoever adds a client to a session hears that no mail reaches him, and not a
   expect(await warning.count()).toBe(0)
 })
 
+it('An owner reads in the editor that the trainer of a class has left, and gives it to another', async () => {
+  const start = inDays(1).hour(10).toISOString()
+  const session = await insert('liveSessions', {
+    title: 'Zumba', details: '', date: start, day: inDays(1).toISOString(), timeZone: 'UTC', duration: 60,
+    participants: [], public: true, limit: '', tags: 'public', sessionType: 'face2face', joinURL: '',
+    owner: 'gone', team: owner.id, removed: false, createdAt: start,
+  })
+  const page = await open(owner, '/sesiones-directo')
+  await buttonOf(page)('Editar Zumba').click()
+  const trainer = page.getByLabel('Entrenador', { exact: true })
+  await expect.poll(() => trainer.locator('option:checked').innerText()).toBe('Ya no está')
+  await trainer.selectOption(collaborator.id)
+  await buttonOf(page)('Guardar').click()
+  await expect.poll(async () => (await db.liveSessions.get(session))?.owner).toBe(collaborator.id)
+})
+
 it('Of a class that others have booked, a collaborator reads his clients, and how many others there are', async () => {
   const guests = [await absentClient('Ana', [collaborator]), await absentClient('Bea', [owner])]
   const start = inDays(1).hour(10).toISOString()

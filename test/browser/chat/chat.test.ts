@@ -252,12 +252,19 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
 
   await press('Grabar mensaje de voz')
   await press('Grabar')
+  await page.getByRole('timer').getByText('00:01').waitFor()
+  // As a phone does for a call.
+  await tracks.evaluate((all) => all.at(-1)!.dispatchEvent(new Event('mute')))
+  await page.getByRole('button', { name: 'ENVIAR', exact: true }).waitFor()
+  expect(await microphones()).toEqual(['ended', 'ended'])
+
+  await press('Grabar')
   await page.getByRole('timer').getByText('00:02').waitFor()
   await press('Pausar')
   const recorded = await page.getByRole('timer').innerText()
   await page.waitForTimeout(1100)
   await press('Finalizar')
-  expect(await microphones()).toEqual(['ended', 'ended'])
+  expect(await microphones()).toEqual(['ended', 'ended', 'ended'])
   expect(await mayReload(page)).toBe(false)
   expect(await flawsOf(page)).toEqual([])
 

@@ -86,9 +86,10 @@ it('Who has signed up with a slip in his address reads so, and his trainer corre
   const right = `${unique('pedro')}@example.com`
   await page.getByLabel('¿No es su email?').fill(right)
   await press(page, 'Corregir email')
-  await told(page, 'Email enviado')
-  await page.getByRole('link', { name: right }).waitFor()
-  expect(mailsTo(right, folder)[0]?.links[0]).toContain('/restablecer-')
+  await page.getByText('Email corregido').waitFor()
+  await page.getByRole('link', { name: right, includeHidden: true }).waitFor()
+  // After another slip a link would let a stranger in.
+  expect(mailsTo(right, folder)).toEqual([])
 })
 
 describe('The profile editor', () => {

@@ -19,7 +19,7 @@ const plan = {
 }
 
 // With card payment: its pages may use more services than others.
-const stripe = await testStripe()
+const stripe = await testStripe('discreet')
 const settings = { ...stripe.environment, STORE_IOS: 'https://ios.example' }
 const server = await startTestServer({ page: 'build/page' }, settings)
 afterAll(() => server.close())
@@ -218,7 +218,7 @@ describe('Whoever follows the link of a plan', () => {
     await fillAccount(page, newEmail())
     await answer(page)
     await page.goto(`${link}?product=mensual`)
-    await page.getByLabel('Nombre').fill('Bruno')
+    await page.getByLabel('Apellidos').fill('Vidal')
     await page.getByLabel('Email').fill(newEmail())
     await page.getByLabel('Crea tu contraseña').fill(password)
     await page.getByLabel('Acepto los').check()
@@ -229,9 +229,9 @@ describe('Whoever follows the link of a plan', () => {
     expect(await page.locator('[name=birthdate]').inputValue()).toBe('')
 
     await page.goto(`${link}?product=mensual`)
-    await page.getByText('¿No eres Bruno?').waitFor()
+    await page.getByText('¿No eres Nora Vidal?').waitFor()
     await press(page, 'Empieza de nuevo')
-    await page.getByText('¿No eres Bruno?').waitFor({ state: 'detached' })
+    await page.getByText('¿No eres Nora Vidal?').waitFor({ state: 'detached' })
     expect(await page.getByLabel('Nombre').inputValue()).toBe('')
   })
 

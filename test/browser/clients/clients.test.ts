@@ -5,7 +5,7 @@ import { Conduct } from '@/server/platform/limits/conduct'
 import { startLine } from '../../line'
 import { mailsTo } from '../../mails'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
-import { button, press, told } from '../gestures'
+import { button, keptDraft, onDevice, press, told } from '../gestures'
 import { lineFaults, openAs, openPage, signIn } from '../support'
 
 const server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
@@ -116,6 +116,10 @@ it('An owner filters, tags, assigns, archives and brings back clients, and each 
   await open(page, 'Asignados')
   await lists(page, 'Luis', 'Ana', 'Rosa', 'Leo', 'Hugo')
   await lists(phone, 'Luis', 'Rosa', 'Leo', 'Hugo')
+  await phone.getByLabel('Ordenar').selectOption({ label: 'Etiquetas ↓' })
+  await lists(phone, 'Rosa', 'Luis', 'Leo', 'Hugo')
+  // What has no words gets no dot.
+  expect(await phone.locator('.list-row-text > :not(:empty)').allInnerTexts()).not.toContain('')
 
   // Nobody comes back to a tab that is empty by now.
   await open(page, 'Archivados')
@@ -134,6 +138,25 @@ it('A double press archives one client, and not the one who takes his place', as
   await button(page, 'Archivar').last().click()
   await lists(page, 'Inés')
   expect(await page.getByRole('tab', { name: 'Archivados' }).textContent()).toBe('Archivados 2')
+})
+
+it('Who deletes a client reads what is left to him, and his device forgets what he wrote about her', async () => {
+  const { clients } = server.services.db
+  const ana = (await clients.findOne({ 'personalData.name': 'Ana', 'subscriptionData.professionalId': owner.id }))!
+  await clients.update(ana._id, (client) => void (client.documents = ['rutina']))
+  const page = await openAs(owner, { address: server.address, path: `/clientes/${ana._id}/informacion`, width: 1280 })
+  await press(page, 'Editar')
+  await page.getByLabel('Notas').fill('Le duele la rodilla')
+  await keptDraft(page, 'Le duele')
+
+  await clients.update(ana._id, ({ subscriptionData }) => void (subscriptionData.archived = true))
+  await page.goto(`${server.address}/clientes`)
+  await open(page, 'Archivados')
+  await press(page, 'Eliminar')
+  await page.getByText('Lo que haya suyo en los documentos que le diste, quítalo tú.').waitFor()
+  await press(page, 'Si, eliminar')
+  await lists(page)
+  await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
 })
 
 it('The list narrows while a phone still composes the name', async () => {

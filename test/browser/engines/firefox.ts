@@ -18,7 +18,11 @@ export async function openFirefox(address: string, width: number): Promise<Scree
   })
   context.setDefaultTimeout(20_000)
   const page = await context.newPage()
-  page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
+  page.on('pageerror', (error) => {
+    // What it tells of a file that a page had asked for through the device's worker when it was left.
+    const isLeft = error.message.includes('A ServiceWorker intercepted the request')
+    if (!isLeft) faults.push(error.stack ?? error.message)
+  })
   const seen = (xpath: string) => page.locator(`xpath=${xpath}`).filter({ visible: true }).first()
   return {
     open: async (path) => void await page.goto(path),

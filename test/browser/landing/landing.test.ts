@@ -250,7 +250,7 @@ test('whoever writes a column while another device takes its place is told so, a
 
 test('the columns lead to the checkout of their plan or product', async () => {
   // As somebody writes it who has read it on the studio's sign.
-  const page = await openPage({ path: '/Vidal/Landing/' })
+  const page = await openPage({ path: '/Vidal/Landing/', expected: /404/ })
   await page.locator('footer').getByRole('link', { name: 'Ver planes y precios' }).click()
   await page.waitForURL(/#pricingSection$/)
 
@@ -290,6 +290,9 @@ test('the picture of a video stays until its player answers', async () => {
   const page = await openPage({ path: '/vidal/landing' })
   const still = page.getByRole('button', { name: 'Reproducir: Video de presentación' })
   await still.waitFor()
+  // Nor does the service hear of anybody before he presses.
+  const asked = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  expect(asked.filter((address) => address.includes('youtube'))).toEqual([])
   await page.clock.install()
 
   // The service is out of reach here.

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { press } from '../gestures'
 import { browserTeam } from '../support'
 
-const { client, open } = await browserTeam({}, {
+const { client, owner, open } = await browserTeam({}, {
   OPERATOR_NAME: 'Pesas <b>y</b> Más, S.L.',
   OPERATOR_TAX_ID: 'B12345678',
   OPERATOR_ADDRESS: 'Calle Mayor 3, 50001 Zaragoza, España',
@@ -48,4 +49,22 @@ test('a visitor reads the terms, which name the operator and keep their numbers'
     'https://pesas.example/privacy-policy',
     'https://consumer-redress.ec.europa.eu/',
   ])
+})
+
+test('a trainer has the support chat while he agrees to it, and else writes a mail for help', async () => {
+  const page = await open(owner, '/opciones-profesional')
+  const opensChat = () => page.getByRole('link', { name: 'Ayuda' }).evaluate((link: HTMLElement) =>
+    new Promise<boolean>((resolve) => {
+      addEventListener('click', (event) => {
+        resolve(event.defaultPrevented)
+        event.preventDefault()
+      }, { once: true })
+      link.click()
+    }))
+  for (const [answer, isAgreed] of [['Rechazar', false], ['Aceptar', true], ['Rechazar', false]] as const) {
+    await press(page, answer)
+    await expect.poll(() => page.locator('script[src*=intercom]').count()).toBe(Number(isAgreed))
+    expect(await opensChat()).toBe(isAgreed)
+    await press(page, 'Ajustes de cookies')
+  }
 })

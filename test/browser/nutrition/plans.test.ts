@@ -224,7 +224,7 @@ it('Whoever saves a plan twice without a connection sees the first change, and i
 it('The plan that a client reads follows her trainer, and goes when it is taken away', async () => {
   const client = await newClient('Luz')
   await owner.call('addNutritionPlanToClient', writtenPlan(), client.id)
-  const page = await open(client, '/nutricion')
+  const page = await open(client, '/nutricion', { own: 'diet' })
   await press(page, 'Volumen Avena')
   await page.getByText('Avena').first().waitFor()
   await owner.call('addNutritionPlanToClient', writtenPlan({}, [oats('50', { name: 'Arroz' })]), client.id)

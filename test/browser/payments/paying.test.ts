@@ -10,7 +10,7 @@ import { browserTeam, lineFaults, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 import { applyCode, payWith, typeCard } from './cardPage'
 
-const stripe = await testStripe()
+const stripe = await testStripe('discreet')
 const { db, server, open, newOwner, newClient } = await browserTeam({}, stripe.environment)
 const withoutCards = await browserTeam()
 

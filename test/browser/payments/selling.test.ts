@@ -2,6 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { featuresOf, firstLanding } from '@/both/landing/record'
 import { notSetUp } from '@/both/payments/texts'
+import { seconds } from '@/server/demo/payments/standIn/books'
+import { addCustomer } from '@/server/demo/payments/standIn/catalogue'
+import { addInvoice, finalise } from '@/server/demo/payments/standIn/invoices'
 import { newSignUp, openShop } from '../../server/payments/shop'
 import { testStripe } from '../../server/payments/stripe'
 import { testPage } from '../../server/support'
@@ -9,7 +12,7 @@ import { follow, press, sees, told } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
-const stripe = await testStripe()
+const stripe = await testStripe('discreet')
 const { db, server, owner, collaborator, newOwner, open } = await browserTeam({}, stripe.environment)
 const withoutCards = await browserTeam()
 
@@ -176,6 +179,27 @@ it('a slow or failing service holds up only what asked it, and a chat mark asks 
   await press(page, 'Más recientes')
   await expectRows(page).toHaveLength(15)
   expect(await page.locator('.page-actions button').allInnerTexts()).toEqual(['Más antiguas'])
+
+  // Whoever asks for older sales stands at the end of the list, and reads there why none come.
+  const [refunded, partly] = shop.desk().all('charge')
+  Object.assign(refunded!, { refunded: true, amount_refunded: 4990 })
+  Object.assign(partly!, { amount_refunded: 990 })
+  shop.desk().all('payment_intent')[0]!.created = seconds('2020-03-05T12:00:00Z')
+  const { id: customer } = addCustomer(shop.desk(), {})
+  for (let sale = 16; sale < 101; sale++) finalise(shop.desk(), addInvoice(shop.desk(), customer, { total: 1000 }))
+  await follow(page, 'Ventas')
+  await expectRows(page).toHaveLength(100)
+  failing = 'GET /v1/payment_intents'
+  await press(page, 'Más antiguos')
+  await page.locator('.data-grid ~ * [role=alert]').waitFor()
+  failing = ''
+  await press(page, 'Reintentar')
+  await expectRows(page).toHaveLength(101)
+  const oldest = await page.locator('tbody tr').allInnerTexts()
+  expect(oldest.slice(-3)).toEqual([
+    expect.stringMatching(/Correcto.*\d \S+$/s), expect.stringContaining('Devuelto en parte'),
+    expect.stringMatching(/Devuelto\t.*05 Marzo 2020$/s),
+  ])
 
   // These pages know less of a client than the list shows.
   await follow(page, 'Clientes')

@@ -1,13 +1,14 @@
 import { expect, it } from 'vitest'
+import { seconds } from '@/server/demo/payments/standIn/books'
 import { openShop } from '../../server/payments/shop'
 import { testCards, testStripe } from '../../server/payments/stripe'
 import { unique } from '../../server/support'
-import { press, told } from '../gestures'
-import { browserTeam } from '../support'
+import { listen, press, told, withFailingLine } from '../gestures'
+import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
-import { applyCode, payWith } from './cardPage'
+import { applyCode, payWith, typeCard } from './cardPage'
 
-const stripe = await testStripe()
+const stripe = await testStripe('discreet')
 const { db, server, open, owner, collaborator, client, newOwner, newClient } = await browserTeam({}, stripe.environment)
 
 it('Archiving a client whose plan is renewed asks first, and ends the renewal', async () => {
@@ -16,11 +17,16 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
   await shop.buy(paying, 'plan')
   const plan = async () => (await db.clients.get(paying.id))!.subscriptionData
 
+  // By the day where they are, on every screen.
+  const current_period_end = '2031-03-04T23:30:00.000Z'
+  shop.desk().all('subscription')[0]!.items.data[0].current_period_end = seconds(current_period_end)
+  await db.clients.update(paying.id, ({ subscriptionData }) => Object.assign(subscriptionData, { current_period_end }))
+
   const page = await open(shop.owner, '/clientes', { width: 1280, expected: /no responde/ })
   const archive = async () => {
     await page.getByRole('button', { name: /^Acciones: Marta/ }).click()
     await page.getByRole('menuitem', { name: 'Archivar' }).click()
-    await page.getByText('Su plan se renueva el').waitFor()
+    await page.getByText('Su plan se renueva el 05 Marzo 2031').waitFor()
   }
   await archive()
   await press(page, 'No, atras')
@@ -36,9 +42,37 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
   await page.getByText('pasa a Archivados').waitFor()
   expect(await plan()).toMatchObject({ archived: true, cancel_at_period_end: true, canceledBy: 'Entrenador' })
   await page.getByRole('tab', { name: 'Archivados' }).click()
-  await page.getByText(/^Finaliza /).waitFor()
+  await page.getByText('Finaliza 05 Mar').waitFor()
   await page.getByRole('link', { name: /^Marta/ }).click()
   await page.getByText('Este cliente está archivado').waitFor()
+  await page.goto(`/clientes/${paying.id}/informacion`)
+  await page.getByRole('tab', { name: 'Plan y productos' }).click()
+  await page.getByText('se cancelará el 05 Marzo 2031').waitFor()
+})
+
+it('Whoever listens hears that a blocked page, or a payment, takes its time', async () => {
+  const shop = await openShop(stripe, server, await newOwner('Vera'))
+  const subdomain = unique('vera')
+  await db.professionals.update(shop.owner.id, ({ personalData }) => void (personalData.subdomain = subdomain))
+  const paying = await newClient('Marta', [], {}, shop.owner)
+  await shop.buy(paying, 'plan')
+  await paying.call('stripeCancelSubscription', paying.id, shop.desk().all('subscription')[0]!.id)
+
+  const shopPage = `/checkout-pay-addon/${subdomain}/?addon=${shop.product._id}`
+  const [plan, card] = await Promise.all(['/gestionar-suscripción', shopPage]
+    .map((path) => open(paying, path, { expected: lineFaults })))
+  for (const [page, button, text] of [
+    [plan!, 'No cancelar la suscripción', 'Un momento, por favor'],
+    [card!, 'Suscribirse', 'Estamos procesando tu pago'],
+  ] as const) {
+    const heard = await listen(page)
+    const deafen = await withFailingLine(page)
+    if (page === card) await typeCard(page, testCards.pays)
+    await page.getByRole('button', { name: button }).waitFor()
+    deafen()
+    await press(page, button)
+    await expect.poll(async () => (await heard()).filter((each) => each === text)).toEqual([text])
+  }
 })
 
 it('A plan is offered, taken, started, stopped, changed and ended, and both sides follow it', async () => {
@@ -84,6 +118,14 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   await trainer.getByText('Renovación cancelada por: Cliente').waitFor()
   await press(trainer, 'No cancelar la suscripción')
   await press(trainer, 'OK')
+
+  // What the trainer has done at the payment service.
+  await db.clients.update(client.id, ({ subscriptionData }) =>
+    Object.assign(subscriptionData, { isPaused: true, cancel_at: '2031-03-04T23:30:00.000Z' }))
+  for (const page of [trainer, phone]) {
+    await page.getByText('Cobro en pausa').waitFor()
+    await page.getByText('El plan se cancelará el 05 Marzo 2031').waitFor()
+  }
 
   await press(trainer, 'Cambiar planes')
   await press(trainer, 'Cambiar plan')

@@ -36,7 +36,7 @@ async function repeat(page: Page, weeks: string, ...weekdays: string[]): Promise
 
 it('a thumb plans a repeated workout, a varied one, cardio and checks', async () => {
   const clientId = await absentClient('Ana', [owner])
-  const page = await open(owner, `/clientes/${clientId}/planificacion`)
+  const page = await open(owner, `/clientes/${clientId}/planificacion`, { own: 'planning' })
 
   await begin(page, '2027-03-24', 'Workout')
   await page.getByRole('radio', { name: 'Torso' }).check()

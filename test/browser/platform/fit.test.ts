@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { longAgo } from '../../server/team'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -7,8 +8,15 @@ import { flawsOf } from '../walk/flaws'
 
 const long = 'Maximiliana'.repeat(5)
 const personalData = { name: long, surname: long, email: `${long}@example.com`, notes: long }
-const { db, owner, collaborator, client, absentClient, open } =
+const { db, owner, collaborator, client, absentClient, insert, open } =
   await browserTeam({ client: { personalData, tags: [long] } })
+const workoutId = await insert('workouts', {
+  name: 'Pecho', description: '', owner: owner.id, ownerName: 'Laura Gil', team: owner.id, public: false,
+  removed: false, createdAt: longAgo, exercises: [{
+    type: 'simple', exerciseId: 'gone', name_provisional: 'Press de banca', url_provisional: false,
+    images_provisional: false, sets: 3, target: '8', rest: '60', status: 'pending',
+  }],
+})
 
 const isWithin = (inner: Locator, outer: string) => inner.evaluate((element, selector) => {
   const [own, box] = [element, element.closest(selector)!].map((one) => one.getBoundingClientRect())
@@ -58,9 +66,12 @@ it('The keyboard\'s place is seen on the open section too, and with high contras
     expect(grounds.filter((ground) => ground !== grounds[1])).toEqual([grounds[0]])
   }
 
-  // Whoever sees none of it hears where a menu has led.
-  await links.nth(1).press('Enter')
-  await page.locator('p[aria-live]', { hasText: 'Librería de ejercicios' }).waitFor()
+  // Whoever sees none of it hears of a new message, and where a menu has led.
+  const heard = (text: string) => page.locator('[aria-live] p', { hasText: text }).waitFor()
+  await db.professionals.update(owner.id, (record) => void (record.notifications = { chat: true }))
+  await heard('Novedades en el chat')
+  await links.nth(2).press('Enter')
+  await heard('Tu equipo')
 })
 
 /** Texts that end beyond their card, unless something cuts them off with dots. */
@@ -96,10 +107,9 @@ it.each([
   [`/clientes/${client.id}/planificacion`],
   [`/clientes/${client.id}/informacion`],
   ['/libreria/programas/new'],
-  ['/libreria/workouts/new'],
+  [`/libreria/workouts/${workoutId}`],
 ])('With letters twice as large a phone scrolls only downwards (%#)', async (path) => {
-  const page = await open(owner, path)
-  await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
+  const page = await open(owner, path, { own: 'large letters' })
   await page.locator('.card, .data-grid, #landing-form, #exerciseList').first().waitFor()
   const loaders = page.locator('.loader-dots, .skeleton, .spinner-border').filter({ visible: true })
   await expect.poll(() => loaders.count()).toBe(0)

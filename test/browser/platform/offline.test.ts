@@ -242,7 +242,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
 })
 
 test('nothing of a client stays on the device after her, and nothing of a trainer\'s gets there', async () => {
-  const { page } = await training('Nora')
+  const { page, line } = await training('Nora')
   expect(await feedsOf(page)).toContain('Sentadilla')
   // Her login is over by the next opening, and the server says so before the device has told who she was.
   await page.evaluate(() => localStorage.removeItem('korvana-login'))
@@ -258,7 +258,18 @@ test('nothing of a client stays on the device after her, and nothing of a traine
   await page.waitForTimeout(4000)
   expect(await feedsOf(page)).toBe('[]')
   expect(await cachesOf(page)).toEqual([])
-  expect(await page.evaluate(() => !!navigator.serviceWorker.controller)).toBe(false)
+
+  await line.cut()
+  for (const path of ['/', '/clientes']) {
+    await page.goto(path)
+    await page.getByText('Korvana necesita internet').waitFor()
+  }
+  const again = page.waitForRequest((request) => request.isNavigationRequest())
+  await page.getByRole('link', { name: 'Volver a intentarlo' }).click()
+  await again
+  await page.getByText('Korvana necesita internet').waitFor()
+  await line.mend()
+  await page.getByText('Nora Gil').waitFor()
 })
 
 /** Of each version that the device has, or is fetching, whether it is whole. */

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { notSetUp } from '@/both/payments/texts'
 import type { Professional } from '@/collections/professionals'
@@ -8,7 +8,7 @@ import { now } from '@/collections/types'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
-import { crash, newsOf, onDevice } from '../gestures'
+import { crash, keptDraft, newsOf, onDevice } from '../gestures'
 import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert, open } = await browserTeam()
@@ -21,7 +21,7 @@ async function openOnLine(by: typeof owner, options: Omit<Parameters<typeof open
 
 async function onLine(name: string, path: string) {
   const client = await newClient(name, [owner])
-  const expected = /ERR_|fetch|CLOS|demasiado largo|Ya existe|No podemos aceptarlo/
+  const expected = /ERR_|fetch|CLOS|507|demasiado largo|Ya existe|No podemos aceptarlo/
   return { client, ...await openOnLine(client, { path, expected, kept: true }) }
 }
 
@@ -54,6 +54,8 @@ test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s h
   await page.getByLabel('Registrar actividad física').click()
   await page.getByLabel('Título').fill('Pádel')
   await page.getByLabel('Fecha').fill(dayjs().add(1, 'day').format('YYYY-MM-DD'))
+  await keptDraft(page, 'Pádel')
+  const [draft] = await onDevice(page, 'drafts')
   await line[how]()
   await press(page, 'Guardar')
   await page.getByText('está a salvo en este dispositivo').waitFor({ timeout: 4000 })
@@ -62,14 +64,23 @@ test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s h
   await page.getByRole('button', { name: 'Pádel' }).waitFor()
   await page.getByText('1 cambio por enviar').waitFor()
   expect(await page.evaluate(() => document.body.inert)).toBe(false)
+  // Where a page ends right after the press, the draft lies there still.
+  await page.evaluate(([key, value]) => new Promise((resolve) => {
+    indexedDB.open('korvana').addEventListener('success', function () {
+      const writing = this.result.transaction('drafts', 'readwrite')
+      writing.objectStore('drafts').put(value, key)
+      writing.addEventListener('complete', resolve)
+    })
+  }), draft!)
   await crash(page)
 
   await line.mend()
-  await reopen(page, '/dashboard-cliente')
+  const again = await reopen(page, '/dashboard-cliente')
   // His trainer hears of it too, and once.
   await expect.poll(() => db.recentTasks.find({ clientId: client.id }))
     .toMatchObject([{ text: 'Pádel' }])
   expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Pádel', completed: true }])
+  await expect.poll(() => onDevice(again, 'drafts')).toEqual([])
 })
 
 test('offline a client reads what she has just recorded, and removes it', async () => {
@@ -235,6 +246,33 @@ test('a photo that has waited for the line in an open form arrives without a wor
   await line.mend()
   await page.getByText('por enviar').waitFor({ state: 'detached' })
   expect(await page.getByRole('progressbar').count()).toBe(0)
+})
+
+test('a photo for which the server has no room waits until there is some, and its owner is told once', async () => {
+  const { client, page } = await onLine('Ona', '/agregar-fotos')
+  await page.clock.install()
+  let tries = 0
+  const refuse = (route: Route) => {
+    tries++
+    return route.fulfill({ status: 507 })
+  }
+  await page.route('**/files/uploads/*', refuse)
+  await choose(page, 'Front', photo)
+  await press(page, 'Guardar')
+  const news = page.getByText('El servidor no tiene sitio para tu foto ahora mismo')
+  let seen = ''
+  await expect.poll(async () => {
+    await page.clock.runFor(2000)
+    seen += await news.count()
+    return tries
+  }).toBeGreaterThan(25)
+  expect(seen).toMatch(/^0*1+0*$/)
+  await page.unroute('**/files/uploads/*', refuse)
+  await expect.poll(async () => {
+    await page.clock.runFor(5000)
+    return db.Images.count({ 'meta.clientId': client.id })
+  }).toBe(1)
+  expect(await photosOf(client)).toMatchObject([{ front: expect.any(String) }])
 })
 
 test('a change that is saved is told as saved, though photos of another are still on their way', async () => {

@@ -66,8 +66,7 @@ async function lineOf(page: Page) {
 test('letters twice as large leave room to type a set, and push nothing out of the screen', async () => {
   const client = await newClient('Lía')
   await plan(client.id, 0, 'Fuerza')
-  const page = await open(client, '/dashboard-cliente', { width: 360, moving: true })
-  await page.addStyleTag({ content: 'html { font-size: 200% }' })
+  const page = await open(client, '/dashboard-cliente', { width: 360, moving: true, own: 'large letters' })
   await press(page, 'Fuerza')
   await press(page, 'Entrenar ya')
   await openSets(page, 0)

@@ -53,7 +53,9 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   await page.mouse.up()
   await expect.poll(() => names(page)).toEqual(['Zancada', 'Remo', 'Sentadilla'])
 
-  await page.locator('#superset').click()
+  await page.locator('#superset').press('Enter')
+  // Its button has nothing more to join, and Tab goes on beside it.
+  await page.locator('.items-selection:focus').waitFor()
   await page.getByLabel('Rondas', { exact: true }).fill('0')
   await page.locator('.supersetTarget').last().fill('8-12')
   expect(await flawsOf(page)).toEqual([])

@@ -18,7 +18,8 @@ const often = { interval: 20 }
 
 /** A page of the demonstration that serves many tests, and goes from screen to screen without loading anew. */
 export async function openWalker(login: Login | undefined, width: number) {
-  const look = { width, path: 'about:blank', lasting: true }
+  // An address that leads nowhere is visited too.
+  const look = { width, path: 'about:blank', lasting: true, expected: /404.*no\/existe/ }
   const page = await openPage({ ...look, login, address: studio.address })
   const unanswered = followQuestions(page)
 

@@ -17,6 +17,8 @@ export interface GridColumn<Row> {
   text?(row: Row): string
   /** The ids of the trainers whom the text names. Their faces stand before it. */
   trainers?(row: Row): readonly string[]
+  /** Of people's names: browsers leave them as they are. */
+  translate?: 'no'
   /** Set flush right, so that amounts can be compared. */
   isAmount?: boolean
   /** Free text, which takes the room that the other columns leave. */

@@ -25,6 +25,7 @@ const toArchive: StatusLine = { text: 'Archivar', style: 'archiveStatus', leadsT
 const inTrouble: Partial<Record<string, StatusLine[]>> = {
   issue: [{ text: 'Pago rechazado', style: 'subscriptionStatus2' }],
   incomplete: [{ text: 'Pago no completado', style: 'subscriptionStatus2' }],
+  canceled: [{ text: 'Cancelado', style: 'subscriptionStatus2' }],
   past_due: [
     { text: 'Error en el pago', style: 'subscriptionStatus2' },
     { text: 'Nuevo intento en curso', style: 'subscriptionStatus4' },

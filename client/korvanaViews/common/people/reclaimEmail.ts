@@ -19,6 +19,6 @@ export async function reclaimEmail(email: string, proof?: string): Promise<boole
 /** Asked before an account loses its address, since whoever has opened it himself would not get in again. */
 export const isOfSomebodyElse = (): Promise<boolean> => confirm({
   text: 'La cuenta que ya tiene tu email lo perderá, y nadie podrá entrar en ella.',
-  confirmText: 'Sí, quitar mi email',
+  confirmText: 'No es mía: quitarle mi email',
   danger: true,
 })

@@ -97,16 +97,22 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
 }
 
 async function collect(service: Stripe, charge: () => ReturnType<Charge>): Promise<Outcome> {
-  let answer = await charge()
+  let answer = await patiently(charge)
   if (typeof answer === 'object') {
-    // What the bank has said, only the server can tell for certain, and it may take some seconds to hear of it.
+    // What the bank has said, only the server can tell for certain.
     await service.confirmCardPayment(answer.confirm).catch(console.warn)
-    const patience = Date.now() + 8000
-    answer = await charge()
-    while (answer === 'pending' && Date.now() < patience) {
-      await new Promise((resolve) => setTimeout(resolve, 1000))
-      answer = await charge()
-    }
+    answer = await patiently(charge)
   }
   return answer === 'active' || answer === 'paid' ? 'paid' : 'pending'
+}
+
+/** The server may hear only some seconds later what the service or the bank has done. */
+async function patiently(charge: () => ReturnType<Charge>): ReturnType<Charge> {
+  const patience = Date.now() + 8000
+  let answer = await charge()
+  while (answer === 'pending' && Date.now() < patience) {
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    answer = await charge()
+  }
+  return answer
 }

@@ -7,7 +7,7 @@ import { browserTeam } from '../../support'
 
 /** Wherever somebody enters something, and the way there: each fate that can befall it takes them all. */
 
-const stripe = await testStripe()
+const stripe = await testStripe('discreet')
 export const team = await browserTeam({}, stripe.environment)
 const { db, owner, client, insert } = team
 

@@ -3,7 +3,8 @@ import capture from './capture.js?url&no-inline'
 
 /**
  * Listens until the signal ends it, also when that comes before the person has allowed it. To be called during a press:
- * browsers start no sound without one. `lost` tells that the microphone was taken away.
+ * browsers start no sound without one. `lost` tells that the microphone was taken away, as
+ * by a call: some browsers only silence it.
  */
 export async function listen(signal: AbortSignal, heard: (block: Int16Array) => void, lost: () => void): Promise<void> {
   const atEnd = (release: () => void) => (signal.aborted ? release() : signal.addEventListener('abort', release))
@@ -14,7 +15,7 @@ export async function listen(signal: AbortSignal, heard: (block: Int16Array) => 
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
   for (const track of stream.getTracks()) {
     atEnd(() => track.stop())
-    track.addEventListener('ended', lost, { signal })
+    for (const event of ['ended', 'mute']) track.addEventListener(event, lost, { signal })
   }
   signal.throwIfAborted()
 

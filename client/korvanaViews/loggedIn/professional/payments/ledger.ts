@@ -1,7 +1,9 @@
 import { computed, h, type VNode } from 'vue'
+import { today } from '@/client/korvanaViews/common/calendar/today'
 import PersonPhoto from '@/client/korvanaViews/common/people/PersonPhoto.vue'
 import { Clients } from '@/client/platform/collections'
 import { subscribe } from '@/client/platform/connection/subscriptions'
+import { formatTextMonthFromTimestamp } from '@/imports/startup/client/helpers/template/date-time'
 import { clientNameAndEmailByStripeCustomer } from '@/imports/startup/client/helpers/template/integrations'
 
 export type LedgerColumn<Row> = {
@@ -17,6 +19,13 @@ export type LedgerColumn<Row> = {
   /** Stands before the words at a desk. */
   picture?(row: Row): VNode
 } & ({ text(row: Row): string | undefined } | { /** Markup of our own. */ badge(row: Row): string })
+
+/** With its year, unless that is the present one: the lists go back to the first payment. */
+export function dayOf(seconds: number): string {
+  const day = formatTextMonthFromTimestamp(seconds)
+  const year = new Date(seconds * 1000).getFullYear()
+  return year === new Date(today.value).getFullYear() ? day : `${day} ${year}`
+}
 
 /** The column that names who paid. The names come by themselves: the list does not wait for them. */
 export function useBuyerColumn(): LedgerColumn<{ customer?: string }> {

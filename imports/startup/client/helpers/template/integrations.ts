@@ -33,6 +33,8 @@ export const stripePaymentIntentStatus = badgeOf({
   requires_confirmation: ['warning', 'Por confirmar'],
   requires_action: ['warning', 'Por confirmar'],
   requires_capture: ['warning', 'Retenido'],
+  refunded: ['dark', 'Devuelto'],
+  partly_refunded: ['warning', 'Devuelto en parte'],
 })
 
 export const stripeInvoiceStatus = badgeOf({

@@ -67,6 +67,8 @@ export interface SessionPlan extends SessionDraft, When {
   limit?: number
   tags: string[]
   selectedClients: string[]
+  /** Whose it is, once it is stored. */
+  owner?: string
   repetition: Repetition
 }
 
@@ -87,6 +89,7 @@ export function sessionPlanOf(session: LiveSession): SessionPlan {
     bookable: session.public ? 'true' : restricted,
     limit: Number(session.limit),
     selectedClients: [...session.participants],
+    owner: session.owner,
     repetition: noRepetition(),
   }
 }

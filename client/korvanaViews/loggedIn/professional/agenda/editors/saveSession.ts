@@ -43,6 +43,7 @@ export async function saveSession(
       opened: before.selectedClients,
       changed: changedFields(session, was),
       known: begun && was,
+      owner: plan.owner === before.owner ? undefined : plan.owner,
     })
   } else {
     await busyCall('createMeeting', session.tags, session.day, ...outline, repetitionsOf(plan, plan.repetition))

@@ -1,10 +1,12 @@
 import type { ClientRow } from '@/both/clients/rows'
 import { isRenewed } from '@/both/payments/renewal'
+import { useTrainer } from '@/client/korvanaViews/common/people/trainerContext'
 import { fullName } from '@/client/platform/accounts/people'
 import { askNow, busyCall, call } from '@/client/platform/connection/calls'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError, toastSuccess } from '@/client/platform/dialogs/toasts'
-import { formatTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
+import { forgetDraftsAbout } from '@/client/platform/drafts/unsaved'
+import { formatLocalTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
 
 /** What a trainer does with a client of his list. The client then stands in another tab, and it is told in which. */
 
@@ -25,7 +27,7 @@ export async function archive(client: ClientRow): Promise<void> {
 function endRenewal({ _id, subscriptionData }: ClientRow): Promise<boolean> {
   const { stripeSubscription = '', current_period_end } = subscriptionData
   return confirmWhile({
-    text: `Su plan se renueva el ${formatTextMonthYear(current_period_end)}. Si archivas a este cliente, ya no se `
+    text: `Su plan se renueva el ${formatLocalTextMonthYear(current_period_end)}. Si archivas a este cliente, ya no se `
       + 'renovará y no se le volverá a cobrar.',
     cancelText: 'No, atras',
     confirmText: 'Sí, archivar',
@@ -38,13 +40,25 @@ export const reactivate = (client: ClientRow) =>
 
 export const unassign = (client: ClientRow) => move(client, busyCall('desassign', client._id), 'Pendientes de asignar')
 
+/** Where something of hers may be that only the trainer himself can tell from the rest. */
+function othersPlaces({ documents }: ClientRow): string {
+  const { landingInfo, personalData } = useTrainer().manager.value ?? {}
+  const places = [
+    documents?.length && 'los documentos que le diste',
+    Object.values(landingInfo?.transformations ?? {}).some(Boolean) && 'las fotos de tu página pública',
+    personalData?.activeCampaign?.URL && 'ActiveCampaign',
+  ].filter((place) => typeof place === 'string')
+  return places.length ? `\n\nLo que haya suyo en ${new Intl.ListFormat('es').format(places)}, quítalo tú.` : ''
+}
+
 export async function remove(client: ClientRow): Promise<void> {
   const question = {
-    text: 'Esta accion es irreversible',
+    text: `Esta accion es irreversible${othersPlaces(client)}`,
     icon: 'error',
     confirmText: 'Si, eliminar',
     danger: true,
   } as const
   if (!await confirmWhile(question, () => call('deleteClient', client._id))) return
+  forgetDraftsAbout(client._id)
   await alertTimed({ title: '¡Eliminado!', text: 'El cliente se ha eliminado correctamente' })
 }

@@ -16,7 +16,7 @@ function lastActivityOf({ subscriptionData: { compliance } }: ClientRow): string
 export const clientColumns = {
   email: { id: 'email', header: 'Email', value: ({ personalData }) => personalData.email },
   pix: { id: 'pix', phone: 'picture' },
-  name: { id: 'name', header: 'Nombre', value: fullName, phone: 'title' },
+  name: { id: 'name', header: 'Nombre', value: fullName, phone: 'title', translate: 'no' },
   plan: { id: 'plan', header: 'Plan', value: ({ subscriptionData }) => subscriptionData.plan_name },
   subscription: { id: 'subscription', header: 'Estado', value: ({ subscriptionData }) => subscriptionData.status },
   collaborator: {
