@@ -41,6 +41,8 @@ it('A login outlasts all that the browser deletes, until its owner signs out, of
   await page.context().setOffline(true)
   await press(page, 'Cerrar sesión')
   await expect.poll(half).toBe(false)
+  // Before it is told, the page still tries to load the way out anew.
+  await page.getByText('Sin conexión. Podrás abrir esta pantalla').waitFor()
   // Nor does the server hear of it later.
   await page.evaluate(() => localStorage.clear())
   await page.context().setOffline(false)
