@@ -4,6 +4,7 @@ import { followAccount } from './connecting'
 import { settleOrder } from './orders/settle'
 import { Silence } from './service/client'
 import { newsOf } from './service/events'
+import { endSubscription } from './service/subscriptions'
 
 /** Where the payment service tells what has happened. It tells again whatever is not answered with a success. */
 export const hearEvent: Route = async (context, { body, headers }) => {
@@ -15,7 +16,10 @@ export const hearEvent: Route = async (context, { body, headers }) => {
 
   const { account, order, subscription, ofAccount } = news
   try {
-    if (order && (await db.orders.count({ _id: order, account, state: 'open' }))) await settleOrder(context, order)
+    const { state } = (order && (await db.orders.findOne({ _id: order, account }, ['state']))) || {}
+    if (order && state === 'open') await settleOrder(context, order)
+    // Made after all when its buyer had been let go. With a first month for nothing it runs, and would charge the next.
+    if (subscription && state === 'dropped') await endSubscription({ settings, account }, subscription)
     if (subscription) await followSubscription(context, { settings, account }, subscription)
     if (ofAccount) await followAccount(context, news)
     return { status: 200 }

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Refusal } from '@/both/platform/caller'
 import { daysFromNow } from '@/server/demo/days'
+import type { Request } from '@/server/demo/payments/standIn/api'
 import { addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { authenticate } from '@/server/demo/payments/standIn/invoices'
 import type { Trouble } from '@/server/demo/payments/standIn/standIn'
@@ -210,6 +211,31 @@ describe('An order that was left open', () => {
     await age()
     await sweep(server)
     expect(await outcome()).toEqual(expected)
+  })
+
+  it('and given up charges nothing later, where the service makes its free first month after all', async () => {
+    quiet()
+    const { shop, buy, outcome, age } = await scene('plan', 'client')
+    addCoupon(shop.desk(), { id: 'GRATIS', percent_off: 100, duration: 'once' })
+    let late: Request | undefined
+    stripe.trouble((request) => {
+      if (!/POST .*subscriptions$/.test(request.name)) return undefined
+      late = request
+      return { when: 'before', how: 'cuts' }
+    })
+    expect(await buy({ coupon: 'GRATIS' })).toBe('pending')
+    await age()
+    await sweep(server)
+    stripe.trouble()
+    const { name, headers, form: body } = late!
+    const { 'authorization': key, 'stripe-account': account } = headers as Record<string, string>
+    const made = await fetch(stripe.platform.address + name.replace('POST ', ''), {
+      method: 'POST', body, headers: { 'Authorization': key!, 'Stripe-Account': account! },
+    })
+    expect(await made.json()).toMatchObject({ status: 'active' })
+    await hear()
+    expect(shop.desk().all('subscription')).toMatchObject([{ status: 'canceled' }])
+    expect(await outcome()).toMatchObject({ charges: [], purchases: 0 })
   })
 
   it('at the bank cannot be confirmed once another card has paid', async () => {
