@@ -43,6 +43,8 @@ const contents: Record<FileCollectionName, (name: string) => { sent: Buffer; kep
 const outlineOf = (collection: FileCollectionName, name: string) =>
   ({ name, type: '', size: contents[collection](name).sent.length })
 
+const statusOf = (error: Error) => (error as DetailedError).originalResponse?.getStatus() ?? 0
+
 const keys = new WeakMap<Device, Promise<string>>()
 
 /** As the page sends a file: for as long as it takes, whatever happens meanwhile. */
@@ -57,7 +59,7 @@ async function send(device: Device, collection: FileCollectionName, id: string, 
     headers,
     chunkSize: 50_000,
     retryDelays: Array.from({ length: 1000 }, () => 200),
-    onShouldRetry: (error) => ![403, 404, 415].includes((error as DetailedError).originalResponse?.getStatus() ?? 0),
+    onShouldRetry: (error) => ![403, 404, 415].includes(statusOf(error)),
     onSuccess: () => resolve(),
     onError: reject,
   }).start())
@@ -66,7 +68,11 @@ async function send(device: Device, collection: FileCollectionName, id: string, 
 /** The record may name the picture before it has arrived. */
 function sendPicture({ device, mark, ask, meanwhile }: Doer, meta: Args<'uploadImage'>[1]): string {
   const announced = ask('picture', deed('uploadImage', [outlineOf('Images', mark), meta]))
-  meanwhile(announced.then((id) => id && send(device, 'Images', String(id), mark)))
+  const arrival = announced.then((id) => id && send(device, 'Images', String(id), mark))
+  meanwhile(arrival.catch((error: Error) => {
+    // A later face has taken its place before its sender heard that it had arrived.
+    if (meta.type !== 'profilePhoto' || statusOf(error) !== 404) throw error
+  }))
   return `${mark}picture`
 }
 
