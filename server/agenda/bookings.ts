@@ -41,11 +41,15 @@ export const bookingMethods = {
 
   removeParticipantLiveSession: method('client', [id, id], async (context, sessionId, clientId) => {
     expectOwn(clientId, context.caller.clientId)
-    await changeSession(context, sessionId, (session) => {
+    const { before } = await changeSession(context, sessionId, (session) => {
       if (!session.participants.includes(clientId)) return
       if (!isBookable(session)) throw new Refusal('Habla con tu entrenador para cancelar esta sesión.')
       if (session.date < now()) throw new Refusal('Esta sesión ya ha empezado.')
       leave(session, clientId)
+    })
+    // Archived before this has arrived, he would have the place again on his return.
+    if (!before.participants.includes(clientId)) await context.db.clients.update(clientId, ({ subscriptionData }) => {
+      subscriptionData.lostPlaces = subscriptionData.lostPlaces?.filter((each) => each !== sessionId)
     })
     reviewCompliance(context, [clientId])
   }),

@@ -233,7 +233,9 @@ const movePlaces = owed('places of clients', async (given, { clientId, teamId, s
   for (const { _id } of await db.liveSessions.find({ _id: oneOf(sessionIds), removed: not(true) }, [])) {
     if (!isBack) await takeOut(context, _id, clientId)
     else await changeSession(context, _id, (session) => {
-      if (!isFull(session) && !session.participants.includes(clientId)) session.participants.push(clientId)
+      // By now it may be for those alone whom a trainer has chosen.
+      const isFree = isBookable(session) && !isFull(session)
+      if (isFree && !session.participants.includes(clientId)) session.participants.push(clientId)
     })
   }
 })

@@ -56,17 +56,20 @@ it('An archived client leaves sessions to come that others can book, and comes b
     insert('liveSessions', { ...place, title, date: daysFromNow(days), limit, public: isPublic })
   const begun = await session('Empezada', 0, '')
   await db.liveSessions.update(begun, (stored) => void (stored.date = new Date(Date.now() - 600_000).toISOString()))
-  const left = [await session('Pocas plazas', 2, 1), await session('Sin límite', 2, ''), begun]
+  const [closed, cancelled] = [await session('Cerrada', 2, ''), await session('Anulada', 2, '')]
+  const left = [await session('Pocas plazas', 2, 1), await session('Sin límite', 2, ''), begun, closed, cancelled]
   const kept = [await session('Pasada', -2, 1), await session('Suya', 2, 1, false)]
   await owner.call('archiveClient', client.id)
   await owner.call('archiveClient', client.id)
   const holds = async (id: string) => (await db.liveSessions.get(id))?.participants.includes(client.id)
   const held = () => Promise.all([...left, ...kept].map(holds))
-  expect(await held()).toEqual([false, false, false, true, true])
+  expect(await held()).toEqual([false, false, false, false, false, true, true])
 
   await db.liveSessions.update(left[0]!, ({ participants }) => void participants.push('other'))
+  await db.liveSessions.update(closed, (stored) => void (stored.public = false))
+  await client.call('removeParticipantLiveSession', cancelled, client.id)
   await owner.call('reactivateClient', client.id)
-  expect(await held()).toEqual([false, true, true, true, true])
+  expect(await held()).toEqual([false, true, true, false, false, true, true])
 })
 
 it('Others have their turn while a client who is archived gives up dozens of places, and gets them back', async () => {
