@@ -43,12 +43,13 @@ async function newPhotosForClient(
   eventId?: string | false,
   day?: Instant,
 ): Promise<void> {
-  await expectPictures(context, 'bodyPhoto', [front, side, back], { clientId })
   const photo: ProgressPhotoSet = { front, side, back, id: context.newId(), date: '' }
   await addEntry(context, clientId, eventId, 'bodyPhoto', photo, (evolution) => {
     if (!front && !side && !back) throw new Refusal('Debes subir al menos una foto')
     evolution.photos = withEntry(evolution.photos, photo, context.at, day)
   })
+  // Not before: a trainer who has lost the client could not upload them, and is to hear of that.
+  await expectPictures(context, 'bodyPhoto', [front, side, back], { clientId })
 }
 
 /** Changes the client's evolution in one step, then completes the task, if there is one, with the entry. */

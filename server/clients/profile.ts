@@ -47,7 +47,6 @@ export const clientProfileMethods = {
       lastSeen(readFrom<Sheet>()(stored)),
     ],
     async (context, { _id, mode, ...written }, photoId, tags, knownTags, known) => {
-      await expectPictures(context, 'profilePhoto', [photoId], { clientId: _id })
       let former: string | undefined
       const changed = await changeClient(context, _id, (client) => {
         const { personalData, evolution } = client
@@ -64,6 +63,8 @@ export const clientProfileMethods = {
         }
         client.updatedAt = now()
       })
+      // Not before: a trainer who has lost the client could not upload it, and is to hear of that.
+      await expectPictures(context, 'profilePhoto', [photoId], { clientId: _id })
       await replacePicture(context, changed.imgId, former)
       await updateClientConversations(context, changed)
     },

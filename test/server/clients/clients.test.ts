@@ -441,6 +441,8 @@ describe('A profile', () => {
     expect(await after()).toEqual({ tags: ['b'], mode: 'hybrid' })
     await expect(client.call('updateClientAccount', typed, foreign))
       .rejects.toMatchObject(refused('No encontramos la imagen'))
+    await expect(stranger.call('updateClientAccount', typed, 'refused'))
+      .rejects.toMatchObject(refused('No tienes acceso'))
     await client.call('updateClientAccount', { ...typed, mode: 'remote' }, own, ['vip'])
     expect(await after()).toEqual({ tags: ['b'], mode: 'hybrid', imgId: own })
     await owner.call('updateClientAccount', typed, undefined, [])

@@ -51,6 +51,9 @@ it('The link of a photo serves the client and his trainers, for as long as they 
   for (const [trainer, own] of [[colleague, neighbour], [stranger, foreigner]] as const) {
     await expect(trainer.call('newPhotosForClient', own.id, id, null, null))
       .rejects.toMatchObject(refused('No encontramos la imagen'))
+    // It was refused as well: what he has to know is that the client is not his.
+    await expect(trainer.call('newPhotosForClient', client.id, 'refused', null, null))
+      .rejects.toMatchObject(refused('No tienes acceso'))
     // Even a record that did name it would bring neither the picture nor its link.
     await db.clients.update(own.id, ({ evolution }) => void (evolution.photos = [{ front: id, date: '' }]))
     await trainer.subscribe('clientBodyPhotos', own.id)
