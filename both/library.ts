@@ -69,7 +69,7 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
     const changed = await itemsOf(context.db).update(id, (item) => {
       const isHis = item.owner === context.caller.trainerId && (evenShared || !item.public)
       if (!isHis) throw new Refusal('Solo puedes cambiar lo que has creado tú.')
-      if (item.removed) throw notFound()
+      if (item.removed && !('removed' in fields)) throw notFound()
       if (typeof opened === 'string') expectOpened(item, opened)
       const changes = typeof opened === 'object' ? ownChanges(item, fields, opened) : fields
       Object.assign(item, changes, changedBy(context))

@@ -19,7 +19,7 @@ async function change(
   const changed = await db.calEventsProf.update(id, (event) => {
     const isOpen = event.team === caller.teamId && event.visibilityPublic
     if (!isOpen && event.owner !== caller.trainerId) throw new Refusal('Este evento no es tuyo.')
-    if (event.removed) throw gone()
+    if (event.removed && !fields.removed) throw gone()
     Object.assign(event, ownChanges(event, fields, known), { updatedAt: at })
   })
   if (!changed) throw gone()

@@ -22,7 +22,7 @@ async function change(
 ): Promise<Addon> {
   const changed = await db.addons.update(id, (addon) => {
     if (addon.professionalId !== caller.trainerId) throw new Refusal('Solo puedes cambiar tus productos.')
-    if (addon.removed) throw gone()
+    if (addon.removed && !fields.removed) throw gone()
     Object.assign(addon, known ? ownChanges(addon, fields, known) : fields, { updatedAt: at })
   })
   if (!changed) throw gone()
@@ -47,7 +47,7 @@ export const mutations = {
 
   /** The plan is no longer sold; who has it keeps it. */
   updateRemovedPlanField: (context: MutationContext, planId: string) => changeOwnRecord((trainer) => {
-    const plan = trainer.paymentsData?.products?.find(({ id, removed }) => id === planId && !removed)
+    const plan = trainer.paymentsData?.products?.find(({ id }) => id === planId)
     if (!plan) throw new Refusal('Este plan ya no está a la venta.')
     Object.assign(plan, { removed: true, updateAt: context.at })
   })(context),

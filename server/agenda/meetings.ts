@@ -129,6 +129,10 @@ export const meetingMethods = {
   ),
 
   deleteMeeting: method('trainer', [id], async (context, sessionId) => {
+    const { db, caller, lock } = context
+    await lock(`session ${sessionId}`)
+    // A colleague was quicker, and has told those who had a place.
+    if (await db.liveSessions.count({ _id: sessionId, team: caller.teamId, removed: true })) return
     const deletion = await changeSession(context, sessionId, (session) => void (session.removed = true))
     reviewCompliance(context, deletion.before.participants)
     await tellChange(context, deletion)

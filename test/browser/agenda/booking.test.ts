@@ -17,7 +17,7 @@ const offer = (title: string, days: number, limit: number, minutes = 45) =>
 it('A client loses a last place, books another session, cancels, books again, logs it and joins', async () => {
   const [pilates, yoga] = [await offer('Pilates', 3, 5), await offer('Yoga', 2, 1, 0)]
   const rival = await newClient('Bea')
-  const page = await open(client, '/reserva-sesiones', { expected: /plazas libres/, own: 'booking' })
+  const page = await open(client, '/reserva-sesiones', { expected: /plazas libres|ya no existe/, own: 'booking' })
   const button = (name: string) => page.getByRole('button', { name })
   const listed = () => page.locator('.session-row strong').allTextContents()
   const places = () => db.calEvents.find({ 'clientId': client.id, 'payload._id': pilates, 'removed': not(true) })
@@ -36,6 +36,17 @@ it('A client loses a last place, books another session, cancels, books again, lo
   await page.getByText('Esta sesión no tiene plazas libres').waitFor()
   await button('Volver').click()
   await page.getByText('Completa', { exact: true }).waitFor()
+
+  const remo = await offer('Remo', 4, 5)
+  await client.call('addNewParticipantLiveSession', remo, client.id)
+  await button('Remo').click()
+  await button('Cancelar reserva').click()
+  await button('Si, cancelar').waitFor()
+  await owner.call('deleteMeeting', remo)
+  await button('Si, cancelar').click()
+  // About what is gone nobody is asked on.
+  await button('Si, cancelar').waitFor({ state: 'hidden' })
+  await page.goBack()
 
   await button('Pilates').click()
   await button('Reservar').dblclick()

@@ -149,11 +149,11 @@ it('Editing an event or a session undoes no change of a colleague that the page 
     .toMatchObject({ ...moved, title: 'Pilates', tags: ['Fuerza'], joinURL: 'https://example.com' })
 })
 
-it('Of two who move a session, or delete it, the second reads what the first has done', async () => {
+it('Of two who move a session the second reads of the first, and of two who delete it neither fails', async () => {
   const [day, start] = [inDays(2).toISOString(), inDays(2).hour(10).toISOString()]
   const outline = [60, 'UTC', [] as string[], 'https://example.com', 'online', 'live', false, ''] as const
   const sessionId = await collaborator.call('createMeeting', 'public', day, 'Remo', '', start, ...outline)
-  const page = await open(owner, '/sesiones-directo', { width: 1280, expected: /ya no existe/ })
+  const page = await open(owner, '/sesiones-directo', { width: 1280 })
   const button = buttonOf(page)
   await page.getByText('Remo').click()
   await button('Editar').click()
@@ -172,8 +172,7 @@ it('Of two who move a session, or delete it, the second reads what the first has
   await button('Si, eliminar').waitFor()
   await collaborator.call('deleteMeeting', sessionId)
   await button('Si, eliminar').click()
-  await page.getByText('Esta sesión ya no existe.').waitFor()
-  await button('Si, eliminar').waitFor({ state: 'hidden' })
+  await told(page, 'La sesión se ha eliminado correctamente')
 })
 
 it('A collaborator repeats a session for a tag, seeks his guests and goes offline while it is saved', async () => {

@@ -183,6 +183,7 @@ it('Who has a place is told when and how it is held by now, and that it is cance
 
   await forget()
   await owner.call('deleteMeeting', another)
+  await collaborator.call('deleteMeeting', another)
   await expectTold([stays, 'Sesión cancelada: Remo'])
 
   await forget()

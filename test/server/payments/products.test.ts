@@ -10,6 +10,7 @@ it('A plan is marked as removed in the record of its trainer alone', async () =>
   const others = () => Promise.all([read('professionals', collaborator.id), read('professionals', stranger.id)])
   const before = await others()
   await owner.call('updateRemovedPlanField', 'plan')
+  await owner.call('updateRemovedPlanField', 'plan')
   expect(await read('professionals', owner.id)).toMatchObject({
     paymentsData: { products: [{ ...plan, removed: true }] },
   })

@@ -97,6 +97,15 @@ describe('documents of a team', () => {
     },
   )
 
+  it.each(changes.filter(([, , , , after]) => 'removed' in after))(
+    '%s is no failure where a colleague or another device was quicker',
+    async (name, collection, args) => {
+      const id = await insert(collection, { removed: true, owner: owner.id, team: owner.id, professionalId: owner.id })
+      await owner.connection.call(name, args(id))
+      await expect(stranger.connection.call(name, args(id))).rejects.toHaveProperty('reason')
+    },
+  )
+
   const copies = [
     ['duplicateWorkout', 'workouts'],
     ['duplicateProgramWorkout', 'programs'],
