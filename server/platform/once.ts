@@ -4,6 +4,7 @@ import { keptDays, outcomeUnknown } from '@/both/platform/protocol'
 import { rowsOf } from './database/documents/planned'
 import type { Database } from './database/engines/database'
 import type { Session } from './database/session'
+import { newId } from './database/store'
 import type { Job } from './jobs'
 import type { Usage } from './limits/usage'
 import type { Services } from './services'
@@ -63,17 +64,22 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
   const { database } = services
   /** What the call's row says, if this sending has written it. */
   let noted: 'begun' | 'ended' | undefined
+  /** The outcome that this sending has written last. Another one may have come to the same answer. */
+  let written = ''
   let hashed: string | undefined
   const key = () => (hashed ??= hashToken(given ?? ''))
 
   async function commitHook(session: Session, result?: { value: unknown }): Promise<void> {
-    const outcome = result ? JSON.stringify(answered(result.value)) : null
+    const outcome = result ? (written = JSON.stringify({ ...answered(result.value), sending: newId() })) : null
     const conflict = noted ? 'UPDATE SET outcome = excluded.outcome' : 'NOTHING'
     const sql = `INSERT INTO calls (key, outcome) SELECT key, outcome FROM ${rowsOf('key text, outcome text')}
       ON CONFLICT (key) DO ${conflict} RETURNING 1`
     if (!(await session.insert({ sql, row: JSON.stringify({ key: key(), outcome }) }))) throw new Overtaken()
     noted = result ? 'ended' : 'begun'
   }
+
+  const hasEnded = async () => noted === 'ended'
+    && (await database.query('SELECT 1 FROM calls WHERE key = $1 AND outcome = $2', [key(), written])).length > 0
 
   /**
    * What was refused here does not happen in the second tab a moment later. Of others nothing is kept: visitors could
@@ -107,7 +113,8 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
 
   let outcome: Outcome
   try {
-    outcome = answered(await new UnitOfWork(services, usage).run(runAnew, given ? commitHook : undefined))
+    const unit = new UnitOfWork(services, usage)
+    outcome = answered(await unit.run(runAnew, given ? commitHook : undefined, hasEnded))
     if (noted !== 'begun') return outcome
   } catch (error) {
     // Another sending, of this page or a second tab, may have done the very thing that made this one fail.

@@ -48,6 +48,9 @@ type CommitHook<R> = (session: Session, result?: { value: R }) => Promise<void>
 
 const mostTries = 6
 
+/** Of a last commit that has failed: whether the database has made it, and only its answer was lost. */
+type HasHappened = () => Promise<boolean>
+
 /** What waits for a commit. */
 interface Awaiting {
   pushes: Step[]
@@ -62,6 +65,8 @@ export class UnitOfWork {
   private readonly work = atWork()
   private readonly context: TransactionContext
   private uncommitted = nothing()
+  /** What waited for the commit of the step that has failed. */
+  private doubtful = nothing()
   private readonly due = nothing()
   private readonly undoings: Step[] = []
   /** Something of the running step has happened for good. */
@@ -116,8 +121,9 @@ export class UnitOfWork {
     this.context = Object.assign({}, services, own)
   }
 
-  async run<R>(work: (context: TransactionContext) => Promise<R> | R, commitHook?: CommitHook<R>): Promise<R> {
-    let hasFailed = true
+  async run<R>(
+    work: (context: TransactionContext) => Promise<R> | R, commitHook?: CommitHook<R>, hasHappened?: HasHappened,
+  ): Promise<R> {
     try {
       const value = await this.step(async () => {
         this.commitHook = commitHook
@@ -125,17 +131,17 @@ export class UnitOfWork {
         this.commitHook = commitHook && ((session) => commitHook(session, { value }))
         return value
       })
-      hasFailed = false
+      await this.end(false)
       return value
-    } finally {
-      this.commitHook = undefined
-      const { followUps, background } = this.due
-      if (hasFailed) followUps.unshift(...this.undoings)
-      // Follow-ups may have their own.
-      for (const followUp of followUps) await logged(() => this.step(followUp))
-      // What is still running of failed work must not begin to write by itself.
-      this.isOver = !hasFailed || background.length > 0
-      for (const each of background) this.services.background.add(logged(() => retryAfterOutage(this.services, each)))
+    } catch (error) {
+      const end = async () => {
+        const hasFailed = !(await hasHappened?.())
+        if (!hasFailed) this.letGo(this.doubtful)
+        await this.end(hasFailed)
+      }
+      // As long as the database cannot tell, nothing is undone either.
+      await end().catch(() => this.services.background.add(logged(() => retryAfterOutage(this.services, end))))
+      throw error
     }
   }
 
@@ -168,6 +174,7 @@ export class UnitOfWork {
         return value
       } catch (error) {
         await session.rollback()
+        this.doubtful = this.uncommitted
         this.uncommitted = nothing()
         if (this.cannotRetry || tries === mostTries || !(isDeadlock(error) || isConflict(error))) throw error
         if (isDeadlock(error)) await pause(Math.random() * 20 * tries)
@@ -191,11 +198,27 @@ export class UnitOfWork {
     }
     if (!session.isAtRest) await session.commit()
     this.cannotRetry = true
-    const { pushes, followUps, background } = this.uncommitted
+    const awaiting = this.uncommitted
     this.uncommitted = nothing()
+    this.letGo(awaiting)
+  }
+
+  private letGo({ pushes, followUps, background }: Awaiting): void {
     for (const push of pushes) push()
     this.due.followUps.push(...followUps)
     this.due.background.push(...background)
+  }
+
+  /** Does what has waited for the end. It tells of failures itself. */
+  private async end(hasFailed: boolean): Promise<void> {
+    this.commitHook = undefined
+    const { followUps, background } = this.due
+    if (hasFailed) followUps.unshift(...this.undoings)
+    // Follow-ups may have their own.
+    for (const followUp of followUps) await logged(() => this.step(followUp))
+    // What is still running of failed work must not begin to write by itself.
+    this.isOver = !hasFailed || background.length > 0
+    for (const each of background) this.services.background.add(logged(() => retryAfterOutage(this.services, each)))
   }
 }
 

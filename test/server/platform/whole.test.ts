@@ -11,6 +11,7 @@ import { hashPassword } from '@/server/account/passwords'
 import { methods } from '@/server/declarations'
 import { Change } from '@/server/platform/database/documents/changes'
 import { Planned, type PlannedWrite, rowsOf } from '@/server/platform/database/documents/planned'
+import { DatabaseLost } from '@/server/platform/database/engines/database'
 import { Duplicate } from '@/server/platform/database/store'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
@@ -281,15 +282,37 @@ it('Changes are told in the order of their versions, however late a commit is an
   expect(heard).toEqual(['1', '2'])
 })
 
-it('A commit whose answer the database lost is not told as a failure', async () => {
-  const id = await counter()
-  logged()
-  const { write } = database
-  vi.spyOn(database, 'write').mockImplementationOnce(async (...statement) => {
-    await write(...statement)
-    throw new Error('Connection terminated')
+it.each<[string, { isAlone: boolean; outage: number }]>([
+  ['is not told as a failure', { isAlone: true, outage: 0 }],
+  ['undoes nothing', { isAlone: false, outage: 0 }],
+  ['is known once the database can be asked', { isAlone: false, outage: 3 }],
+])('A commit whose answer the database lost %s, and what waits for it is done once', async (_, { isAlone, outage }) => {
+  const [id, early] = [await counter(), await counter()]
+  const pushed = vi.spyOn(server.services.push, 'send')
+  const done: string[] = []
+  const lose = vi.fn<() => Promise<void>>(() => {
+    const asked = vi.spyOn(database, 'query')
+    for (let times = 0; times < outage; times++) asked.mockRejectedValueOnce(new DatabaseLost())
+    return Promise.reject(new DatabaseLost())
   })
-  expect([await call(async (context) => (await countUp(context, id))?.name), await countOf(id)]).toEqual(['1', 1])
+  const { write } = database
+  const count = await call(async (context) => {
+    if (!isAlone) {
+      await countUp(context, early)
+      await context.commit({ undo: () => context.db.leads.remove(early) })
+    }
+    context.push.send(['phone'], notice)
+    context.afterCommit(() => void done.push('follow-up'))
+    context.afterAnswer(() => void done.push('mail'))
+    // What has been read, and is written alone, needs no transaction.
+    await countOf(id, context.db)
+    if (isAlone) vi.spyOn(database, 'write').mockImplementationOnce((planned) => write(planned).then(lose))
+    else afterNextCommit(lose)
+    return (await countUp(context, id))?.name
+  })
+  await server.services.background.finish()
+  expect([count, await countOf(id), await countOf(early)]).toEqual(['1', 1, isAlone ? 0 : 1])
+  expect([lose.mock.calls.length, done, pushed.mock.calls]).toEqual([1, ['follow-up', 'mail'], [[['phone'], notice]]])
 })
 
 it.runIf(isShared)('Writes of one moment share a commit, but neither a failure nor the wait for a lock', async () => {
