@@ -2,9 +2,12 @@ import { expect, it, vi } from 'vitest'
 import { sessionParts } from '@/both/agenda/parts'
 import { not } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
+import { roughServer } from '../roughServer'
+import { unique } from '../support'
 import { type Member, refused, testTeam } from '../team'
 
-const { server, db, owner, collaborator, client, newClient, newCollaborator, newOwner, settled } = await testTeam()
+const { server, db, owner, collaborator, client, ...team } = await testTeam({}, roughServer)
+const { newClient, newCollaborator, newOwner, settled } = team
 const [ana, bea, eva] = [await newClient('Ana'), await newClient('Bea'), await newClient('Eva')]
 const mails = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
 /** Also those that are still on their way. */
@@ -81,7 +84,8 @@ it('What a colleague has written of a session since its editor opened is not rep
   const { title, date, joinURL } = usual
   const save = (form: Form, changed: (keyof Form & 'title' | 'date' | 'joinURL')[], known: object | null) => {
     const { head, outline } = argumentsOf(form)
-    return owner.connection.call('editMeeting', [...head, sessionId, ...outline, { opened: [], changed, known }])
+    const args = [...head, sessionId, ...outline, { opened: [], changed, known }]
+    return owner.connection.call('editMeeting', args, unique('seedofacall'))
   }
   const begun = { title, details: '', date, joinURL }
   await save({ title: 'Yoga' }, ['title'], begun)

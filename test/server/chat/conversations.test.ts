@@ -1,9 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import { newMessage } from '@/both/chat/records'
 import { longWork } from '@/server/platform/owed'
+import { roughServer } from '../roughServer'
 import { type Member, refused, testTeam } from '../team'
 
-const { server, db, owner, collaborator, newOwner, newClient, absentClient, ...team } = await testTeam()
+const { server, db, owner, collaborator, newOwner, newClient, absentClient, ...team } = await testTeam({}, roughServer)
 const { pushed, givePhone, settled } = team
 
 const markOf = async ({ id }: Member) =>

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
+import { roughServer } from '../roughServer'
 import { longAgo, type Member, testTeam } from '../team'
 
-const { db, owner, collaborator, stranger, client, newClient, ...team } = await testTeam()
+const { db, owner, collaborator, stranger, client, newClient, ...team } = await testTeam({}, roughServer)
 const { insert, read, givePhone, pushed, settled } = team
 
 const conversations = (clientId: string) => db.conversations.find({ clientId })

@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest'
+import { roughServer } from '../roughServer'
+import { unique } from '../support'
 import { longAgo, type Member, testTeam } from '../team'
 
 const record = {
@@ -9,7 +11,7 @@ const record = {
     sessionVouchers: [{ id: 'voucher', name: 'Bono', sessions: '5', consumedSessions: 2, createdAt: longAgo }],
   },
 }
-const { server, db, owner, collaborator, stranger, client, ...team } = await testTeam({ client: record })
+const { server, db, owner, collaborator, stranger, client, ...team } = await testTeam({ client: record }, roughServer)
 const { absentClient, read, givePhone, pushed, settled } = team
 
 const trainee = (trainers: Member[]) => absentClient('Eva', trainers, record)
@@ -42,11 +44,12 @@ const changes: [name: string, args: (id: string) => unknown[], after: object][] 
 it.each(changes)('%s: by his own trainers only', async (name, args, after) => {
   const [assigned, unassigned] = [await trainee([collaborator]), await trainee([])]
   const before = await read('clients', unassigned)
-  for (const { connection } of [collaborator, stranger, client]) {
-    await expect(connection.call(name, args(unassigned))).rejects.toHaveProperty('reason')
+  const send = ({ connection }: Member, id: string) => connection.call(name, args(id), unique('seedofacall'))
+  for (const member of [collaborator, stranger, client]) {
+    await expect(send(member, unassigned)).rejects.toHaveProperty('reason')
   }
   expect(await read('clients', unassigned)).toEqual(before)
-  await Promise.all([owner.connection.call(name, args(unassigned)), collaborator.connection.call(name, args(assigned))])
+  await Promise.all([send(owner, unassigned), send(collaborator, assigned)])
   expect(await read('clients', unassigned)).toMatchObject(after)
   expect(await read('clients', assigned)).toMatchObject(after)
 })

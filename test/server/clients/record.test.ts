@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { roughServer } from '../roughServer'
 import { fieldsOf } from '../support'
 import { testTeam } from '../team'
 
@@ -7,7 +8,7 @@ const record = {
   evolution: { height: '170', metrics: [{ id: 'm' }], checks: [], photos: [] },
   internal: 'SECRETO',
 }
-const { owner, collaborator, client, newClient } = await testTeam({ client: record })
+const { owner, collaborator, client, newClient } = await testTeam({ client: record }, roughServer)
 const people = { owner, collaborator, client }
 
 const subscription = 'subscriptionData: collaboratorId compliance plan_name professionalId status'
