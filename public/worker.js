@@ -91,7 +91,8 @@ async function keptFile(file) {
   return isFile(kept) ? kept : undefined
 }
 
-const versions = async () => (await caches.keys()).filter((name) => name.startsWith('version ')).sort()
+/** In the order in which they came: a device's clock may have been ahead. */
+const versions = async () => (await caches.keys()).filter((name) => name.startsWith('version '))
 
 async function newest() {
   for (const name of (await versions()).toReversed()) {

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { runInNewContext } from 'node:vm'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { routeTable } from '@/imports/startup/client/routes'
 
 /** The worker answers by address, before any code of the page runs. */
@@ -22,10 +22,15 @@ it('the device answers for every screen of a client, and for none of anybody els
   expect(expected.map(([path]) => [path, ownPages.test(path)])).toEqual(expected)
 })
 
-it('what a network answers for a script is not kept in its place, nor used where it was', async () => {
+const page = (text: string) => new Response(text, { headers: { 'content-type': 'text/html; charset=utf-8' } })
+const withFiles = (text: string) => page(`<meta name="device-files" content="/assets/device.json">${text}`)
+
+/** The worker on a device that keeps nothing yet, with what the network answers. */
+function startWorker(answers: Record<string, Response>) {
   const stored = new Map<string, Map<string, Response>>()
   const caches = {
     keys: async () => [...stored.keys()],
+    delete: async (name: string) => stored.delete(name),
     match: async () => page('Contenido bloqueado'),
     async open(name: string) {
       const answers = stored.get(name) ?? new Map<string, Response>()
@@ -36,17 +41,33 @@ it('what a network answers for a script is not kept in its place, nor used where
       }
     },
   }
-  const page = (text: string) => new Response(text, { headers: { 'content-type': 'text/html; charset=utf-8' } })
-  const answers: Record<string, Response> = {
-    '/dashboard-cliente': page('<meta name="device-files" content="/assets/device.json">'),
+  const clients = { matchAll: async () => [] }
+  const fetch = async (path: string) => answers[path]!.clone()
+  return runInNewContext(`${worker}\n;({ fetchNewer, newest, keptFile })`, {
+    addEventListener() {}, caches, clients, fetch, Date,
+  }) as { fetchNewer(): Promise<void>; newest(): Promise<Response | undefined>; keptFile(): Promise<unknown> }
+}
+
+it('what a network answers for a script is not kept in its place, nor used where it was', async () => {
+  const { fetchNewer, newest, keptFile } = startWorker({
+    '/dashboard-cliente': withFiles(''),
     '/assets/device.json': Response.json(['/assets/index.js']),
     '/assets/index.js': new Response('Contenido bloqueado'),
-  }
-  const fetch = async (path: string) => answers[path]!.clone()
-  const { fetchNewer, newest, keptFile } = runInNewContext(`${worker}\n;({ fetchNewer, newest, keptFile })`, {
-    addEventListener() {}, caches, fetch,
-  }) as Record<'fetchNewer' | 'newest' | 'keptFile', () => Promise<unknown>>
+  })
   await expect(fetchNewer()).rejects.toThrow('/assets/index.js')
   expect(await newest()).toBeUndefined()
   expect(await keptFile()).toBeUndefined()
+})
+
+it('a device whose clock was ahead opens the newest version all the same', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const answers = { '/assets/device.json': Response.json([]), '/dashboard-cliente': withFiles('') }
+  const { fetchNewer, newest } = startWorker(answers)
+  for (const [version, clock] of [['first', '2026-05-02'], ['second', '2026-05-01'], ['third', '2026-05-01T01:00']]) {
+    vi.setSystemTime(clock!)
+    answers['/dashboard-cliente'] = withFiles(version!)
+    await fetchNewer()
+    expect(await (await newest())?.text()).toContain(version)
+  }
 })
