@@ -66,6 +66,8 @@ type Carried = Omit<KeptCall, 'accountId'> & Partial<Pick<KeptCall, 'accountId'>
 export async function carryThrough(page: Page, call: Carried, isLeft = false): Promise<unknown> {
   const { seed, name, args, accountId, sentAt, at } = call
   const { connection, outbox } = page
+  // The device's clock may have been set back since.
+  latest = Math.max(latest, at)
   const entry: Shown = { page, name, args, seed, at, ...applyAtOnce(page, call) }
   shown.add(entry)
   const kept = accountId !== undefined && outbox

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { inChunks } from '@/both/platform/chunks'
 import { Cache } from '@/client/platform/connection/cache'
-import { newCall } from '@/client/platform/connection/optimistic'
+import { carryThrough, newCall } from '@/client/platform/connection/optimistic'
 import { type CallError, ServerConnection } from '@/client/platform/connection/serverConnection'
 
 afterEach(() => void vi.useRealTimers())
@@ -102,9 +102,13 @@ it('a call that ends the server whenever it comes is given up after some tries',
   connection.stop()
 })
 
-it('presses of the same millisecond keep their order on the device', () => {
+it('presses keep their order on the device: of one millisecond, and after its clock has been set back', () => {
   vi.useFakeTimers()
-  const presses = ['add', 'change', 'remove'].map((name) => newCall(name, []))
+  const connection = connect(silentSocket())
+  const left = { ...newCall('begin', []), at: Date.now() + 1000 }
+  void carryThrough({ cache: new Cache(), connection, login: () => undefined }, left, true)
+  const presses = [left, ...['add', 'change', 'remove'].map((name) => newCall(name, []))]
+  connection.stop()
   expect(presses.toReversed().toSorted((one, other) => one.at - other.at)).toEqual(presses)
 })
 
