@@ -145,7 +145,8 @@ export const loginMethods = {
     const token = newToken()
     // Stored before the mail goes: of many who ask at once, one is the first.
     await db.accounts.update(account._id, (stored) => {
-      if (stored.reset && Date.parse(stored.reset.expiresAt) > expires - resetPause) {
+      // One of the future is from a clock that was ahead.
+      if (stored.reset && Math.abs(Date.parse(stored.reset.expiresAt) - expires) < resetPause) {
         throw new Refusal('Te acabamos de enviar un email. Espera un minuto antes de pedir otro.')
       }
       stored.reset = { hash: hashToken(token), expiresAt: new Date(expires).toISOString() }

@@ -222,14 +222,18 @@ describe('Mails', () => {
     vi.spyOn(mail, 'send').mockRejectedValueOnce(new Error('no mail server'))
   }
 
-  it('ten resets at once send one, and one that was not sent does not count', async () => {
-    const { email } = await trainer()
+  it('ten resets at once send one; one that was not sent does not count, nor one of a clock that was ahead', async () => {
+    const { email, accountId } = await trainer()
     failOnce()
     await expect(pageAt().call('sendResetPwdEmail', email)).rejects.toMatchObject(refused('El correo no ha salido'))
     const asking = Array.from({ length: 10 }, () => pageAt())
     await Promise.all(asking.map((page) => page.call('checkVersion')))
     expect(await outcomes(10, (index) => asking[index]!.call('sendResetPwdEmail', email))).toMatchObject({ done: 1 })
     expect(mailsTo(email, server.folder)).toHaveLength(1)
+    await db.accounts.update(accountId, ({ reset }) => {
+      reset!.expiresAt = new Date(Date.parse(reset!.expiresAt) + 3_600_000).toISOString()
+    })
+    await pageAt().call('sendResetPwdEmail', email)
   })
 
   it('go to bare addresses only', async () => {
