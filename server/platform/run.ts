@@ -15,9 +15,9 @@ export async function run(start: () => Promise<{ close(): Promise<void> }>): Pro
     let stopping = 0
     const stop = () => {
       // npm hands on signals that have reached us already; a later one comes from somebody who cannot wait.
-      if (stopping && Date.now() - stopping > 1000) process.exit(1)
+      if (stopping && performance.now() - stopping > 1000) process.exit(1)
       if (stopping) return
-      stopping = Date.now()
+      stopping = performance.now()
       server.close().then(() => process.exit(0), fail)
     }
     process.on('SIGTERM', stop)

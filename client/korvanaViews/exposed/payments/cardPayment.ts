@@ -108,9 +108,9 @@ async function collect(service: Stripe, charge: () => ReturnType<Charge>): Promi
 
 /** The server may hear only some seconds later what the service or the bank has done. */
 async function patiently(charge: () => ReturnType<Charge>): ReturnType<Charge> {
-  const patience = Date.now() + 8000
+  const patience = performance.now() + 8000
   let answer = await charge()
-  while (answer === 'pending' && Date.now() < patience) {
+  while (answer === 'pending' && performance.now() < patience) {
     await new Promise((resolve) => setTimeout(resolve, 1000))
     answer = await charge()
   }
