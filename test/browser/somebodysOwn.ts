@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { setClock } from '../clock'
 import { luckOf } from '../luck'
 
 /** What browsers and networks do to a page behind its back. */
@@ -9,6 +10,7 @@ const kinds = [
   ['keeps nothing'],
   ['refuses sockets', 'mutes sockets'],
   ['large letters'],
+  ['sets its clock'],
 ] as const
 type Manner = (typeof kinds)[number][number]
 
@@ -28,6 +30,9 @@ function mannerOf(own: Own): Manner {
   return place < 0 ? own as Manner : manners[(turn + place) % manners.length]!
 }
 
+/** Of the same day: whoever lives in another one sees what is planned for that. */
+const wrongHour = Math.floor(luck() * 24)
+
 export const keepsNothing = (own: Own | undefined): own is Own => !!own && mannerOf(own) === 'keeps nothing'
 
 /** Opens the path in a browser of somebody's own. */
@@ -36,6 +41,9 @@ export async function openOwn(page: Page, own: Own, path: string): Promise<void>
   await page.addInitScript(extend)
   if (manner.endsWith('translates')) await page.addInitScript(translate, manner === 'Chrome translates')
   if (manner === 'keeps nothing') await page.addInitScript(keepNothing)
+  if (manner === 'sets its clock') {
+    await page.addInitScript(setClock, [(wrongHour - new Date().getHours()) * 3_600_000, 0])
+  }
   if (manner === 'large letters') {
     const inspector = await page.context().newCDPSession(page)
     await inspector.send('Page.setFontSizes', { fontSizes: { standard: 32 } })

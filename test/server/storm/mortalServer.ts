@@ -3,7 +3,13 @@ import { jobs } from '@/server/declarations'
 import { DatabaseLost, NoConnection } from '@/server/platform/database/engines/database'
 import { readSettings } from '@/server/platform/settings'
 import { startServer } from '@/server/server'
+import { setClock } from '../../clock'
 import { luckOf } from '../../luck'
+
+/** Two servers beside each other never have the same time, and the database has its own. */
+const luckOfClock = luckOf(`clock ${process.env.SERVER_NUMBER}`)
+const mostMinutes = 5
+setClock(Array.from({ length: 100 }, () => Math.round((2 * luckOfClock() - 1) * mostMinutes * 60_000)))
 
 /** A server for a test to kill, whose database fails again and again. Its nights come every few seconds. */
 const { address, services } = await startServer(readSettings(process.env))

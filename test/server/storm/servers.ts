@@ -3,9 +3,11 @@ import { builtProgram, startCompanion } from '../../companion'
 /** Servers on the same data, each in a process of its own: two beside each other where they can share a database. */
 export async function startServers(env: Record<string, string>) {
   const program = builtProgram('test/server/storm/mortalServer.ts')
+  let started = 0
 
   async function start() {
-    const { printed, end } = startCompanion([process.execPath, '--liftoff-only', program.path], { env }, 'KILL')
+    const own = { env: { ...env, SERVER_NUMBER: `${++started}` } }
+    const { printed, end } = startCompanion([process.execPath, '--liftoff-only', program.path], own, 'KILL')
     const [, address = ''] = await printed(/Listening at (\S+) now/)
     return { address, port: Number(new URL(address).port), end }
   }

@@ -83,9 +83,10 @@ function isReached({ part, id }: Person, { _id, subscriptionData }: Client): boo
   return id === subscriptionData.professionalId || !!subscriptionData.collaboratorId?.includes(id)
 }
 
-/** What servers that are gone have left over, as jobs do it some minutes later. */
+/** What servers that are gone have left over, as jobs do it some minutes later, by any of their clocks. */
 async function finishWork(services: Services): Promise<void> {
-  await services.db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt))
+  const minutesEarlier = (at: string) => new Date(Date.parse(at) - 10 * 60_000).toISOString()
+  await services.db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt = minutesEarlier(mail.createdAt)))
   for (const job of Object.values(jobs)) if (job.at === '* * * * *') await job.run(services, new Date(), new Date())
   await services.background.finish()
 }
