@@ -8,7 +8,7 @@ import { indexes, jobs } from '@/server/declarations'
 import type { ServerDocuments } from '@/server/platform/database/documents/types'
 import type { Services } from '@/server/platform/services'
 import { luckOf } from '../../luck'
-import { startTestServer } from '../support'
+import { passMinutes, startTestServer } from '../support'
 import { clientsOf, type Deed, type Person, type Read, type Stored, type StormArea, type Subscription } from './act'
 import { type Device, startDevice } from './device'
 import { Diary, markOf, told } from './diary'
@@ -89,6 +89,11 @@ async function finishWork(services: Services): Promise<void> {
   await services.db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt = minutesEarlier(mail.createdAt)))
   for (const job of Object.values(jobs)) if (job.at === '* * * * *') await job.run(services, new Date(), new Date())
   await services.background.finish()
+  // Where the mail server has turned one letter away, all others wait for the next minute too.
+  await expect.poll(async () => {
+    await passMinutes({ services }, 5)
+    return services.db.mails.find({})
+  }).toEqual([])
 }
 
 it('In a storm nothing is lost or doubled, and nothing waits for ever', async () => {
