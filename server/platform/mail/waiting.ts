@@ -5,6 +5,7 @@ import { type Instant, now } from '@/collections/types'
 import type { Area } from '../area'
 import type { WaitingMail } from '../database/documents/types'
 import { DatabaseLost } from '../database/engines/database'
+import { newId } from '../database/store'
 import type { Job } from '../jobs'
 import { ofPerson } from '../limits/concurrency'
 import { atWork, carriedOn } from '../limits/work'
@@ -53,8 +54,11 @@ export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail)
 }
 
 /** Whoever has written many goes on after an outage of the database, and does not begin anew. */
-export const keepMail = (services: Sending, letter: Mail) =>
-  retryAfterOutage(services, () => services.db.mails.insert({ letter, createdAt: now(), dueAt: now() }))
+export function keepMail(services: Sending, letter: Mail): Promise<void> {
+  // The database may have it already, and only its answer was lost.
+  const waiting = { _id: newId(), letter, createdAt: now(), dueAt: now() }
+  return retryAfterOutage(services, () => services.db.mails.insertMissing([waiting]))
+}
 
 const isTooOld = (writtenAt: Instant) => Date.now() - Date.parse(writtenAt) > givenUpAfter
 

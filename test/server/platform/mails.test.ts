@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
+import { DatabaseLost } from '@/server/platform/database/engines/database'
 import { goOn, Requester } from '@/server/platform/limits/work'
 import { openMailer } from '@/server/platform/mail/mailer'
 import { transaction } from '@/server/platform/transaction'
@@ -108,6 +109,24 @@ it('A letter that has waited is not lost where the first sending breaks off', as
   await sendDue()
   expect(letters).toHaveLength(2)
   expect(await db.mails.count({})).toBe(0)
+})
+
+it('A letter goes once where the database has stored it, and its answer was lost', async () => {
+  letters.length = 0
+  const { hold } = services.database
+  vi.spyOn(services.database, 'hold').mockImplementationOnce(async () => {
+    const { query, release } = await hold()
+    const answer = async (sql: string, values?: unknown[]) => {
+      const rows = await query<never>(sql, values)
+      if (sql === 'COMMIT') throw new DatabaseLost()
+      return rows
+    }
+    return { query: answer, release }
+  })
+  await send(client.email, 'Recibo')
+  await settled()
+  await sendDue()
+  expect(letters).toHaveLength(1)
 })
 
 it('A letter that the mail server cannot bear holds up no others', async () => {
