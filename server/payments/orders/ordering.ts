@@ -97,12 +97,21 @@ async function orderOf(context: Context, buyer: Buyer, wish: Wish): Promise<stri
   const seller = await sellerOf(context, teamId)
   const card = await confirmedCard(seller, setup.id)
   if (!card || hashToken(card.secret) !== secretHash) throw badCard()
+  return newOrder(context, buyer, wish, seller, card).catch(async (error: unknown) => {
+    // The same press may have reached another process first, and what refuses it here is its own purchase.
+    if (await db.orders.count({ '_id': setup.id, 'goods.id': goodsId })) return setup.id
+    throw error
+  })
+}
 
+async function newOrder(
+  context: Context, buyer: Buyer, { teamId, goodsId, setup, quote: ask }: Wish, seller: Seller, card: ConfirmedCard,
+): Promise<string> {
   const accountId = await buyer.accountId()
   const earlier = accountId && (await earlierAttempt(context, accountId, goodsId, card))
   if (earlier) return earlier
 
-  const quote = await wish.quote(seller)
+  const quote = await ask(seller)
   if (quote.cents && quote.cents < leastCharge) {
     if (quote.coupon) throw new Refusal(invalidCoupon, 'invalidCoupon')
     throw new Refusal('Con tarjeta no se puede pagar menos de 0,50 €.')
@@ -113,14 +122,11 @@ async function orderOf(context: Context, buyer: Buyer, wish: Wish): Promise<stri
     // Asked again now that he is held: another process may have sold it to him meanwhile.
     if (await paidSince(whole, admitted.accountId, goodsId, card.openedAt)) throw boughtAlready()
     await whole.db.orders.insert({
-      _id: setup.id, state: 'open', secretHash, teamId, openFor: admitted.accountId, ...admitted, ...quote,
-      account: seller.account, paymentMethod: card.paymentMethod, createdAt: now(),
+      _id: setup.id, state: 'open', secretHash: hashToken(card.secret), teamId, openFor: admitted.accountId,
+      ...admitted, ...quote, account: seller.account, paymentMethod: card.paymentMethod, createdAt: now(),
     }).catch((error: unknown) => {
       throw error instanceof Duplicate ? new Refusal(paymentUnderWay) : error
     })
-  }).catch(async (error: unknown) => {
-    // The same press may have reached another process first.
-    if (!(await db.orders.count({ '_id': setup.id, 'goods.id': goodsId }))) throw error
   })
   return setup.id
 }

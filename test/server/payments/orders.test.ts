@@ -147,6 +147,16 @@ it.runIf(process.env.TEST_DATABASE_URL).each([
   }
 })
 
+it('A press that another server has answered meanwhile is not refused for its own purchase', async () => {
+  const { fillIn, outcome } = await scene('product', 'client')
+  const press = await fillIn()
+  expect(await press()).toBe('paid')
+  // This one has looked for the order just before it was there.
+  vi.spyOn(Object.getPrototypeOf(db.orders), 'get').mockResolvedValueOnce(undefined)
+  expect(await press()).toBe('paid')
+  expect(await outcome()).toEqual(once)
+})
+
 describe('An order that was left open', () => {
   it.each<[string, Trouble['how']]>([
     ['no answer', 'hangs'],
