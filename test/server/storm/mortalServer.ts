@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { jobs } from '@/server/declarations'
 import { DatabaseLost, NoConnection } from '@/server/platform/database/engines/database'
+import { patience } from '@/server/platform/database/engines/silence'
 import { readSettings } from '@/server/platform/settings'
 import { startServer } from '@/server/server'
 import { setClock } from '../../clock'
@@ -12,7 +13,16 @@ const mostMinutes = 5
 setClock(Array.from({ length: 100 }, () => Math.round((2 * luckOfClock() - 1) * mostMinutes * 60_000)))
 
 /** A server for a test to kill, whose database fails again and again. Its nights come every few seconds. */
+patience.silence = 500
 const { address, services } = await startServer(readSettings(process.env))
+
+// The test expects each letter of which it reads here, whatever becomes of this process.
+const { mails } = services.db
+const keep = mails.insertMissing.bind(mails)
+mails.insertMissing = async (letters) => {
+  await keep(letters)
+  for (const { _id } of letters) console.log(`Keeps the letter ${_id}`)
+}
 console.log(`Listening at ${address} now`)
 
 /** Nothing is written for a moment, and of what had just been written nobody hears. */

@@ -1,15 +1,29 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { onTestFinished } from 'vitest'
 import { builtProgram, startCompanion } from '../../companion'
+import { luckOf } from '../../luck'
+import { databaseLine } from '../databaseLine'
 
 /** Servers on the same data, each in a process of its own: two beside each other where they can share a database. */
 export async function startServers(env: Record<string, string>) {
   const program = builtProgram('test/server/storm/mortalServer.ts')
+  const keptLetters = new Set<string>()
   let started = 0
 
   async function start() {
-    const own = { env: { ...env, SERVER_NUMBER: `${++started}` } }
+    // It is whole until the server has started: without a database that would end.
+    const line = env.DATABASE_URL ? await databaseLine() : undefined
+    if (line) onTestFinished(line.cut)
+    const own = { env: { ...env, SERVER_NUMBER: `${++started}`, ...line && { DATABASE_URL: line.address } } }
     const { printed, end } = startCompanion([process.execPath, '--liftoff-only', program.path], own, 'KILL')
     const [, address = ''] = await printed(/Listening at (\S+) now/)
-    return { address, port: Number(new URL(address).port), end }
+    return { address, port: Number(new URL(address).port), line, async end() {
+      await end()
+      const [said] = await printed(/[^]*/)
+      for (const [, id] of said.matchAll(/Keeps the letter (\S+)/g)) keptLetters.add(id!)
+      // The database hears of it on dead connections too, and frees what they hold.
+      await line?.mend()
+    } }
   }
 
   const servers = await Promise.all(Array.from({ length: process.env.TEST_DATABASE_URL ? 2 : 1 }, start))
@@ -28,6 +42,19 @@ export async function startServers(env: Record<string, string>) {
       servers.shift()
       return Date.now() - begin
     },
+    /** Now and then one of them loses its line to the database for a while. */
+    async failLines(end: number): Promise<void> {
+      for (const luck = luckOf('database line'); env.DATABASE_URL;) {
+        await pause(4000 * luck())
+        if (Date.now() > end) return
+        const line = servers[Math.floor(luck() * servers.length)]!.line!
+        await [line.forget, line.swallow, line.cut][Math.floor(luck() * 3)]!()
+        await pause(2500 * luck())
+        await line.mend()
+      }
+    },
+    /** The ids of the letters that those which have ended had stored. */
+    keptLetters,
     async end(): Promise<void> {
       await Promise.all(servers.map((server) => server.end()))
       program.remove()

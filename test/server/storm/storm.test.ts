@@ -8,7 +8,9 @@ import { indexes, jobs } from '@/server/declarations'
 import type { ServerDocuments } from '@/server/platform/database/documents/types'
 import type { Services } from '@/server/platform/services'
 import { luckOf } from '../../luck'
-import { passMinutes, startTestServer } from '../support'
+import { mailsTo } from '../../mails'
+import { startMailServer } from '../../mailServer'
+import { startTestServer } from '../support'
 import { clientsOf, type Deed, type Person, type Read, type Stored, type StormArea, type Subscription } from './act'
 import { type Device, startDevice } from './device'
 import { Diary, markOf, told } from './diary'
@@ -83,23 +85,24 @@ function isReached({ part, id }: Person, { _id, subscriptionData }: Client): boo
   return id === subscriptionData.professionalId || !!subscriptionData.collaboratorId?.includes(id)
 }
 
-/** What servers that are gone have left over, as jobs do it some minutes later, by any of their clocks. */
-async function finishWork(services: Services): Promise<void> {
-  const minutesEarlier = (at: string) => new Date(Date.parse(at) - 10 * 60_000).toISOString()
-  await services.db.mails.updateAll({}, (mail) => void (mail.dueAt = mail.createdAt = minutesEarlier(mail.createdAt)))
+/** What servers that are gone have left over, as jobs do it some minutes later. Gives the mails that wait still. */
+async function finishWork(services: Services): Promise<unknown[]> {
+  // Whichever of their clocks a letter was written by.
+  const longAgo = new Date(0).toISOString()
+  await services.db.mails.updateAll({}, (mail) => void (mail.dueAt = longAgo))
   for (const job of Object.values(jobs)) if (job.at === '* * * * *') await job.run(services, new Date(), new Date())
   await services.background.finish()
-  // Where the mail server has turned one letter away, all others wait for the next minute too.
-  await expect.poll(async () => {
-    await passMinutes({ services }, 5)
-    return services.db.mails.find({})
-  }).toEqual([])
+  return services.db.mails.find({})
 }
 
 it('In a storm nothing is lost or doubled, and nothing waits for ever', async () => {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-storm-'))
   onTestFinished(() => rmSync(DATA_DIR, { recursive: true, force: true }))
-  const environment = { DATA_DIR, DATABASE_URL: process.env.TEST_DATABASE_URL ?? '', SECRET_KEY: '0'.repeat(64) }
+  const mailServer = await startMailServer(DATA_DIR)
+  onTestFinished(mailServer.close)
+  const environment = {
+    DATA_DIR, DATABASE_URL: process.env.TEST_DATABASE_URL ?? '', MAIL_URL: mailServer.url, SECRET_KEY: '0'.repeat(64),
+  }
   for (const area of areas) Object.assign(environment, area.environment)
   const calm = () => startTestServer({ throwaway: false }, environment)
   const before = await calm()
@@ -160,6 +163,7 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
       if (isPhone) await troubles[Math.floor(luck() * troubles.length)]!(device, press)
     }
   })
+  storms.push(servers.failLines(end))
   const luckOfServers = luckOf('servers')
   // On a busy machine they start slowly, and so do pages with them.
   for (let life = 2000; Date.now() < end; life = 3 * await servers.kill()) await pause(life * luckOfServers())
@@ -180,12 +184,16 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
   const after = await calm()
   onTestFinished(after.close)
   const { db } = after.services
-  await finishWork(after.services)
+  // The mail server lets some in only when they knock again.
+  await expect.poll(() => finishWork(after.services)).toEqual([])
   const everythingIn = (collection: { find(which: object): Promise<object[]> }) => collection.find({})
   const all = Object.fromEntries(
     await Promise.all(collections.map(async (name) => [name, await everythingIn(db[name])])),
   ) as unknown as Stored
   expect([all.deliveries, all.mails]).toEqual([[], []])
+  const letters = [...all.clients, ...all.professionals].flatMap(({ personalData }) =>
+    mailsTo(personalData.email, DATA_DIR).map(({ id }) => id))
+  expect([...servers.keptLetters].filter((id) => !letters.some((letter) => letter.includes(id)))).toEqual([])
   const stored: Read = (name) => all[name] as never
   const places = diary.places()
   expect(places.flatMap((place) => diary.missing(place, stored))).toEqual([])

@@ -4,6 +4,7 @@ import { sweep } from '../../payments/shop'
 import { testStripe } from '../../payments/stripe'
 import { longAgo } from '../../team'
 import { clientsOf, deed, type Doer, type StormArea } from '../act'
+import { told } from '../diary'
 
 /** Clients buy on two devices at once, and the payment service tells of it through whichever line it finds. */
 
@@ -83,13 +84,14 @@ export const area: StormArea = {
     const [clients, orders] = await Promise.all([db.clients.find({}), db.orders.find({})])
     const desk = stripe.platform.desk(account)
     const faults: string[] = []
-    const told = entries.flatMap(({ outcome, deed: { name, args } }) =>
-      (/^create(Invoice|Subscription)/.test(name) && typeof outcome === 'object' ? JSON.stringify(args) : []))
+    const refusals = entries.flatMap((entry) =>
+      (/^create(Invoice|Subscription)/.test(entry.deed.name) && typeof entry.outcome === 'object' ? told(entry) : []))
     for (const { _id, state, invoice } of orders) {
       const charges = desk.books.ledger.filter((charge) => charge.invoice === invoice).length
       if (state === 'open') faults.push(`The order ${_id} waits`)
       if (charges !== Number(state === 'paid')) faults.push(`The order ${_id} is ${state}, with ${charges} charges`)
-      if (charges && told.some((args) => args.includes(_id))) faults.push(`The refused order ${_id} was charged`)
+      const refusal = refusals.find((each) => each.includes(_id))
+      if (charges && refusal) faults.push(`The order ${_id} was charged: ${refusal}`)
     }
     const invoices = new Set(orders.map(({ invoice }) => invoice))
     faults.push(...desk.books.ledger.filter(({ invoice }) => !invoices.has(invoice)).map((charge) =>

@@ -1,6 +1,8 @@
 import type { SessionVoucher } from '@/collections/clients'
 import { daysFromNow } from '@/server/demo/days'
+import { mailsTo } from '../../../mails'
 import { deed, place, type Read, type StormArea } from '../act'
+import { told } from '../diary'
 
 /** Sessions that a client has paid ahead: several trainers redeem the last one at the same moment. */
 
@@ -20,6 +22,8 @@ const redemptions = place<{ clientId: string }>(
 )
 
 const trainers = ['owner', 'collaborator'] as const
+/** A voucher stands on the page of whoever gives it until he hears that he may not. */
+const neverGiven = 'Este bono ya no existe'
 
 export const area: StormArea = {
   acts: {
@@ -33,14 +37,14 @@ export const area: StormArea = {
     },
     'redeems a session': {
       by: trainers,
-      does({ me, client, read }) {
+      does({ me, mark, client, read }) {
         const [voucher] = vouchersOf(read, client.id)
-        const session = { sessionDate: daysFromNow(0), comment: '', professionalId: me.id }
+        const session = { sessionDate: daysFromNow(0), comment: mark, professionalId: me.id }
         return voucher && deed('redeemSessionVoucherToClient', [
           client.id, voucher.id, session, true, undefined,
         ], { in: redemptions })
       },
-      refusals: /no tiene sesiones disponibles/,
+      refusals: new RegExp(`no tiene sesiones disponibles|${neverGiven}`),
     },
     'takes a session back': {
       by: trainers,
@@ -51,14 +55,21 @@ export const area: StormArea = {
           client.id, voucher!.id, removes.sessionNumber, undefined, removes.id,
         ], { removes })
       },
-      refusals: /Ya se ha canjeado otra/,
+      refusals: new RegExp(`Ya se ha canjeado otra|${neverGiven}`),
     },
   },
 
-  end({ clients }) {
+  end({ clients }, _, { services: { settings } }, entries) {
     const all = clients.flatMap(({ subscriptionData }) => subscriptionData.sessionVouchers ?? [])
     const wrong = all.filter(({ sessions, consumedSessions, redeemDates = [] }) =>
       consumedSessions !== redeemDates.length || consumedSessions > Number(sessions))
     if (wrong.length) throw new Error(`Vouchers that do not tell how often they were used: ${JSON.stringify(wrong)}`)
+
+    const receipts = clients.flatMap(({ personalData: { email } }) => mailsTo(email, settings.DATA_DIR))
+      .filter(({ subject }) => subject.includes('canjeado'))
+    // A server that dies before it has stored one takes it along. Copies of one id are shown as one.
+    const idsOf = (mark: string) => new Set(receipts.flatMap(({ id, body }) => (body.includes(mark) ? id : [])))
+    const amiss = entries.filter(({ mark, outcome }) => idsOf(mark).size > Number(outcome === 'confirmed'))
+    if (amiss.length) throw new Error(`Receipts for nothing, or written twice:\n${amiss.map(told).join('\n')}`)
   },
 }
