@@ -16,8 +16,9 @@ export const hearEvent: Route = async (context, { body, headers }) => {
 
   const { account, order, subscription, ofAccount } = news
   try {
-    const { state } = (order && (await db.orders.findOne({ _id: order, account }, ['state']))) || {}
-    if (order && state === 'open') await settleOrder(context, order)
+    let { state } = (order && (await db.orders.findOne({ _id: order, account }, ['state']))) || {}
+    // It may be given up at this very moment.
+    if (order && state === 'open') ({ state } = await settleOrder(context, order))
     // Made after all when its buyer had been let go. With a first month for nothing it runs, and would charge the next.
     if (subscription && state === 'dropped') await endSubscription({ settings, account }, subscription)
     if (subscription) await followSubscription(context, { settings, account }, subscription)

@@ -15,7 +15,8 @@ import { testCards, testStripe } from './stripe'
 
 const stripe = await testStripe()
 const {
-  server, db, insert, newShop, newClient, visitor, hearOfOrders: hear, planOf, collaborator, client: foreignClient,
+  server, db, insert, newShop, newClient, visitor, hearOfOrders: hear, planOf, collaborator, route,
+  client: foreignClient,
 } = await payingTeam(stripe, { STRIPE_TIMEOUT: '2' })
 
 const done = { plan: 'active', product: 'paid' }
@@ -223,7 +224,9 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(expected)
   })
 
-  it('and given up charges nothing later, where the service makes its free first month after all', async () => {
+  it.each([
+    ['and given up', true], ['and is just being given up', false],
+  ])('%s charges nothing later, where the service makes its free first month after all', async (_, isGivenUp) => {
     quiet()
     const { shop, buy, outcome, age } = await scene('plan', 'client')
     addCoupon(shop.desk(), { id: 'GRATIS', percent_off: 100, duration: 'once' })
@@ -235,15 +238,19 @@ describe('An order that was left open', () => {
     })
     expect(await buy({ coupon: 'GRATIS' })).toBe('pending')
     await age()
-    await sweep(server)
-    stripe.trouble()
+    // What is asked for now was answered before it was made.
+    const none = { status: 200, body: '{"object":"list","data":[]}' }
+    stripe.trouble((request) => (/GET .*subscriptions$/.test(request.name) ? { when: 'after', how: none } : undefined))
+    if (isGivenUp) await sweep(server)
     const { name, headers, form: body } = late!
     const { 'authorization': key, 'stripe-account': account } = headers as Record<string, string>
     const made = await fetch(stripe.platform.address + name.replace('POST ', ''), {
       method: 'POST', body, headers: { 'Authorization': key!, 'Stripe-Account': account! },
     })
     expect(await made.json()).toMatchObject({ status: 'active' })
-    await hear()
+    // Of what is free from the start the service tells nothing else.
+    const paid = stripe.events.all.find((event) => event.account === account && event.type === 'invoice.paid')
+    expect(await stripe.events.post(route, paid!)).toBe(200)
     expect(shop.desk().all('subscription')).toMatchObject([{ status: 'canceled' }])
     expect(await outcome()).toMatchObject({ charges: [], purchases: 0 })
   })
