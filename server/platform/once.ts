@@ -78,8 +78,13 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
     noted = result ? 'ended' : 'begun'
   }
 
-  const hasEnded = async () => noted === 'ended'
-    && (await database.query('SELECT 1 FROM calls WHERE key = $1 AND outcome = $2', [key(), written])).length > 0
+  async function hasEnded(): Promise<boolean> {
+    if (noted !== 'ended') return false
+    // A commit whose line was cut may still be under way, and holds the row where there was one before.
+    const sql = 'SELECT outcome FROM calls WHERE key = $1 FOR UPDATE'
+    const [row] = await database.query<{ outcome: string | null }>(sql, [key()])
+    return row?.outcome === written
+  }
 
   /**
    * What was refused here does not happen in the second tab a moment later. Of others nothing is kept: visitors could

@@ -315,6 +315,37 @@ it.each<[string, { isAlone: boolean; outage: number }]>([
   expect([lose.mock.calls.length, done, pushed.mock.calls]).toEqual([1, ['follow-up', 'mail'], [[['phone'], notice]]])
 })
 
+it.runIf(isShared)('A commit that is still under way when its line is cut undoes nothing', async () => {
+  const [id, early] = [await counter(), await counter()]
+  const { hold, query } = database
+  const undo = vi.fn<() => void>()
+  const count = await call(async (context) => {
+    await countUp(context, early)
+    await context.commit({ undo })
+    vi.spyOn(database, 'hold').mockImplementationOnce(async () => {
+      const connection = await hold()
+      let isCut = false
+      const commit = () => connection.query('COMMIT').finally(connection.release)
+      return {
+        release() {},
+        query(sql, values) {
+          if (sql !== 'COMMIT' && !isCut) return connection.query(sql, values)
+          if (!isCut) vi.spyOn(database, 'query').mockImplementation((asked, ...given) => {
+            const answer = query<never>(asked, ...given)
+            // Whoever asks about it is answered before it ends, or waits for that.
+            if (asked.includes('FROM calls')) void Promise.race([answer, pause(100)]).then(commit)
+            return answer
+          })
+          isCut = true
+          return Promise.reject(new DatabaseLost())
+        },
+      }
+    })
+    return (await countUp(context, id))?.name
+  })
+  expect([count, await countOf(id), undo.mock.calls]).toEqual(['1', 1, []])
+})
+
 it.runIf(isShared)('Writes of one moment share a commit, but neither a failure nor the wait for a lock', async () => {
   const ids = await Promise.all(Array.from({ length: 10 }, counter))
   const write = (id: string) => database.write(planned(
