@@ -171,7 +171,7 @@ export const emailMethods = {
       }
       markConfirmed(account)
     })
-    if (confirmed) context.afterAnswer(() => followPayerEmail(context, confirmed._id))
+    if (confirmed) await followPayerEmail(context, confirmed._id)
   }),
 
   /** Takes an address back from whoever has signed it up, or changed to it. */

@@ -181,7 +181,7 @@ export const loginMethods = {
     })
     if (!changed) return
     forgive(context, changed.emailKey)
-    context.afterAnswer(() => followPayerEmail(context, changed._id))
+    await followPayerEmail(context, changed._id)
   }),
 
   /** The push id of the device; the browser has none. It rings for as long as the login lasts. */

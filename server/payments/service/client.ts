@@ -83,6 +83,11 @@ export function unlessMissing(error: unknown): undefined {
   if (!(error instanceof Rejection && error.code === 'resource_missing')) throw error
 }
 
+/** For `catch` of what is owed: what is refused is not tried again, and this may well succeed in a minute. */
+export function unlessSilent(error: unknown): never {
+  throw error instanceof Silence && !error.isForbidden ? new Error(error.reason) : error
+}
+
 export const idOf = (linked: string | { id: string } | null | undefined): string | undefined =>
   typeof linked === 'string' ? linked : linked?.id
 

@@ -5,7 +5,7 @@ import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { sellerOf } from '../sellers'
 import { detachCards } from '../service/charging'
-import { Silence } from '../service/client'
+import { unlessSilent } from '../service/client'
 import { endSubscription } from '../service/subscriptions'
 
 /** Nobody may go on paying once his plan, or he himself, is gone. */
@@ -37,10 +37,7 @@ interface Payer {
 
 const detachHis = owed('cards of clients', async (context, { account, customer }: Payer) => {
   await context.commit()
-  await detachCards({ settings: context.settings, account }, customer).catch((error: unknown) => {
-    // What is refused is not tried again, and this may well succeed in a minute.
-    throw error instanceof Silence && !error.isForbidden ? new Error(error.reason) : error
-  })
+  await detachCards({ settings: context.settings, account }, customer).catch(unlessSilent)
 }, { asksOutside: true })
 
 /** The service would keep his cards, ready to be charged. */

@@ -1,11 +1,20 @@
-import type { Services } from '@/server/platform/services'
+import { present } from '@/both/platform/selector'
+import { owed } from '@/server/platform/owed'
+import type { TransactionContext } from '@/server/platform/transaction'
 import { sellerOf } from '../sellers'
 import { setCustomerEmail } from '../service/charging'
+import { unlessSilent } from '../service/client'
 
-/** What the payment service writes to a client, as that his card was refused, goes to the address that he reads. */
-export async function followPayerEmail(services: Services, userId: string): Promise<void> {
-  const client = await services.db.clients.findOne({ userId }, ['personalData.email', 'subscriptionData'])
+const tellEmail = owed('emails of payers', async (context, { userId }: { userId: string }) => {
+  const client = await context.db.clients.findOne({ userId }, ['personalData.email', 'subscriptionData'])
   if (!client?.subscriptionData.stripeCustomer) return
   const { personalData: { email }, subscriptionData: { professionalId, stripeCustomer } } = client
-  await setCustomerEmail(await sellerOf(services, professionalId), stripeCustomer, email)
+  await context.commit()
+  await setCustomerEmail(await sellerOf(context, professionalId), stripeCustomer, email).catch(unlessSilent)
+}, { asksOutside: true })
+
+/** What the payment service writes to a client, as that his card was refused, goes to the address that he reads. */
+export async function followPayerEmail(context: TransactionContext, userId: string): Promise<void> {
+  const isPayer = await context.db.clients.count({ userId, 'subscriptionData.stripeCustomer': present })
+  if (isPayer) await tellEmail(context, [{ userId }])
 }

@@ -155,14 +155,20 @@ describe('A subscription', () => {
     expect(charges()).toHaveLength(1)
   })
 
-  it('has its client\'s new address at the payment service too, once he has confirmed that', async () => {
+  it('has its client\'s new address at the payment service too, once that is confirmed and it answers', async () => {
     const { client, desk, subscription } = await subscribed()
     const email = `${unique('nueva')}@example.com`
     const known = () => desk().get('customer', subscription.customer).email
     await client.call('addEmailClient', email, memberPassword)
     expect(known()).toBe(client.email)
+    quiet()
+    stripe.trouble(({ name }) => (/POST .*customers/.test(name) ? { when: 'before', how: 'fails' } : undefined))
     await client.call('confirmEmail', email, proofOf(server.services, email))
-    await expect.poll(known).toBe(email)
+    await settled()
+    expect(known()).toBe(client.email)
+    stripe.trouble()
+    await longWork.jobs.finishDeliveries.run(server.services, new Date())
+    expect(known()).toBe(email)
   })
 
   it('has its renewal switched off in the caller\'s name, and on again', async () => {
