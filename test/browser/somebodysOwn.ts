@@ -32,6 +32,8 @@ function mannerOf(own: Own): Manner {
 
 /** Of the same day: whoever lives in another one sees what is planned for that. */
 const wrongHour = Math.floor(luck() * 24)
+/** Until his device has heard the right time. */
+const turnsUntilSet = 1 + Math.floor(luck() * 20)
 
 export const keepsNothing = (own: Own | undefined): own is Own => !!own && mannerOf(own) === 'keeps nothing'
 
@@ -42,7 +44,8 @@ export async function openOwn(page: Page, own: Own, path: string): Promise<void>
   if (manner.endsWith('translates')) await page.addInitScript(translate, manner === 'Chrome translates')
   if (manner === 'keeps nothing') await page.addInitScript(keepNothing)
   if (manner === 'sets its clock') {
-    await page.addInitScript(setClock, [(wrongHour - new Date().getHours()) * 3_600_000, 0])
+    const wrong = (wrongHour - new Date().getHours()) * 3_600_000
+    await page.addInitScript(setClock, [...Array.from({ length: turnsUntilSet }, () => wrong), 0])
   }
   if (manner === 'large letters') {
     const inspector = await page.context().newCDPSession(page)
