@@ -4,6 +4,7 @@ import { Cache } from '@/client/platform/connection/cache'
 import { carryThrough, newCall } from '@/client/platform/connection/optimistic'
 import type { KeptCall } from '@/client/platform/connection/outbox'
 import { type Login, ServerConnection } from '@/client/platform/connection/serverConnection'
+import { methods } from '@/server/declarations'
 import { startLine } from '../../line'
 import type { Deed, Subscription } from './act'
 
@@ -16,8 +17,11 @@ export async function startDevice(
   /** Whichever page hears what has become of a call tells it. */
   const told = new Map<string, { answer(value: unknown): void; refuse(error: unknown): void }>()
 
-  /** A page begins with what earlier ones have left, also where one of them is still open in another tab. */
-  function openPage() {
+  /**
+   * A page begins with what earlier ones have left, also where one of them is still open in another tab: but that alone
+   * knows then of what is never kept, such as payments.
+   */
+  function openPage(isSecondTab = false) {
     let isOpen = true
     const sockets: WebSocket[] = []
     const cache = new Cache()
@@ -45,7 +49,9 @@ export async function startDevice(
 
     const ready = Promise.all(subscriptions.map(([name, args]) =>
       new Promise<void>((resolve) => connection.open(name, args, resolve))))
-    for (const call of [...waiting.values()].toSorted((one, other) => one.at - other.at)) carry(call, true)
+    const isFleeting = ({ name }: KeptCall) => !!methods[name as keyof typeof methods].fleeting
+    const left = [...waiting.values()].toSorted((one, other) => one.at - other.at)
+    for (const call of left) if (!isSecondTab || !isFleeting(call)) carry(call, true)
     return {
       cache,
       /** Settles when it shows what there is. */
@@ -57,6 +63,10 @@ export async function startDevice(
         told.set(seed, { answer, refuse })
         carry(call, false)
       }),
+      /** The other tab is gone. */
+      stayAlone(): void {
+        for (const call of left) if (isSecondTab && isFleeting(call) && waiting.has(call.seed)) carry(call, true)
+      },
       /** As when a phone needs the memory: nothing of it runs any more. */
       end(): void {
         isOpen = false
@@ -74,9 +84,10 @@ export async function startDevice(
     async reopen(tabsOverlapFor = 0): Promise<void> {
       const earlier = page
       if (!tabsOverlapFor) earlier.end()
-      page = openPage()
+      page = openPage(tabsOverlapFor > 0)
       await pause(tabsOverlapFor)
       earlier.end()
+      page.stayAlone()
     },
     async close(): Promise<void> {
       page.end()
