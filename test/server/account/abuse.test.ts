@@ -222,7 +222,7 @@ describe('Mails', () => {
     vi.spyOn(mail, 'send').mockRejectedValueOnce(new Error('no mail server'))
   }
 
-  it('ten resets at once send one; one that was not sent does not count, nor one of a clock that was ahead', async () => {
+  it('ten resets at once send one; one that was not sent does not count, nor one from a clock ahead', async () => {
     const { email, accountId } = await trainer()
     failOnce()
     await expect(pageAt().call('sendResetPwdEmail', email)).rejects.toMatchObject(refused('El correo no ha salido'))
