@@ -100,7 +100,7 @@ it('The pictures of many sheets never fill the memory: of each sender one is mad
 })
 
 it('A client is not flooded with sheets', async () => {
-  const strict = await testServer({ LIMIT_FACTOR: '1' })
+  const strict = await testServer({ LIMIT_FACTOR: '1', MAIL_URL: '' })
   const trainer = await testMember(strict, 'professional', 'Laura', { preferences: mayPrint })
   const trainee = await testMember(strict, 'client', 'Marta', { subscriptionData: { professionalId: trainer.id } })
   onTestFinished(async () => {

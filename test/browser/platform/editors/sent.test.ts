@@ -33,9 +33,14 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
   async function sendInVain(): Promise<void> {
     await line.cut()
     await send(page, editor)
-    if (waits) await page.getByText('Sin conexión').waitFor()
-    // The call holds it now.
-    else await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
+    if (waits) {
+      // Else it would tell so after three seconds.
+      await page.evaluate(() => dispatchEvent(new Event('offline')))
+      await page.getByText('Sin conexión').waitFor()
+    } else {
+      // The call holds it now.
+      await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
+    }
     await expect.poll(() => page.evaluate(() => document.body.inert)).toBe(false)
   }
   if (!waits) {
