@@ -37,6 +37,8 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
       // Else it would tell so after three seconds.
       await page.evaluate(() => dispatchEvent(new Event('offline')))
       await page.getByText('Sin conexión').waitFor()
+      const kept = async () => JSON.stringify([await onDevice(page, 'calls'), await onDevice(page, 'drafts')])
+      await expect.poll(async () => (await kept()).toLowerCase()).toContain(text.toLowerCase())
     } else {
       // The call holds it now.
       await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
