@@ -20,7 +20,7 @@ afterAll(async () => {
   for (const page of pages) page.close()
   await server.close()
 })
-afterEach(() => void vi.unstubAllGlobals().resetAllMocks().restoreAllMocks())
+afterEach(() => void vi.resetAllMocks().restoreAllMocks())
 
 let addresses = 0
 const newAddress = () => `203.0.113.${++addresses}`
@@ -309,9 +309,6 @@ it.each<[what: string, most: number, words: string, call: (page: TestPage) => Pr
   const [page, neighbour] = [pageAt(), pageAt()]
   for (const each of [page, neighbour]) await each.signIn((await trainer()).email, memberPassword)
   stopClock()
-  // A page tries again after one, two and four seconds.
-  const { setTimeout } = globalThis
-  vi.stubGlobal('setTimeout', (work: () => void, time = 0, ...given: []) => setTimeout(work, time / 100, ...given))
   const limited = async (times: number, caller: TestPage) =>
     Object.entries(await outcomes(times, () => call(caller))).find(([reason]) => reason.includes(words))?.[1] ?? 0
   expect([await limited(most + 50, page), await limited(1, neighbour)]).toEqual([50, 0])
