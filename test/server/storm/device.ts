@@ -51,7 +51,8 @@ export async function startDevice(
       new Promise<void>((resolve) => connection.open(name, args, resolve))))
     const isFleeting = ({ name }: KeptCall) => !!methods[name as keyof typeof methods].fleeting
     const left = [...waiting.values()].toSorted((one, other) => one.at - other.at)
-    for (const call of left) if (!isSecondTab || !isFleeting(call)) carry(call, true)
+    const ofOtherTab = isSecondTab ? left.filter(isFleeting) : []
+    for (const call of left) if (!ofOtherTab.includes(call)) carry(call, true)
     return {
       cache,
       /** Settles when it shows what there is. */
@@ -65,7 +66,7 @@ export async function startDevice(
       }),
       /** The other tab is gone. */
       stayAlone(): void {
-        for (const call of left) if (isSecondTab && isFleeting(call) && waiting.has(call.seed)) carry(call, true)
+        for (const call of ofOtherTab) if (waiting.has(call.seed)) carry(call, true)
       },
       /** As when a phone needs the memory: nothing of it runs any more. */
       end(): void {

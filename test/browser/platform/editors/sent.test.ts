@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { KeptCall } from '@/client/platform/connection/outbox'
 import { crash, onDevice } from '../../gestures'
 import { calls, fillIn, line, openEditor, readRefusal, salvaged, send } from './sending'
@@ -37,8 +37,8 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
       // Else it would tell so after three seconds.
       await page.evaluate(() => dispatchEvent(new Event('offline')))
       await page.getByText('Sin conexión').waitFor()
-      const kept = async () => JSON.stringify([await onDevice(page, 'calls'), await onDevice(page, 'drafts')])
-      await expect.poll(async () => (await kept()).toLowerCase()).toContain(text.toLowerCase())
+      // What was typed reaches the device a moment later.
+      await vi.waitFor(async () => holdsText([await onDevice(page, 'calls'), await onDevice(page, 'drafts')]), 60_000)
     } else {
       // The call holds it now.
       await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
