@@ -32,6 +32,8 @@ export const lineFaults = /ERR_|fetch|CLOSING or CLOSED/
 
 /** Where the demonstration is served. */
 export const demo = (await brought(inject('demo'))).toString()
+/** Of the same site, where logins are stored, but without the app. */
+export const besideApp = '/favicon.png'
 /** Everybody's in the demonstration, whose people are in server/demo/people.ts. */
 export const password = inject('password')
 
@@ -76,7 +78,6 @@ export async function endPages(): Promise<void> {
 export async function openPage(
   { width = 390, height = 844, path = '/', address = demo, expected, login, kept, lasting, moving, own }: Look = {},
 ): Promise<Page> {
-  const localStorage = [{ name: 'korvana-login', value: JSON.stringify(login) }]
   const context = await (await openBrowser()).newContext({
     baseURL: address,
     viewport: { width, height },
@@ -85,7 +86,6 @@ export async function openPage(
     timezoneId: 'Europe/Madrid',
     reducedMotion: moving ? 'no-preference' : 'reduce',
     serviceWorkers: kept ? 'allow' : 'block',
-    storageState: login && { cookies: [], origins: [{ origin: new URL(address).origin, localStorage }] },
   })
   if (lasting) lastingContexts.add(context)
   // For a busy machine. What holds is found at once.
@@ -110,8 +110,15 @@ export async function openPage(
   page.on('response', (response) => {
     if (response.status() >= 400) fault(`${response.status()} ${response.url()}`, response.url())
   })
+  // `storageState` would store it too, but opens a page of its own for that.
+  const storing = login && await page.addInitScript(storeLogin, login)
   await (own ? openOwn(page, own, path) : page.goto(path))
+  await storing?.dispose()
   return page
+}
+
+function storeLogin(login: Login): void {
+  if (window === top) localStorage.setItem('korvana-login', JSON.stringify(login))
 }
 
 /** On either login page. */

@@ -7,7 +7,10 @@ import { bring } from '../later'
 const dumping = `
   const { parentPort } = require('node:worker_threads')
   import('@electric-sql/pglite').then(async ({ PGlite }) => {
-    const database = await PGlite.create()
+    const database = await PGlite.create({ initDbStartParams: ['--wal-segsize=1'] })
+    // What no server needs would be copied each time: it is two thirds of all.
+    await database.exec('UPDATE pg_database SET datistemplate = false')
+    for (const name of ['template0', 'template1']) await database.exec('DROP DATABASE ' + name)
     const dump = await database.dumpDataDir('none')
     await database.close()
     parentPort.postMessage(await dump.bytes())

@@ -1,5 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import type { Login } from '@/client/platform/connection/serverConnection'
+import { besideApp } from '../support'
 import { flawsOfLayout } from '../walk/flaws'
 import { addressOf, closeLines, loginOf, travel, valueOf, type Visit, visits } from '../walk/visits'
 import { goTo, openWalker, type Walker } from '../walk/walker'
@@ -54,7 +55,7 @@ async function openPair(login: Login | undefined, width: number, address: string
   await walker.page.addInitScript(notePresses)
   if (login) {
     // Not the app, which would take it for a login that has ended.
-    await screen.open('/favicon.png')
+    await screen.open(besideApp)
     await store(screen, 'korvana-login', login)
   }
   return { walker, screen }

@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import type { App } from 'vue'
 import { decompressor } from '@/client/platform/connection/decompressor'
 import type { Login } from '@/client/platform/connection/serverConnection'
-import { openPage } from '../support'
+import { besideApp, openPage } from '../support'
 import { studio } from './visits'
 
 declare global {
@@ -19,12 +19,12 @@ const often = { interval: 20 }
 /** A page of the demonstration that serves many tests, and goes from screen to screen without loading anew. */
 export async function openWalker(login: Login | undefined, width: number) {
   // An address that leads nowhere is visited too.
-  const look = { width, path: 'about:blank', lasting: true, expected: /404.*no\/existe/ }
+  const look = { width, path: besideApp, lasting: true, expected: /404.*no\/existe/ }
   const page = await openPage({ ...look, login, address: studio.address })
   const unanswered = followQuestions(page)
 
   async function go(path: string): Promise<void> {
-    if (page.url() === 'about:blank') await page.goto(path)
+    if (page.url().endsWith(besideApp)) await page.goto(path)
     else await page.evaluate(goTo, path)
   }
 

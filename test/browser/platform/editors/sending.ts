@@ -6,7 +6,7 @@ import type { Method } from '@/server/platform/declare'
 import { startLine } from '../../../line'
 import { unique } from '../../../server/support'
 import { button, press, takeAway } from '../../gestures'
-import { lineFaults, openAs } from '../../support'
+import { besideApp, lineFaults, openAs } from '../../support'
 import { type Editor, team } from './table'
 
 /** Fills the table's editors and sends them, over a line that can be cut, to a server that can refuse them. */
@@ -64,7 +64,7 @@ function waitForAnswers(): void {
 
 /** With the page of another server, if one is given. */
 export async function openEditor({ by = owner, path }: Editor, pages?: string): Promise<Page> {
-  const page = await openAs(by, { address, width: 1280, expected, path: '/favicon.png' })
+  const page = await openAs(by, { address, width: 1280, expected, path: besideApp })
   await page.context().addInitScript(waitForAnswers)
   if (pages) await takePageFrom(page, pages)
   await page.goto(path)
