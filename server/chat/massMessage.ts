@@ -3,10 +3,10 @@ import { clientChat, conversationId, expectText, markChat, newMessage, summaryOf
 import { hasUnread } from '@/both/chat/sides'
 import { Refusal, type Trainer } from '@/both/platform/caller'
 import { containing, missing, oneOf, type Selector } from '@/both/platform/selector'
-import type { Conversation } from '@/collections/chat'
+import type { Message } from '@/collections/chat'
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
-import { now } from '@/collections/types'
+import { type Instant, now } from '@/collections/types'
 import { id } from '@/server/platform/arguments'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
@@ -61,24 +61,26 @@ const deliver = owed(messagesToMany, async (context, { trainerId, text, clientId
 
 async function write({ db }: TransactionContext, text: string, trainer: Professional, ids: string[]): Promise<void> {
   const clients = await db.clients.updateEach(ids, markChat)
-  const begun = await db.conversations.find({ clientId: oneOf(ids), professionalId: trainer._id })
-
-  const summaries = new Map<string, Conversation>()
-  const messages = clients.map((client) => {
-    const { pair, partners } = clientChat(client, trainer, trainer)
-    const before = begun.find((each) => 'clientId' in each && each.clientId === client._id)
-    const message = newMessage(text, trainer._id, client._id, timeAfter(before?.lastMessageDate, now()))
-    const _id = before?._id ?? conversationId(pair)
-    summaries.set(_id, { _id, ...partners, ...summaryOf(message) })
-    return { ...message, _id: newId() }
-  })
+  const chats = new Map(clients.map((client) => [client._id, clientChat(client, trainer, trainer)]))
+  const messageAt = (clientId: string, at: Instant) => newMessage(text, trainer._id, clientId, at)
 
   // Most have written to each other before, and to look for each conversation again takes its time.
-  const isBegun = (_id: string) => begun.some((each) => each._id === _id)
-  await db.conversations.insertMissing([...summaries.values()].filter(({ _id }) => !isBegun(_id)))
-  await db.conversations.updateAll({ _id: oneOf([...summaries.keys()]) }, (stored) => {
+  const theirs = { clientId: oneOf([...chats.keys()]), professionalId: trainer._id }
+  const begun = await db.conversations.find(theirs, ['clientId'])
+  const isBegun = (clientId: string) => begun.some((each) => 'clientId' in each && each.clientId === clientId)
+  await db.conversations.insertMissing([...chats].filter(([clientId]) => !isBegun(clientId)).map(
+    ([clientId, { pair, partners }]) =>
+      ({ _id: conversationId(pair), ...partners, ...summaryOf(messageAt(clientId, now())) }),
+  ))
+  const messages = new Map<string, Message>()
+  await db.conversations.updateAll(theirs, (stored) => {
+    if (!('clientId' in stored)) return
+    // Of a conversation that is held: what has just been written there stays before it.
+    const message = messageAt(stored.clientId, timeAfter(stored.lastMessageDate, now()))
+    messages.set(stored.clientId, { ...message, _id: newId() })
     // Writing to everybody is no answer: a question that the trainer has not read stays unread.
-    Object.assign(stored, summaries.get(stored._id), { professionalRead: !hasUnread(stored, trainer._id) })
+    const professionalRead = !hasUnread(stored, trainer._id)
+    Object.assign(stored, chats.get(stored.clientId)?.partners, summaryOf(message), { professionalRead })
   })
-  await db.messages.insertMissing(messages)
+  await db.messages.insertMissing([...messages.values()])
 }

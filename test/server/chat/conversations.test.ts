@@ -161,6 +161,28 @@ it('writes to many clients, each once and in his own conversation, or to none', 
   await expect(send(absent)).rejects.toMatchObject(refused('No puedes escribir'))
 })
 
+it.runIf(process.env.TEST_DATABASE_URL)('writes to many after what others are writing just then', async () => {
+  const client = await newClient('Ana')
+  await client.call('addMessage', 'Hola', owner.id)
+  // The clocks of two servers differ.
+  const ahead = new Date(Date.now() + 60_000).toISOString()
+  let begin = () => {}
+  // By others: the call and its caller wait for nothing of their own.
+  const written = new Promise<void>((resolve) => (begin = () => void setTimeout(resolve))).then(() =>
+    db.conversations.updateAll({ clientId: client.id }, (stored) => void (stored.lastMessageDate = ahead)))
+  const collection = Object.getPrototypeOf(db.conversations) as typeof db.conversations
+  const { insertMissing } = collection
+  const storing = vi.spyOn(collection, 'insertMissing').mockImplementation(async function (this: unknown, documents) {
+    begin()
+    await written
+    return insertMissing.call(this, documents)
+  })
+  await owner.call('addMessageToMultipleClients', 'Cerramos', 'clients', [{ _id: client.id }])
+  storing.mockRestore()
+  const sent = await db.messages.findOne({ 'from._id': owner.id, 'to._id': client.id })
+  expect(Date.parse(sent!.createdAt)).toBeGreaterThan(Date.parse(ahead))
+})
+
 it('writes to many full records without reading them in one go, for which everybody would wait', async () => {
   const trainer = await newOwner('Sara')
   const full = { evolution: { height: '170', metrics: [], goalText: 'long '.repeat(200_000) } }
