@@ -1,13 +1,15 @@
-import { connect, createServer, type Socket } from 'node:net'
+import { once } from 'node:events'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
  * A connection that can be slow, cut, or dead without a word. It leads to a port, or to the socket of a path; where
  * there are several servers, `target` says for each line to whose port.
  */
-export async function startLine(target: number | string | (() => number), port = 0) {
+export async function startLine(target: number | string | (() => number)) {
   const speed = { latency: 0, bytesPerSecond: Infinity }
   let isDead = false
+  let isCut = false
   const sockets = new Set<Socket>()
   const forgotten = new WeakSet<Socket>()
 
@@ -32,11 +34,13 @@ export async function startLine(target: number | string | (() => number), port =
   }
 
   const listener = createServer((near) => {
+    if (isCut) return void near.resetAndDestroy()
     sockets.add(near)
     near.pause()
     if (isDead) return
     // Until both ends know of each other.
     setTimeout(() => {
+      if (near.destroyed) return
       const far = typeof target === 'string'
         ? connect(target)
         : connect(typeof target === 'number' ? target : target(), '127.0.0.1')
@@ -48,27 +52,25 @@ export async function startLine(target: number | string | (() => number), port =
       near.resume()
     }, speed.latency)
   })
-  const listen = () => new Promise<void>((resolve) => listener.listen(port, resolve))
-  await listen()
-  port = (listener.address() as { port: number }).port
+  // It listens for as long as this process lives: while nobody did, another could take its port.
+  await once(listener.listen().unref(), 'listening')
 
   return {
-    port,
+    port: (listener.address() as AddressInfo).port,
     slow: (latency: number, bytesPerSecond: number) => Object.assign(speed, { latency, bytesPerSecond }),
     fast: () => Object.assign(speed, { latency: 0, bytesPerSecond: Infinity }),
     /** Refuses from now on, and ends what there is. */
-    cut: () => new Promise<void>((resolve) => {
-      listener.close(() => resolve())
+    cut() {
+      isCut = true
       for (const socket of sockets) socket.destroy()
-    }),
+    },
     /** Takes everything and answers nothing, as a tunnel does. */
     swallow: () => void (isDead = true),
     /** New connections work, and those that there are never hear of their end, as when a router has begun anew. */
     forget: () => sockets.forEach((socket) => forgotten.add(socket.pause())),
-    async mend() {
-      isDead = false
+    mend() {
+      isDead = isCut = false
       for (const socket of sockets) socket.destroy()
-      if (!listener.listening) await listen()
     },
   }
 }

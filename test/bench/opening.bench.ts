@@ -25,7 +25,7 @@ tell('opening again to today\'s workout', await times(), ' ms')
 line.slow(400, 50_000)
 tell('the same at 400 kbit/s with 400 ms', await times(), ' ms')
 line.fast()
-await line.cut()
+line.cut()
 tell('the same offline', await times(), ' ms')
 
 await browser.close()

@@ -98,7 +98,7 @@ it('A place that is booked offline is nobody\'s yet, and who comes too late is t
   await page.getByRole('button', { name: 'Spinning' }).click()
   const book = page.getByRole('button', { name: 'Reservar' })
   await book.waitFor()
-  await line.cut()
+  line.cut()
   await early.call('addNewParticipantLiveSession', spinning, early.id)
   await book.click()
   // The list says that it waits, and so does the session, where he may think again.
@@ -107,7 +107,7 @@ it('A place that is booked offline is nobody\'s yet, and who comes too late is t
   await page.locator('article').getByText('Hasta entonces no tienes plaza').waitFor()
   await page.getByRole('button', { name: 'Cancelar reserva' }).waitFor()
   expect(await book.count()).toBe(0)
-  await line.mend()
+  line.mend()
   await page.getByText('No hemos podido guardar tu reserva de Spinning: Esta sesión no tiene plazas libres').waitFor()
 })
 

@@ -27,7 +27,7 @@ it('A client who has hurried from screen to screen finds what they hold, without
     await screen.open(load % 2 ? '/chat' : '/dashboard-cliente')
     await pause(300 + 100 * load)
   }
-  await line.cut()
+  line.cut()
   await screen.open('/dashboard-cliente')
   await sees(screen, 'Plancha')
 })

@@ -42,7 +42,7 @@ test('what a client enters offline and deletes again stays deleted, in her other
   await other.goto('/fotos-progreso')
   await other.getByText('añadir tus primeras fotos').waitFor()
 
-  await line.cut()
+  line.cut()
   await photograph(page, 'Front')
   await remove(page, /Eliminar las fotos/)
   await photograph(page, 'Side')
@@ -51,7 +51,7 @@ test('what a client enters offline and deletes again stays deleted, in her other
   await remove(page, /Eliminar las medidas/)
   await weigh(page, '68')
 
-  await line.mend()
+  line.mend()
   await expect.poll(() => page.getByText('por enviar').count()).toBe(0)
   await other.getByRole('img', { name: 'Foto de perfil' }).waitFor()
   expect(await other.getByRole('button', { name: /Eliminar las fotos/ }).count()).toBe(1)
@@ -74,13 +74,13 @@ test.each([
   const look = { address: `http://localhost:${line.port}`, path, expected: /ERR_|fetch|CLOS|preload/ }
   const page = await openAs(client, look)
   await page.getByRole('button', { name: 'Guardar' }).waitFor()
-  await line.cut()
+  line.cut()
   await enter(page)
   await press(page, 'Guardar')
   await page.getByText('Podrás abrir esta pantalla').waitFor()
   await press(page, 'Guardar')
 
-  await line.mend()
+  line.mend()
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   expect((await db.clients.get(client.id))!.evolution[list]).toHaveLength(1)
 })

@@ -42,7 +42,7 @@ async function reopen(context: BrowserContext, path: string): Promise<Page> {
 
 test('a message that was written offline outlasts its page, and goes out once', async () => {
   const { line, page, context } = await training('Ana')
-  await line.cut()
+  line.cut()
   await page.getByPlaceholder('Escribe aquí...').fill('Llego tarde')
   await page.getByPlaceholder('Escribe aquí...').press('Enter')
   await page.locator('.message', { hasText: 'Llego tarde' }).waitFor()
@@ -53,7 +53,7 @@ test('a message that was written offline outlasts its page, and goes out once', 
   const other = await reopen(context, '/dashboard-cliente')
   await other.getByText('Sentadilla').waitFor()
 
-  await line.mend()
+  line.mend()
   const stored = async () => (await db.messages.find({ content: 'Llego tarde' })).length
   await expect.poll(stored).toBe(1)
   await again.waitForTimeout(3000)
@@ -73,11 +73,11 @@ test.each(['cut', 'swallow'] as const)('a workout finished on a line that is %s 
   await page.getByRole('img', { name: 'Completado' }).waitFor()
   await crash(page)
 
-  if (how === 'swallow') await line.cut()
+  if (how === 'swallow') line.cut()
   const again = await reopen(context, '/dashboard-cliente')
   await again.getByRole('img', { name: 'Completado' }).waitFor()
   expect((await db.calEvents.get(eventId))?.completed).toBe(false)
-  await line.mend()
+  line.mend()
   await expect.poll(async () => (await db.calEvents.get(eventId))?.completed).toBe(true)
   await again.getByRole('img', { name: 'Completado' }).waitFor()
 })
@@ -90,7 +90,7 @@ test('what is measured offline for a task is there where the next page begins wi
   await page.goto('/dashboard-cliente')
   await press(page, 'Métricas personales')
   await page.getByLabel('Cuello').fill('36,5')
-  await line.cut()
+  line.cut()
   await press(page, 'Guardar')
   await page.waitForURL('**/metricas')
   // Photos come after it, on a page that knows little else of her yet.
@@ -102,7 +102,7 @@ test('what is measured offline for a task is there where the next page begins wi
 
   const again = await reopen(context, '/metricas')
   await again.getByRole('cell', { name: '36.5' }).waitFor()
-  await line.mend()
+  line.mend()
   const { evolution } = (await db.clients.get(client.id))!
   expect(evolution.checks).toBeUndefined()
   await expect.poll(async () => (await db.clients.get(client.id))!.evolution.checks)
@@ -112,14 +112,14 @@ test('what is measured offline for a task is there where the next page begins wi
 test('what waits is neither shown nor sent to another account, and goes out when its own is back', async () => {
   const { client, line, page, context } = await training('Eva')
   const other = await newClient('Pau', [owner])
-  await line.cut()
+  line.cut()
   await page.getByPlaceholder('Escribe aquí...').fill('Solo mío')
   await page.getByPlaceholder('Escribe aquí...').press('Enter')
   await page.locator('.message', { hasText: 'Solo mío' }).waitFor()
   await crash(page)
   // Her login ends elsewhere.
   await db.accounts.update(client.accountId, (account) => void (account.logins = []))
-  await line.mend()
+  line.mend()
 
   const again = await reopen(context, '/dashboard-cliente')
   await signIn(again, other.email, memberPassword)
@@ -197,11 +197,11 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   await expect.poll(() => isKept('/img/exercises/korvana-plancha-start.webp')).toBe(true)
 
   async function withoutLine(look: (page: Page) => Promise<void>): Promise<void> {
-    await line.cut()
+    line.cut()
     const page = await reopen(first.context(), '/')
     await look(page)
     await crash(page)
-    await line.mend()
+    line.mend()
   }
   const read = (planName: string, message: string) => async (page: Page) => {
     await page.getByText('Zancada').waitFor()
@@ -259,7 +259,7 @@ test('nothing of a client stays on the device after her, and nothing of a traine
   expect(await feedsOf(page)).toBe('[]')
   expect(await cachesOf(page)).toEqual([])
 
-  await line.cut()
+  line.cut()
   for (const path of ['/', '/clientes']) {
     await page.goto(path)
     await page.getByText('Korvana necesita internet').waitFor()
@@ -268,7 +268,7 @@ test('nothing of a client stays on the device after her, and nothing of a traine
   await page.getByRole('link', { name: 'Volver a intentarlo' }).click()
   await again
   await page.getByText('Korvana necesita internet').waitFor()
-  await line.mend()
+  line.mend()
   await page.getByText('Nora Gil').waitFor()
 })
 
@@ -298,9 +298,9 @@ test('an update is there at the next opening, at once after a week, and when nob
     return isOlder()
   }
   await makeOlder(page, 8)
-  await line.cut()
+  line.cut()
   expect(await openAgain(), 'offline').toBe(true)
-  await line.mend()
+  line.mend()
   expect(await openAgain(), 'after a week').toBe(false)
 
   await expect.poll(() => wholeVersions(page)).toEqual([true, true])

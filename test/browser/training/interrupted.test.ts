@@ -86,7 +86,7 @@ test('a workout saved offline is over for the client, and what follows later bla
   const { client, eventId, line, page } = await training('Sol')
   await press(page, 'Terminar entrenamiento')
   await page.getByLabel('Añadir foto').setInputFiles('server/demo/pictures/marta.jpg')
-  await line.cut()
+  line.cut()
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
   await page.waitForURL('**/dashboard-cliente', { timeout: 5000 })
   await page.getByText('2 cambios por enviar').waitFor()
@@ -97,7 +97,7 @@ test('a workout saved offline is over for the client, and what follows later bla
   const general = { comments: 'Dura', rpe: '9', time: { hours: '9', minutes: '', seconds: '' } }
   await client.call('setWorkoutResults', eventId, [...elsewhere, { ...plank, status: 'completed' }, jump], general, [])
 
-  await line.mend()
+  line.mend()
   await (await page.context().newPage()).goto('/dashboard-cliente')
   await expect.poll(() => db.Images.find({ 'meta.clientId': client.id })).toHaveLength(1)
   const [photo] = await db.Images.find({ 'meta.clientId': client.id })

@@ -20,7 +20,7 @@ test.each(editors)('$file', async (editor) => {
   const isSent = editor.send !== false && !waits && !isOnce
   if (isSent) {
     await fillIn(page, editor, text)
-    await line.cut()
+    line.cut()
     await send(page, editor)
     await page.getByText(salvaged).waitFor()
     if (!await typed.isVisible()) await begin(page)
@@ -33,7 +33,7 @@ test.each(editors)('$file', async (editor) => {
   await crash(page)
 
   calls.done = []
-  await line.mend()
+  line.mend()
   const again = await page.context().newPage()
   await again.goto(path)
   await expect.poll(() => onDevice(again, 'calls')).toEqual([])

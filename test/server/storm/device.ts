@@ -92,7 +92,7 @@ export async function startDevice(
     },
     async close(): Promise<void> {
       page.end()
-      await line.cut()
+      line.cut()
     },
   }
 }

@@ -13,8 +13,9 @@ const mostMinutes = 5
 setClock(Array.from({ length: 100 }, () => Math.round((2 * luckOfClock() - 1) * mostMinutes * 60_000)))
 
 /** A server for a test to kill, whose database fails again and again. Its nights come every few seconds. */
-patience.silence = 500
 const { address, services } = await startServer(readSettings(process.env))
+// Not before: the way to the database leads through the test's process, and to start without one would be the end.
+patience.silence = 500
 
 // The test expects each letter of which it reads here, whatever becomes of this process.
 const { mails } = services.db
@@ -51,4 +52,4 @@ async function work(): Promise<void> {
 }
 void work()
 
-for (const luck = luckOf('database'); ; await failDatabase()) await pause(1500 * luck())
+for (const luck = luckOf(`database ${process.env.SERVER_NUMBER}`); ; await failDatabase()) await pause(1500 * luck())

@@ -22,7 +22,7 @@ export async function startServers(env: Record<string, string>) {
       const [said] = await printed(/[^]*/)
       for (const [, id] of said.matchAll(/Keeps the letter (\S+)/g)) keptLetters.add(id!)
       // The database hears of it on dead connections too, and frees what they hold.
-      await line?.mend()
+      line?.mend()
     } }
   }
 
@@ -50,7 +50,7 @@ export async function startServers(env: Record<string, string>) {
         const line = servers[Math.floor(luck() * servers.length)]!.line!
         await [line.forget, line.swallow, line.cut][Math.floor(luck() * 3)]!()
         await pause(2500 * luck())
-        await line.mend()
+        line.mend()
       }
     },
     /** The ids of the letters that those which have ended had stored. */

@@ -38,29 +38,29 @@ const collections = Object.keys(indexes) as (keyof ServerDocuments)[]
 const troubles: ((device: Device, press: () => void) => Promise<void>)[] = [
   async () => {},
   async ({ line }, press) => {
-    await line.cut()
+    line.cut()
     press()
     press()
     await pause(300)
-    await line.mend()
+    line.mend()
   },
   async ({ line }, press) => {
     line.swallow()
     press()
     await pause(500)
-    await line.mend()
+    line.mend()
   },
   async (device, press) => {
-    await device.line.cut()
+    device.line.cut()
     press()
     await device.reopen()
-    await device.line.mend()
+    device.line.mend()
   },
   async (device, press) => {
-    await device.line.cut()
+    device.line.cut()
     press()
     const reopened = device.reopen(1000)
-    await device.line.mend()
+    device.line.mend()
     await reopened
   },
 ]
@@ -170,7 +170,9 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
   await Promise.all(storms)
   await Promise.all(beginnings)
 
-  await expect.poll(() => diary.entries.filter(({ outcome }) => !outcome).map(told)).toEqual([])
+  // The database goes on failing, and pages try again for two minutes.
+  const unanswered = () => diary.entries.filter(({ outcome }) => !outcome).map(told)
+  await expect.poll(unanswered, { timeout: 150_000 }).toEqual([])
   expect(diary.refused()).toEqual([])
   await Promise.all(devices.map(async ({ person, device }) => {
     const anew = await open(person)

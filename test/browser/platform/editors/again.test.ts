@@ -14,7 +14,7 @@ const { db, owner, client } = team
 beforeEach(async () => {
   calls.refusing = undefined
   calls.done = []
-  await line.mend()
+  line.mend()
 })
 
 const repeated = editors.filter(({ send, isOnce, remembers }) => send !== false && !isOnce && !remembers)
@@ -40,7 +40,7 @@ test('A workout that is corrected before it was sent comes back as corrected whe
   await fillIn(page, editor, 'Fuerza')
   // Without its list the page could not show it there.
   await page.getByLabel('Cargando').first().waitFor({ state: 'detached' })
-  await line.cut()
+  line.cut()
   await send(page, editor)
   await typed.waitFor({ state: 'hidden' })
   await (shared as Shared).open!(page, 'Fuerza')
@@ -48,7 +48,7 @@ test('A workout that is corrected before it was sent comes back as corrected whe
   await send(page, editor)
   await typed.waitFor({ state: 'hidden' })
   calls.refusing = JSON.stringify('Fuerza')
-  await line.mend()
+  line.mend()
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   await page.getByText('te espera al crear otro elemento').waitFor()
   await begin!(page)
@@ -61,10 +61,10 @@ test('A photo that has waited with its profile is saved then, and does not go ou
   await page.setInputFiles('#fileInputPhoto', 'public/img/tansformation5_2.jpg')
   await expect.poll(() => db.Images.count({ 'meta.type': 'profilePhoto' })).toBe(1)
   await fillIn(page, editor, 'Entreno')
-  await line.cut()
+  line.cut()
   await send(page, editor)
   await page.getByText(salvaged).waitFor()
-  await line.mend()
+  line.mend()
   await saved(page, editor, 'Entreno')
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   await fillIn(page, editor, 'Entreno en casa')
@@ -80,14 +80,14 @@ test('Who goes on with a form whose last text is refused keeps both, and is not 
   const page = await openEditor(editor)
   const notes = page.locator(editor.field)
   await editor.open!(page)
-  await line.cut()
+  line.cut()
   await notes.fill('Duerme mal')
   await send(page, editor)
   await notes.waitFor({ state: 'hidden' })
   await editor.open!(page)
   await page.locator('#updateAccount #phone').fill('611222333')
   calls.refusing = JSON.stringify('Duerme mal')
-  await line.mend()
+  line.mend()
   await page.getByText('está de nuevo en su sitio').waitFor()
   calls.refusing = undefined
   await send(page, editor)
@@ -105,13 +105,13 @@ test('What is refused while the next one goes out is told, and waits for its for
     await fillIn(page, editor, text)
   }
   await write('Primera')
-  await line.cut()
+  line.cut()
   await send(page, editor)
   await typed.waitFor({ state: 'hidden' })
   await write('Segunda')
   Object.assign(calls, { refusing: 'Primera', refused: [] })
   line.slow(1000, Infinity)
-  await line.mend()
+  line.mend()
   await expect.poll(() => calls.refused.length).toBe(1)
   await send(page, editor)
   await typed.waitFor({ state: 'hidden' })
@@ -142,7 +142,7 @@ async function correctUnsent(page: Page, editor: Editor, text: string): Promise<
   const { open: begin = async () => {}, field, leave } = editor
   const typed = page.locator(field)
   const texts = [text, next(text, 4), next(text, 5), text]
-  await line.cut()
+  line.cut()
   for (const [at, correction] of texts.slice(1).entries()) {
     if (leave && await typed.isVisible()) await press(page, leave)
     if (!await typed.isVisible()) await begin(page)
@@ -151,7 +151,7 @@ async function correctUnsent(page: Page, editor: Editor, text: string): Promise<
     await send(page, editor)
     await expect.poll(() => onDevice(page, 'calls')).not.toHaveLength(at)
   }
-  await line.mend()
+  line.mend()
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   expect(await page.getByText('No hemos podido guardar').count()).toBe(0)
   expect(calls.done.findLast(({ args }) => args.includes(text))!.args).toContain(JSON.stringify(text))
@@ -219,13 +219,13 @@ async function removeUnsent(page: Page, editor: Editor, remove: NonNullable<Edit
   const { open: begin = async () => {}, text = 'A medias' } = editor
   const unsent = next(text, 3)
   const before = await records()
-  await line.cut()
+  line.cut()
   await begin(page)
   await fillIn(page, editor, unsent)
   await send(page, editor)
   await expect.poll(() => onDevice(page, 'calls')).not.toEqual([])
   await remove(page, unsent)
-  await line.mend()
+  line.mend()
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   expect(await records()).toEqual(before)
 }

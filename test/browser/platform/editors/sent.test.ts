@@ -8,7 +8,7 @@ import { editors } from './table'
 
 beforeEach(async () => {
   calls.refusing = undefined
-  await line.mend()
+  line.mend()
 })
 
 test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) => {
@@ -31,7 +31,7 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
   expect(await page.getByText('éxito').count()).toBe(0)
 
   async function sendInVain(): Promise<void> {
-    await line.cut()
+    line.cut()
     await send(page, editor)
     if (waits) {
       // Else it would tell so after three seconds.
@@ -48,7 +48,7 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
   if (!waits) {
     await sendInVain()
     await page.getByText(salvaged).waitFor()
-    await line.mend()
+    line.mend()
     await page.getByText('está de nuevo en su sitio').waitFor()
     await seeTyped()
   }
@@ -66,7 +66,7 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
   holdsText([kept.map(({ from }) => from), waits && drafts])
   await crash(page)
 
-  await line.mend()
+  line.mend()
   const again = await page.context().newPage()
   await again.goto(path)
   await expect.poll(() => onDevice(again, 'calls')).toEqual([])

@@ -79,6 +79,8 @@ export const area: StormArea = {
   async end(_, __, server, entries) {
     // What an answer that was lost has left over.
     stripe.trouble()
+    // What nobody has answered it tells again for days.
+    for (const event of stripe.events.all) await stripe.events.post(`${server.address}/api/stripe`, event)
     await sweep(server)
     const { db } = server.services
     const [clients, orders] = await Promise.all([db.clients.find({}), db.orders.find({})])
