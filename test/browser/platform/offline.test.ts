@@ -66,7 +66,7 @@ test.each(['cut', 'swallow'] as const)('a workout finished on a line that is %s 
   await page.goto('/dashboard-cliente')
   await press(page, 'Pierna')
   await press(page, 'Entrenar ya')
-  await line[how]()
+  line[how]()
   await page.click('#save')
   await page.locator('#myModal').getByLabel('Comentarios y notas:').fill('Bien')
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()

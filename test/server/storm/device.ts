@@ -90,7 +90,7 @@ export async function startDevice(
       earlier.end()
       page.stayAlone()
     },
-    async close(): Promise<void> {
+    close(): void {
       page.end()
       line.cut()
     },

@@ -14,7 +14,7 @@ setClock(Array.from({ length: 100 }, () => Math.round((2 * luckOfClock() - 1) * 
 
 /** A server for a test to kill, whose database fails again and again. Its nights come every few seconds. */
 const { address, services } = await startServer(readSettings(process.env))
-// Not before: the way to the database leads through the test's process, and to start without one would be the end.
+// Only now: a start without the database ends at once, and the way there leads through the busy test.
 patience.silence = 500
 
 // The test expects each letter of which it reads here, whatever becomes of this process.

@@ -48,7 +48,8 @@ export async function startServers(env: Record<string, string>) {
         await pause(4000 * luck())
         if (Date.now() > end) return
         const line = servers[Math.floor(luck() * servers.length)]!.line!
-        await [line.forget, line.swallow, line.cut][Math.floor(luck() * 3)]!()
+        const fail = [line.forget, line.swallow, line.cut][Math.floor(luck() * 3)]!
+        fail()
         await pause(2500 * luck())
         line.mend()
       }

@@ -179,7 +179,7 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
     await anew.page().ready
     const apart = () => differences(collections, reading(device.page()), reading(anew.page()))
     await expect.poll(apart, { message: `${person.name}'s open page beside a new one` }).toEqual([])
-    await Promise.all([device.close(), anew.close()])
+    for (const each of [device, anew]) each.close()
   }))
   await servers.end()
 

@@ -11,7 +11,7 @@ import { type Editor, editors, ofPerson, type Shared, team } from './table'
 
 const { db, owner, client } = team
 
-beforeEach(async () => {
+beforeEach(() => {
   calls.refusing = undefined
   calls.done = []
   line.mend()

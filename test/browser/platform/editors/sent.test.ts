@@ -6,7 +6,7 @@ import { editors } from './table'
 
 /** Whatever becomes of what somebody has sent, he is told, and it is either on the server or where he typed it. */
 
-beforeEach(async () => {
+beforeEach(() => {
   calls.refusing = undefined
   line.mend()
 })

@@ -77,10 +77,10 @@ export const area: StormArea = {
   },
 
   async end(_, __, server, entries) {
-    // What an answer that was lost has left over.
     stripe.trouble()
-    // What nobody has answered it tells again for days.
+    // It tells for days what nobody has answered.
     for (const event of stripe.events.all) await stripe.events.post(`${server.address}/api/stripe`, event)
+    // What an answer that was lost has left over.
     await sweep(server)
     const { db } = server.services
     const [clients, orders] = await Promise.all([db.clients.find({}), db.orders.find({})])
