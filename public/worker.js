@@ -82,8 +82,11 @@ const offlinePage = `<!doctype html>
 /** Where the page names the files that a device keeps. */
 const listIn = (text) => /name="device-files" content="([^"]+)"/.exec(text)?.[1]
 
-/** A filter on the line may answer in the server's place: with a page, a word or nothing, and with status 200. */
-const isFile = (answer) => /^(text\/(javascript|css)|image|font)\b/.test(answer?.headers.get('content-type'))
+/**
+ * A filter on the line may answer in the server's place: with a page, a word or nothing, and with status 200. Web servers
+ * call a script "text/javascript" or, as nginx does, "application/javascript".
+ */
+const isFile = (answer) => /javascript|css|image|font/.test(answer?.headers.get('content-type'))
 
 /** Workers before this one have kept such answers. */
 async function keptFile(file) {

@@ -59,6 +59,16 @@ it('what a network answers for a script is not kept in its place, nor used where
   expect(await keptFile()).toBeUndefined()
 })
 
+it('a script is kept by whatever name the proxy sends it', async () => {
+  const { fetchNewer, newest } = startWorker({
+    '/dashboard-cliente': withFiles(''),
+    '/assets/device.json': Response.json(['/assets/index.js']),
+    '/assets/index.js': new Response('', { headers: { 'content-type': 'application/javascript' } }),
+  })
+  await fetchNewer()
+  expect(await newest()).toBeDefined()
+})
+
 it('a device whose clock was ahead opens the newest version all the same', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
