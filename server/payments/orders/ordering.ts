@@ -1,6 +1,6 @@
 import { invalidCoupon, paymentUnderWay } from '@/both/payments/texts'
 import { Refusal } from '@/both/platform/caller'
-import { from, missing } from '@/both/platform/selector'
+import { from, missing, not } from '@/both/platform/selector'
 import type { Order } from '@/collections/orders'
 import { now } from '@/collections/types'
 import { Duplicate } from '@/server/platform/database/store'
@@ -144,7 +144,8 @@ const paidSince = ({ db }: Pick<Context, 'db'>, accountId: string, goodsId: stri
  */
 async function earlierAttempt(context: Context, accountId: string, goodsId: string, card: ConfirmedCard) {
   const { orders } = context.db
-  const open = await orders.findOne({ openFor: accountId }, [])
+  // With this very card it is the same press, for which another process is still selling.
+  const open = await orders.findOne({ openFor: accountId, secretHash: not(hashToken(card.secret)) }, [])
   if (open) {
     let settled = await settleOrder(context, open._id).catch(notKnown)
     if (settled.state === 'open') settled = await settleOrder(context, open._id, givenUp).catch(notKnown)

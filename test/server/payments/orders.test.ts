@@ -148,12 +148,18 @@ it.runIf(process.env.TEST_DATABASE_URL).each([
   }
 })
 
-it('A press that another server has answered meanwhile is not refused for its own purchase', async () => {
+it.each([
+  ['answered', 'paid'], ['not answered yet', 'pending'],
+])('A press that another server has %s is not refused for its own purchase', async (_, answer) => {
+  quiet()
   const { fillIn, outcome } = await scene('product', 'client')
   const press = await fillIn()
-  expect(await press()).toBe('paid')
+  if (answer === 'pending') trouble(/pay$/, 'before', 'cuts')
+  expect(await press()).toBe(answer)
   // This one has looked for the order just before it was there.
   vi.spyOn(Object.getPrototypeOf(db.orders), 'get').mockResolvedValueOnce(undefined)
+  expect(await press()).toBe(answer)
+  stripe.trouble()
   expect(await press()).toBe('paid')
   expect(await outcome()).toEqual(once)
 })
