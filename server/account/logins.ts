@@ -132,7 +132,7 @@ export const loginMethods = {
       stored.logins = stored.logins.filter(({ hash }) => hash === connection.identity.login)
       delete stored.reset
     })
-  }),
+  }, { fleeting: true }),
 
   sendResetPwdEmail: method('anyone', [emailAddress], async (context, email) => {
     const { db, mail, settings, limits, connection } = context

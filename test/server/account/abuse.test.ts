@@ -187,13 +187,16 @@ it('Sign-ins whose pages have gone hold up nobody with their hashes', async () =
   expect(isPasswordOf).toHaveBeenCalledTimes(2)
 })
 
-it('Whoever changes his password while the line is being lost stays signed in', async () => {
+it('Whoever changes his password while the line is lost, and lost again, stays signed in', async () => {
   const member = await trainer()
-  const hashed = await hashPassword('la nueva')
-  vi.mocked(hashPassword).mockImplementationOnce(async () => {
-    member.sockets().at(-1)!.terminate()
-    await expect.poll(() => member.sockets().length).toBe(2)
-    return hashed
+  vi.mocked(isPasswordOf).mockImplementationOnce(async () => {
+    for (const times of [1, 2]) {
+      member.sockets().at(-1)!.terminate()
+      await expect.poll(() => member.sockets().length).toBe(1 + times)
+      // Until the call has come again, and waits for its turn.
+      await pause(200)
+    }
+    return true
   })
   await member.call('changePassword', memberPassword, 'la nueva')
   await expect(member.call('fileKey')).resolves.toBeDefined()
