@@ -35,6 +35,9 @@ export const sheetMethods = {
         const sheet = withPictures(clean, sources)
         if (!asText(sheet)) throw new Refusal('No hay nada que enviar.')
         const letter = { sender, subject, text: asText(sheet), html: framed(sheet), attachments }
+        // That it has begun is stored, which takes a transaction: the same press, sent again, waits for this one.
+        await context.lock('sheet')
+        await context.commit()
         await mail.send({ to: personalData.email, ...letter })
       })
     },

@@ -99,6 +99,18 @@ it('The pictures of many sheets never fill the memory: of each sender one is mad
   expect([mails.mock.calls.length, most]).toEqual([4, 1])
 })
 
+it('A sheet goes once, also where the line is lost while the mail server takes its time', async () => {
+  const lines = client.sockets().length
+  mails.mockImplementationOnce(async () => {
+    client.sockets().at(-1)!.terminate()
+    await expect.poll(() => client.sockets().length).toBe(lines + 1)
+    // Until the press has come again.
+    await pause(200)
+  })
+  await sent('Hoja')
+  expect(mails).toHaveBeenCalledTimes(1)
+})
+
 it('A client is not flooded with sheets', async () => {
   const strict = await testServer({ LIMIT_FACTOR: '1', MAIL_URL: '' })
   const trainer = await testMember(strict, 'professional', 'Laura', { preferences: mayPrint })
