@@ -60,7 +60,7 @@ const advertised = ({ clientId }: Trainee) => [
   'title', 'details', 'date', 'duration', 'sessionType', 'source', 'limit', 'public', 'tags',
   ownAmong('participants', clientId),
 ] as const
-const joined = (client: Trainee) => [...advertised(client), 'joinURL', 'day', 'timeZone'] as const
+export const joined = (client: Trainee) => [...advertised(client), 'joinURL', 'day', 'timeZone'] as const
 
 const longestOffer = 500
 

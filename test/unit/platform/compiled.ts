@@ -11,7 +11,9 @@ import type {
 } from '@/collections/clients'
 import type { Evolution } from '@/collections/evolution'
 import type { Professional } from '@/collections/professionals'
+import type { SessionCopy } from '@/collections/sessions'
 import type { ownTrainerFields } from '@/server/account/fields'
+import type { joined } from '@/server/agenda/bookings'
 import type { ownWholeFields, SentWithVouchers, wholeClientFields } from '@/server/clients/fields'
 import { query } from '@/server/platform/live/liveQuery'
 
@@ -69,6 +71,8 @@ export const wholeRecords = {
   ownSubscription: (sent: Required<OwnRecord['subscriptionData']>):
     Required<Omit<ClientSubscription, ForTrainersAlone>> => sent,
   ownVouchers: (field: keyof SessionVoucher | keyof VoucherRedemption): SentWithVouchers => field,
+  bookedSession: (field: Exclude<keyof SessionCopy, '_id' | 'owner' | 'team' | 'removed' | 'createdAt'>):
+    Extract<ReturnType<typeof joined>[number], string> => field,
   ownTrainer: (sent: Sent<Professional, typeof ownTrainerFields>): Required<Omit<Professional, '_id'>> => sent,
 }
 
