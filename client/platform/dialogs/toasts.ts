@@ -29,10 +29,7 @@ export function toast(
 ): void {
   if (kind === 'success') dismissErrors()
   const same = toasts.value.find((each) => each.text === text && each.kind === kind && each.position === position)
-  if (same) {
-    hold(same)
-    return dismissSoon(same)
-  }
+  if (same) return dismissSoon(same)
   const shown = { id: ++count, text, kind, position }
   toasts.value = [...toasts.value, shown]
   dismissSoon(shown)
@@ -72,6 +69,7 @@ export function dismiss(shown: Toast): void {
 
 /** Leaves the time to read the text. A phone in a pocket shows it when it is taken out. */
 export function dismissSoon(shown: Toast): void {
+  hold(shown)
   const end = () => {
     if (!document.hidden) return dismiss(shown)
     document.addEventListener('visibilitychange', () => dismissSoon(shown), { once: true })
