@@ -77,6 +77,10 @@ const thisMinute = (): Instant => `${now().slice(0, 16)}:00.000Z`
 
 const paused = () => new Refusal('El cobro de este plan está en pausa. Reanúdalo antes.')
 
+const wouldLose = () => new Refusal(
+  'El cliente perdería parte de lo que ha pagado: su plan no se renueva. Pulsa antes «No cancelar la suscripción».',
+)
+
 /** Time that was never paid for must be neither prolonged nor credited. */
 function expectPaid({ status, isAwaitingCharge, isPaused }: Subscription): void {
   if (status !== 'active' && status !== 'trialing') {
@@ -131,14 +135,21 @@ export const subscriptionMethods = {
   /** Tells where the client has to confirm it, if his bank wants that. */
   stripeChangeToOtherSub: method('trainer', [id, id, id], async (context, clientId, named, planId) => {
     await act(context, clientId, named, async (seller, subscription, kept) => {
-      const { stripePlan: price } = await planOnSale(context, kept.professionalId, planId)
+      const { stripePlan: price, price: euros, frecuency } = await planOnSale(context, kept.professionalId, planId)
       if (price === subscription.price) return
       // The service would not charge the difference, and credit time that it has let go unpaid.
       if (subscription.isPaused) throw paused()
       expectPaid(subscription)
       const minute = thisMinute()
-      const { paid = planCents(kept.plan_price ?? 0, kept.coupon), serviceStart, periodStart, periodEnd } = subscription
-      const unused = unusedCents(paid, serviceStart ?? periodStart, periodEnd, minute)
+      const [former, next] = [planCents(kept.plan_price ?? 0, kept.coupon), planCents(euros, kept.coupon)] as const
+      const { periodStart, periodEnd, serviceStart = periodStart, paid = former } = subscription
+      const left = (cents: number, start = periodStart) => unusedCents(cents, start, periodEnd, minute)
+      const isPutOff = subscription.status === 'trialing'
+      const unused = isPutOff ? left(paid, serviceStart) : left(former)
+      // A plan that is charged as often goes on with the same period, and costs what is left of it.
+      const charged = isPutOff || frecuency !== kept.plan_frecuency ? next : left(next)
+      // The service takes the rest off the charges to come, and there is none.
+      if (subscription.endsWithPeriod && unused > charged) throw wouldLose()
       const key = `change ${subscription.invoice} ${price} ${minute}`
       await changePrice(seller, subscription, { price, unused, key })
     })

@@ -262,8 +262,25 @@ describe('A subscription', () => {
     const taken = desk().all('subscription').filter(({ status }) => status !== 'incomplete_expired')
     expect([charges(), taken.length]).toEqual([[4990, 4990, 4990], hasEnded ? 2 : 1])
 
-    await owner.call('stripeChangeToOtherSub', client.id, started.stripeSubscription!, dearer.id)
+    const running = [client.id, started.stripeSubscription!] as const
+    if (hasEnded) await client.call('stripeReactivateSubscription', ...running)
+    await owner.call('stripeChangeToOtherSub', ...running, dearer.id)
     expect(desk().all('invoice').at(-1)!.total, 'all of it is still unused').toBe(10_000 - 3 * 4990)
+  })
+
+  it('is not changed for less than it was paid for while no charge is to come', async () => {
+    const { client, owner, ids, backdate } = await subscribed()
+    const cheaper = await owner.call('addSubscriptionPlan', {
+      name: 'Mini', description: 'Menos', price: 20, frecuency: '1',
+    })
+    // What is left is worth less than a month of the other plan, of which only these days would be charged.
+    backdate(25)
+    await client.call('stripeCancelSubscription', ...ids)
+    const change = () => owner.call('stripeChangeToOtherSub', ...ids, cheaper.id)
+    await expect(change()).rejects.toMatchObject(refused('perdería parte'))
+    await client.call('stripeReactivateSubscription', ...ids)
+    await change()
+    expect(await planOf(client)).toMatchObject({ plan_name: 'Mini' })
   })
 
   it('is neither started nor changed between its renewal and the charge for that', async () => {
