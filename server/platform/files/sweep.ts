@@ -1,5 +1,6 @@
 import { readdir, rm, stat } from 'node:fs/promises'
 import { type FileCollectionName, fileCollectionNames } from '@/collections/files'
+import { type Instant, now } from '@/collections/types'
 import { batchesOf } from '../database/batches'
 import type { ServerCollection } from '../database/documents/types'
 import { inGroups } from '../groups'
@@ -52,8 +53,14 @@ async function filesBefore(services: Services, end: string): Promise<Map<string,
   return files
 }
 
-/** A crash, or a backup that was restored, leaves bytes behind whose record is not there. */
+/**
+ * A crash, or a backup that was restored, leaves bytes behind whose record is not there. What is older than all
+ * accounts may be named by another database, to which somebody goes back.
+ */
 async function removeStrayBytes({ database, files, closing }: Services, end: number): Promise<void> {
+  const oldest = `SELECT min(doc #>> '{createdAt}') AS "createdAt" FROM accounts`
+  const [account] = await database.query<{ createdAt: Instant | null }>(oldest)
+  const began = Date.parse(account?.createdAt ?? now())
   const idOf = (name: string) => name.replace(/\.small$/, '')
   const known = [...fileCollectionNames, 'uploads']
     .map((collection) => `SELECT id FROM "${collection}" WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`)
@@ -64,7 +71,7 @@ async function removeStrayBytes({ database, files, closing }: Services, end: num
     for (const name of names.filter((each) => !ids.has(idOf(each)))) {
       const path = pathOf({ files }, name)
       const stats = await stat(path).catch(() => undefined)
-      if (stats && stats.mtimeMs < end) await rm(path, { force: true })
+      if (stats && stats.mtimeMs > began && stats.mtimeMs < end) await rm(path, { force: true })
     }
   }
 }

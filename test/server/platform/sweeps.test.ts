@@ -21,7 +21,9 @@ it('The files that no record names go, unless a device may still send a record t
   const [face, side, planned, shown, late] = named as [string, string, string, string, string]
   const note = store(100, 'VoiceNotes')
   const copy = (kind: string) => store(100, undefined, `${face}.${kind}`)
-  const kept = [...named, note, store(80, 'Images'), store(80), copy('small')]
+  const ofAnotherDatabase = store(20_000)
+  await insert('accounts', { emailKey: newId(), createdAt: daysAgo(110).toISOString(), roles: ['client'] })
+  const kept = [...named, note, store(80, 'Images'), store(80), copy('small'), ofAnotherDatabase]
   const gone = [store(100, 'Images'), store(100, 'VoiceNotes'), store(100), copy('public')]
   await Promise.all(records)
 
