@@ -48,15 +48,17 @@ export class SecretKey {
 export async function openSecretKey(
   settings: Pick<Settings, 'SECRET_KEY' | 'DATA_DIR'>, isFirst: () => Promise<boolean>,
 ): Promise<SecretKey> {
-  const hex = settings.SECRET_KEY || (await keyInFolder(settings.DATA_DIR, isFirst))
-  return new SecretKey(Buffer.from(hex, 'hex'))
-}
-
-async function keyInFolder(folder: string, isFirst: () => Promise<boolean>): Promise<string> {
+  const { SECRET_KEY: given, DATA_DIR: folder } = settings
   const path = join(folder, 'secret.key')
-  const stored = (await read(path)) ?? (await isFirst() ? await create(folder, path) : lost(path))
-  if (!/^[0-9a-f]{64}\s*$/.test(stored)) throw new SettingsError(`La clave guardada en ${path} está dañada`)
-  return stored
+  const kept = await read(path)
+  if (given && kept && kept.trim() !== given) {
+    throw new SettingsError(`SECRET_KEY: en ${path} hay otra clave. Si acabas de añadir este ajuste, quítalo: `
+      + 'los enlaces enviados y las claves que los entrenadores han guardado dejarían de valer. '
+      + 'Si Korvana ya funcionaba con él, borra ese archivo.')
+  }
+  const hex = given || (kept ?? (await isFirst() ? await create(folder, path) : lost(path)))
+  if (!/^[0-9a-f]{64}\s*$/.test(hex)) throw new SettingsError(`La clave guardada en ${path} está dañada`)
+  return new SecretKey(Buffer.from(hex, 'hex'))
 }
 
 /** A new key would void the links that were mailed, and what trainers have confided. */

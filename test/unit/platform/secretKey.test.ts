@@ -7,7 +7,8 @@ import { openSecretKey } from '@/server/platform/secretKey'
 const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-key-'))
 afterAll(() => rmSync(DATA_DIR, { recursive: true }))
 
-const open = (SECRET_KEY = '') => openSecretKey({ SECRET_KEY, DATA_DIR }, async () => true)
+const open = (SECRET_KEY = '', folder = '') =>
+  openSecretKey({ SECRET_KEY, DATA_DIR: join(DATA_DIR, folder) }, async () => true)
 
 it('makes one key for all processes that start together, for its owner alone', async () => {
   const keys = await Promise.all(Array.from({ length: 10 }, () => open()))
@@ -25,7 +26,9 @@ it('gives a text back only whole and to the same key', async () => {
   const key = await open()
   const encrypted = key.encrypt('contraseña 🔑')
   expect((await open()).decrypt(encrypted)).toBe('contraseña 🔑')
-  const other = await open('ab'.repeat(32))
+  const anotherKey = 'ab'.repeat(32)
+  await expect(open(anotherKey)).rejects.toThrow('hay otra clave')
+  const other = await open(anotherKey, 'other')
   expect(() => other.decrypt(encrypted)).toThrow('unable to authenticate')
   const changed = Buffer.from(encrypted, 'base64url')
   changed[changed.length - 1]! ^= 1
