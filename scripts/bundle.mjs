@@ -1,7 +1,7 @@
 // Makes programs that Node.js runs out of TypeScript sources.
 import { root } from './prepare.mjs'
 
-export const serverEntries = ['server/main.ts', 'server/demo.ts', 'server/forget.ts']
+export const serverEntries = ['server/main.ts', 'server/demo.ts', 'server/forget.ts', 'server/move.ts']
 
 /** The program of a thread, which lies beside whatever starts it. */
 const thread = 'server/platform/database/engines/pglite.js'

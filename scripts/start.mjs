@@ -1,4 +1,4 @@
-// Starts Korvana, or another program of its server ("demo", "forget"), on a machine that may have only Node.js yet.
+// Starts Korvana, or another program of its server such as "demo", on a machine that may have only Node.js yet.
 // A Node.js that is far too old has to understand this file, or it could not say so: no `await` and no `import` here.
 if (process.features.require_module) {
   void import('./startKorvana.mjs')

@@ -1,10 +1,9 @@
-import { stat } from 'node:fs/promises'
 import { createInterface } from 'node:readline/promises'
 import { Refusal } from '@/both/platform/caller'
 import { deletionOf } from './deletion'
-import { takeFolder } from './platform/dataFolder'
+import { takeFolder, workAsOwner } from './platform/dataFolder'
 import { run } from './platform/run'
-import { blame, readSettings, SettingsError } from './platform/settings'
+import { readSettings, SettingsError } from './platform/settings'
 import { startServer } from './server'
 
 /** For the operator: deletes whoever signs in with an address. */
@@ -25,12 +24,7 @@ await run(async () => {
   const email = process.argv.at(-1)!
   if (!email.includes('@')) throw new SettingsError('¿A quién? npm run forget -- ana@example.com')
   const settings = readSettings({ ...process.env, HOST: '', PORT: '0' })
-  const { uid, gid } = await stat(settings.DATA_DIR).catch(blame('DATA_DIR'))
-  // What root writes there Korvana could not read.
-  if (process.getuid?.() === 0) {
-    process.setgid!(gid)
-    process.setuid!(uid)
-  }
+  await workAsOwner(settings.DATA_DIR)
   const release = settings.DATABASE_URL ? undefined : await takeFolder(settings.DATA_DIR)
   const { services, close } = await startServer(settings, { idle: true })
   try {

@@ -1,17 +1,25 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { chmod, mkdir } from 'node:fs/promises'
+import { chmod, mkdir, stat } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { report } from './report'
-import { SettingsError } from './settings'
+import { blame, SettingsError } from './settings'
 
 /** Health data and keys are nobody else's business on this machine, also where the folder was made before. */
 export async function closeToOthers(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true })
   // A folder that belongs to another user is theirs to close.
   await chmod(folder, 0o700).catch((error: unknown) => report('DATA_DIR', error))
+}
+
+/** What root writes there Korvana could not read. */
+export async function workAsOwner(folder: string): Promise<void> {
+  const { uid, gid } = await stat(folder).catch(blame('DATA_DIR'))
+  if (process.getuid?.() !== 0) return
+  process.setgid!(gid)
+  process.setuid!(uid)
 }
 
 /**

@@ -1,0 +1,28 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { indexes } from './declarations'
+import { copyRecords } from './platform/database/copy'
+import { openDatabase } from './platform/database/engines/open'
+import { newProcessName } from './platform/database/processes/vanished'
+import { takeFolder, workAsOwner } from './platform/dataFolder'
+import { run } from './platform/run'
+import { blame, readSettings, SettingsError } from './platform/settings'
+
+/** For the operator: takes what is in the embedded database to a PostgreSQL server. */
+await run(async () => {
+  const { DATA_DIR, DATABASE_URL: url } = readSettings(process.env)
+  if (!url) throw new SettingsError('DATABASE_URL: falta la dirección de la base de datos de PostgreSQL')
+  const folder = join(DATA_DIR, 'database')
+  if (!existsSync(folder)) throw new SettingsError(`DATA_DIR: no hay ninguna base de datos propia en ${folder}`)
+  await workAsOwner(DATA_DIR)
+  const release = await takeFolder(DATA_DIR)
+  const processName = newProcessName()
+  const to = await openDatabase({ url, processName }).catch(blame('DATABASE_URL'))
+  const from = await openDatabase({ folder, processName })
+  console.log('Copiando los datos a PostgreSQL. Puede tardar unos minutos…')
+  const copied = await copyRecords(from, to, indexes).catch(blame('DATABASE_URL'))
+    .finally(() => Promise.all([from.close(), to.close()]))
+  release()
+  console.log(`Copiados ${copied} registros. Inicia Korvana con este DATABASE_URL. Los de antes siguen en ${folder}`)
+  process.exit()
+})
