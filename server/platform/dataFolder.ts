@@ -16,7 +16,8 @@ export async function closeToOthers(folder: string): Promise<void> {
 
 /** What root writes there Korvana could not read. */
 export async function workAsOwner(folder: string): Promise<void> {
-  const { uid, gid } = await stat(folder).catch(blame('DATA_DIR'))
+  // A container often runs as root on a folder of somebody else: there all that lies in it is root's.
+  const { uid, gid } = await stat(join(folder, 'files')).catch(() => stat(folder)).catch(blame('DATA_DIR'))
   if (process.getuid?.() !== 0) return
   process.setgid!(gid)
   process.setuid!(uid)
