@@ -247,6 +247,23 @@ it('A client who opens the link of a mail signs in on the clients\' page, and is
   await page.waitForURL('**/planes-cliente')
 })
 
+it('An email that was copied with signs which nobody sees is the one that its owner types later', async () => {
+  const email = newEmail()
+  const page = await open('/acceso-usuarios-plataforma')
+  await page.getByLabel('Tu email').fill(`\u200B${email}`)
+  await page.getByLabel('Elige una contraseña').fill(password)
+  const business = page.getByLabel('Nombre como negocio')
+  await business.pressSequentially('Estudio ')
+  // So it is when one looks something up in another window.
+  await business.dispatchEvent('change')
+  await business.pressSequentially(unique('Sol'))
+  expect(await business.inputValue()).toContain('Estudio Sol')
+  await page.getByLabel('Acepto los').check()
+  await press(page, 'Registrarme')
+  await page.waitForURL('**/completar-perfil-profesional')
+  await testPage(server).signIn(email, password)
+})
+
 it('Whoever signs in by a link stays in Korvana, also if it spells the address of another site', async () => {
   const path = `/login?to=${encodeURIComponent('/\\stranger.example/landing')}`
   const page = await openPage({ path, expected: /404/ })
