@@ -61,6 +61,7 @@ export class FileCollection<K extends FileCollectionName, Meta> {
 
   /** Sends a file and gives its id. It goes on by itself after a broken connection; a failure has a `reason`. */
   async upload(chosen: File, meta: Meta, { onProgress }: UploadOptions = {}): Promise<string> {
+    await expectUnchanged(chosen)
     const { file, small } = await this.prepare(chosen)
     const { name, type, size } = file
     const problem = sizeProblem(this.name, size)
@@ -84,5 +85,14 @@ export class FileCollection<K extends FileCollectionName, Meta> {
       await alertMessage({ text: `Error durante la subida: ${reasonOf(error)}`, icon: 'error' })
       return undefined
     }
+  }
+}
+
+/** Of a file that has been saved anew or moved since it was chosen browsers give nothing, however often one tries. */
+async function expectUnchanged(file: File): Promise<void> {
+  try {
+    await file.slice(0, 1).arrayBuffer()
+  } catch {
+    throw new CallError('El archivo ha cambiado desde que lo elegiste. Vuelve a elegirlo.')
   }
 }

@@ -1,4 +1,7 @@
-import { expect, it } from 'vitest'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -56,4 +59,25 @@ it('A trainer uploads a document at the third try, changes it and deletes it; hi
   await press('Eliminar')
   await press('Si, eliminar')
   await page.getByText('Aún no hay documentos').waitFor()
+})
+
+it('A document that was corrected after it had been chosen is chosen again, and sent as it is now', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'korvana-document-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const path = join(folder, 'dieta.txt')
+  const page = await open(owner, '/libreria/documentos/new')
+  const choose = async () => {
+    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.locator('#file').click()])
+    await chooser.setFiles(path)
+  }
+  writeFileSync(path, 'Dos huevos')
+  await choose()
+  await page.locator('#name').fill('Dieta')
+  writeFileSync(path, 'Tres huevos')
+  await page.getByRole('button', { name: 'Guardar' }).click()
+  await page.getByText('El archivo ha cambiado desde que lo elegiste').waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await choose()
+  await page.getByRole('button', { name: 'Guardar' }).click()
+  await page.getByRole('link', { name: 'Dieta' }).waitFor()
 })
