@@ -211,6 +211,23 @@ test('what was said of a workout outlasts a page that ends for the camera, and t
   }
 })
 
+test('a photo that cannot be used does not hold back the workout', async () => {
+  const client = await newClient('Lola')
+  await plan(client.id, 0, 'Fuerza')
+  const page = await open(client, '/dashboard-cliente')
+  await press(page, 'Fuerza')
+  await press(page, 'Entrenar ya')
+  await page.click('#save')
+  const photo = { name: 'IMG_2041.HEIC', mimeType: 'image/heic', buffer: Buffer.from('ftypheic') }
+  await page.getByLabel('Añadir foto').setInputFiles(photo)
+  const save = page.locator('#myModal').getByRole('button', { name: 'Guardar' })
+  await save.click()
+  await press(page, 'OK')
+  await save.click()
+  await told(page, '¡Enhorabuena!')
+  expect(await keptCopies(page)).toEqual([])
+})
+
 test('starting again, a workout finished elsewhere, its correction with a photo, and its history', async () => {
   const client = await newClient('Bea')
   const eventId = await plan(client.id, -1, 'Pierna')

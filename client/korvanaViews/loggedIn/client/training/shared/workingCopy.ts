@@ -40,7 +40,8 @@ export const isSafe = (eventId: string): boolean => isOnDevice(keyOf(eventId))
 
 /** The photo that is chosen at its end, kept apart: the copy is written anew with every letter. */
 const photoKeyOf = (eventId: string) => draftKey(userId.value, `photo of workout ${eventId}`)
-export const keepPhoto = (eventId: string, photo: File): void => keepDraft(photoKeyOf(eventId), { value: photo })
+export const keepPhoto = (eventId: string, photo?: File): void =>
+  (photo ? keepDraft(photoKeyOf(eventId), { value: photo }) : dropDraft(photoKeyOf(eventId)))
 
 /** A device that refuses files may have kept the shell of one. */
 export function keptPhoto(eventId: string): File | undefined {
