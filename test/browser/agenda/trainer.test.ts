@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { not } from '@/both/platform/selector'
-import { told, withFailingLine } from '../gestures'
+import { comeBackAt, told, withFailingLine } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -57,6 +57,20 @@ it('On a phone a trainer notes a repeated event, edits one, notes another, and d
   await button('Si, eliminar').click()
   await told(page, 'El evento se ha eliminado correctamente')
   expect(await page.locator('.agenda-row .list-row-title').allInnerTexts()).toEqual(['Reunión'])
+})
+
+it('The agenda of a page that stays open goes on to the present week', async () => {
+  const page = await open(owner, '/home-profesional/schedule', { width: 1280 })
+  await buttonOf(page)('semana').click()
+  await page.locator('.calendar-week .is-today').first().waitFor()
+  await comeBackAt(page, inDays(7).toDate())
+  await page.locator('.calendar-week .is-today').first().waitFor()
+  // Whoever has turned to the next one is there already when it begins.
+  await page.getByLabel('Semana siguiente').click()
+  for (const days of [14, 21]) {
+    await comeBackAt(page, inDays(days).toDate())
+    await page.locator('.calendar-week .is-today').first().waitFor()
+  }
 })
 
 it('A session is planned for those with two tags, booked while it is edited from a calendar, and deleted', async () => {
