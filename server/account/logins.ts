@@ -38,7 +38,7 @@ const newPassword = password.refine(isPassword)
 
 const accountOf = (db: ServerStore, email: string) => db.accounts.findOne({ emailKey: emailKey(email) })
 
-/** Keeps the newest devices and logins, so that forgotten ones do not pile up. */
+/** Keeps the newest devices, and the logins that were used last, so that forgotten ones do not pile up. */
 const addDevice = (account: Account, given: string | undefined) => {
   if (!given) return
   const device = hashToken(given)
@@ -46,7 +46,8 @@ const addDevice = (account: Account, given: string | undefined) => {
 }
 
 const addLogin = (account: Account, hash: string) => {
-  account.logins = [...account.logins.filter(isAlive), { hash, createdAt: now() }].slice(-mostLogins)
+  const others = account.logins.filter(isAlive).sort((one, other) => daysUnused(other) - daysUnused(one))
+  account.logins = [...others, { hash, createdAt: now() }].slice(-mostLogins)
 }
 
 /** A client may want a studio of her own. */

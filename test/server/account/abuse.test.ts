@@ -218,6 +218,18 @@ it('a login lasts while it is used, and ends after 90 days without', async () =>
   expect(holds).toEqual([true, true, false])
 })
 
+it('a login that is used every day outlasts those of a browser that forgets them', async () => {
+  const { email } = await trainer()
+  const phone = await pageAt().signIn(email, memberPassword)
+  const ago = (days: number) => new Date(Date.now() - days * day).toISOString()
+  await db.accounts.update(phone.accountId, ({ logins }) => {
+    Object.assign(logins.at(-1)!, { createdAt: ago(30), usedAt: ago(0) })
+    for (let days = 29; days > 0; days--) logins.push({ hash: `forgotten ${days}`, createdAt: ago(days) })
+  })
+  await pageAt().signIn(email, memberPassword)
+  expect(await pageAt().call('resume', phone.accountId, phone.token)).toBe(true)
+})
+
 describe('Mails', () => {
   const invited = (email: string) => ({ email, name: 'Ana', surname: 'Gil', type: 'client' as const })
   function failOnce(): void {
