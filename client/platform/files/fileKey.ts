@@ -26,10 +26,13 @@ export const sender = ref<string>()
 /** What is sent brings the key along: the browser may refuse cookies. */
 export const uploadHeaders: Record<string, string> = {}
 
-watch(online, (now) => {
+function renewOwn(): void {
   const login = currentLogin()
-  if (now && login) void renew(login.accountId)
-}, { immediate: true })
+  if (online.value && login) void renew(login.accountId)
+}
+watch(online, renewOwn, { immediate: true })
+// A connection may hold for longer than the key.
+setInterval(renewOwn, 24 * 3_600_000)
 
 watch(userId, (id) => {
   if (!id) forget()

@@ -349,6 +349,17 @@ it('A trainer\'s pictures wait for their key where her browser has thrown it awa
   await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
 })
 
+it('The key to pictures is renewed each day, also where the connection holds for longer than the key', async () => {
+  const page = await openAs({ email: trainerEmails.laura }, { path: '/clientes' })
+  const hasKey = async () => (await page.context().cookies()).some(({ name }) => name.startsWith('files-'))
+  await page.clock.install()
+  await page.reload()
+  await page.getByText('Javier').first().waitFor()
+  await page.context().clearCookies({ name: /^files-/ })
+  await page.clock.fastForward('24:00:00')
+  await expect.poll(hasKey).toBe(true)
+})
+
 it('What a page kept of an account is gone when its login has ended while the page was closed', async () => {
   const trainer = await testMember(server, 'professional', 'Ana')
   const page = await openAs(trainer, { address: server.address, path: '/clientes' })
