@@ -158,6 +158,19 @@ it('Whoever travels with the page open reads the dates and times of where he is,
   trainer.close()
 })
 
+it('Whoever works on a page that has stayed open for days was active today', async () => {
+  const { db } = server.services
+  const trainer = await testMember(server, 'professional', 'Diana')
+  const page = await open(trainer, '/home-profesional')
+  const lastActivity = async () => (await db.professionals.get(trainer.id))?.subscriptionData.lastActivity
+  await expect.poll(lastActivity, { timeout: 10_000 }).toBeDefined()
+  await db.professionals.update(trainer.id, ({ subscriptionData }) => void delete subscriptionData.lastActivity)
+  await comeBackAt(page, new Date(Date.now() + 3 * 86_400_000))
+  await page.getByRole('link', { name: 'Clientes', exact: true }).first().click()
+  await expect.poll(lastActivity, inTime).toBeDefined()
+  trainer.close()
+})
+
 it('A client is given a document, and loses it again', async () => {
   const { db } = server.services
   const entry = (name: string, visibleAllClients: boolean) => db.filesForClients.insert({
