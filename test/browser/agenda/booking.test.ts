@@ -48,7 +48,8 @@ it('A client loses a last place, books another session, cancels, books again, lo
   await button('Si, cancelar').waitFor({ state: 'hidden' })
   await page.goBack()
 
-  await button('Pilates').click()
+  // In large letters the news lies on it, and stays while a pointer does.
+  await button('Pilates').press('Enter')
   await button('Reservar').dblclick()
   await page.getByText('Reservada', { exact: true }).waitFor()
   expect(await places()).toMatchObject([{ date: inDays(3).toISOString() }])
