@@ -98,11 +98,18 @@ export const mayReload = (page: Page) =>
 /** Loads the page anew. From the answered call on it hears nothing more of the server, which still hears the page. */
 export async function withFailingLine(page: Page): Promise<() => void> {
   let hears = true
+  let connected = () => {}
+  const connection = new Promise<void>((resolve) => (connected = resolve))
   await page.routeWebSocket('**/socket', (socket) => {
     const line = socket.connectToServer()
-    line.onMessage((message) => hears && socket.send(message))
+    line.onMessage((message) => {
+      if (hears) socket.send(message)
+      connected()
+    })
   })
   await page.reload()
+  // A client's page opens from her device, also before it is connected.
+  await connection
   return () => void (hears = false)
 }
 
