@@ -48,6 +48,7 @@ it('shows the statuses of the payment service as badges, unknown ones without th
 
 it.each([
   ['MARÍA DE LA O NÚÑEZ', 'María de la O Núñez'], ['DE LA CRUZ', 'De la Cruz'], ['EVA McGregor', 'Eva McGregor'],
+  ['İREM DENİZ', 'İrem Deniz'],
   ['ana de la fuente', 'Ana de la Fuente'], ['Ludwig van Beethoven', 'Ludwig van Beethoven'],
   ['JUAN Y. GIL II', 'Juan Y. Gil II'], ['MARCEL·LÍ PUIG I FONT', 'Marcel·lí Puig i Font'],
   ['გიორგი'.toUpperCase(), 'გიორგი'],
