@@ -90,7 +90,7 @@ function followCheck(evolution: Evolution, check: MeasurementCheck, at: Instant,
   for (const metric of evolution.metrics.filter(({ id }) => check.metrics?.[id])) {
     const current = currentOf(metric, evolution, timeZone, at)
     metric.current = current?.y ?? ''
-    metric.updatedAt = current?.t === check.date ? at : current?.t
+    metric.updatedAt = current?.t
   }
 }
 

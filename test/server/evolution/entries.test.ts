@@ -119,8 +119,11 @@ it('A client keeps the weight of the newest check, in their order', async () => 
   const id = await trainee([])
   const weigh = (day: string, value: string) =>
     owner.call('newBodyStats', id, false, { ...stats, metrics: { [weight]: value } }, `${day}T00:00:00.000Z`)
-  const current = async () => (await db.clients.get(id))!.evolution.metrics[0]!.current
+  const metric = async () => (await db.clients.get(id))!.evolution.metrics[0]!
+  const current = async () => (await metric()).current
   await weigh('2026-03-10', '68')
+  // Beside it his trainers read the day on which he weighed that.
+  expect((await metric()).updatedAt).toMatch(/^2026-03-10/)
   await weigh('2026-03-01', '72')
   expect(await current()).toBe('68')
   await weigh('2026-03-20', '')
