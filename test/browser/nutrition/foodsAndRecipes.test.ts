@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
 import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { memberPassword } from '../../server/support'
-import { told } from '../gestures'
+import { keptDraft, told } from '../gestures'
 import { browserTeam, lineFaults, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -128,6 +128,19 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   await dialog.locator('#deleteBtnModal').click()
   await page.getByRole('button', { name: 'Si, eliminar' }).click()
   await phone.getByText('Esta receta no está disponible').waitFor()
+})
+
+it('A photo that was chosen for a new recipe is in sight again where a phone has ended the page', async () => {
+  const page = await open(owner, '/libreria/recetas')
+  const dialog = page.locator('#viewRecipeModal')
+  const begin = () => page.getByRole('button', { name: 'Añadir receta' }).click()
+  await begin()
+  await dialog.getByLabel('Subir imagen').check()
+  await dialog.locator('#filestylePhotoRecipe1').setInputFiles('server/demo/pictures/crema.jpg')
+  await keptDraft(page, '"images":["')
+  await page.reload()
+  await begin()
+  await expect.poll(() => dialog.locator('#photoRecipe1').getAttribute('src')).toContain('/files/Images/')
 })
 
 it('Whoever writes in a recipe that is deleted on his other device reads so, and saving makes it anew', async () => {
