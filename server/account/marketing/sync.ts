@@ -1,3 +1,4 @@
+import { properName } from '@/both/people'
 import { Refusal } from '@/both/platform/caller'
 import { missing, present } from '@/both/platform/selector'
 import type { Job } from '@/server/platform/jobs'
@@ -19,7 +20,7 @@ export async function syncClients({ db, settings, secretKey, closing }: Services
     ['personalData.email', 'personalData.name', 'personalData.surname'],
   )
   const contacts = clients.map(({ personalData: { email, name, surname } }) =>
-    ({ email, firstName: name, lastName: surname }))
+    ({ email, firstName: properName(name), lastName: properName(surname) }))
   const declined = await syncContacts({ address, key: secretKey.decrypt(key) }, contacts, closing)
   return declined.map(({ email }) => email)
 }

@@ -8,7 +8,7 @@ import { marketingStandIn } from './marketing'
 
 const [service, other] = [await marketingStandIn(), await marketingStandIn()]
 const { server, owner, stranger, absentClient } = await testTeam(
-  { client: { personalData: { name: 'Marta', surname: 'Gil', email: 'marta@example.com' } } },
+  { client: { personalData: { name: 'MARTA', surname: 'GIL', email: 'marta@example.com' } } },
   () => testServer({ ACTIVECAMPAIGN_HOSTS: `${service.address} ${other.address}` }),
 )
 const person = (name: string) =>
