@@ -10,6 +10,8 @@ interface Program {
   look: () => string | undefined
   /** What also does where the program cannot be had. */
   lookForOther?: () => string | undefined
+  /** Its test is left out without it. */
+  isOptional?: true
 }
 
 /** The shell has no windows and toolbars to make: a page costs it a third of what it costs the whole browser. */
@@ -36,14 +38,23 @@ const webKit: Program = {
   look: () => inPath('Xvfb') && inPath('WebKitWebDriver'),
 }
 
+/** What stands before Korvana on the internet, and what makes its certificate. */
+const nginx: Program = {
+  name: 'nginx',
+  debianPackages: ['nginx', 'openssl'],
+  look: () => inPath('openssl') && inPath('nginx'),
+  isOptional: true,
+}
+
 export const findChromium = () => found(chromium)
 export const findFirefox = () => found(firefox)
 export const findWebKit = () => found(webKit)
+export const findNginx = (): string | undefined => found(nginx)
 export const findPostgres = () => ({ initdb: found(ofPostgres('initdb')), postgres: found(ofPostgres('postgres')) })
 
 /** All that a whole run needs, so that what is missing is told at once and before anything else. */
 export const findAll = () =>
-  install([chromium, firefox, ...(process.env.WITHOUT_POSTGRES ? [] : [ofPostgres('postgres')])])
+  install([chromium, firefox, nginx, ...(process.env.WITHOUT_POSTGRES ? [] : [ofPostgres('postgres')])])
 
 function found(program: Program): string {
   install([program])
@@ -52,7 +63,8 @@ function found(program: Program): string {
 
 function install(programs: Program[]): void {
   const isMissing = ({ look }: Program) => !look()
-  const cannotDoWithout = (program: Program) => isMissing(program) && !program.lookForOther?.()
+  const cannotDoWithout = (program: Program) =>
+    isMissing(program) && !program.isOptional && !program.lookForOther?.()
   const isOurs = process.getuid?.() === 0 && existsSync('/etc/debian_version')
   const missing = programs.filter(isOurs ? isMissing : cannotDoWithout)
   if (!missing.length) return

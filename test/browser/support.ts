@@ -49,6 +49,8 @@ const browserArguments = [
   '--use-fake-ui-for-media-stream',
   // Pages reach nothing but this machine.
   '--no-proxy-server',
+  // Whose certificates nobody has signed.
+  '--ignore-certificate-errors',
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
 ]
 
