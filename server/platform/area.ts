@@ -6,17 +6,17 @@ import type { Routes } from './routes'
 import type { Operations } from './services'
 import type { TransactionContext } from './transaction'
 
-/** What an area brings to the server. Its `index.ts` says so, and `server/areas.ts` lists it. */
+/** What one area, such as `chat`, adds to the server. Exported by its `index.ts`, and listed in `server/areas.ts`. */
 export interface Area {
-  /** The collections that it keeps. */
+  /** The area's collections, with their indexes. */
   indexes?: Partial<Indexes>
   methods?: Record<string, Method>
   publications?: Record<string, Publication>
   operations?: Partial<Operations>
   jobs?: Record<string, Job>
   routes?: Routes
-  /** Of the pages whose links people share. */
+  /** The link previews of its public pages. */
   preview?: PreviewOf
-  /** Done at every start before anybody is served, in one transaction and by one process at a time. */
+  /** Runs at every start before the server accepts requests: in one transaction, and in one process at a time. */
   start?: (context: TransactionContext) => Promise<void>
 }

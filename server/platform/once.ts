@@ -12,29 +12,29 @@ import { hashToken } from './tokens'
 import { type TransactionContext, UnitOfWork } from './transaction'
 
 /**
- * A page sends a call again when its answer was lost. Calls that write are remembered, and take effect once: each has
- * an idempotency key.
+ * Makes calls idempotent. A page repeats a call whose answer was lost, so each call that writes has an idempotency key.
+ * Its outcome is stored under that key in the table `calls`, and a repeated call gets the stored outcome.
  */
 
-/** What the page is told: the answer as JSON, if there is one, or why the call was refused. */
+/** The response to the page: the answer as JSON, or a refusal. */
 export type Outcome = { answer?: string } | Refused
 
 export interface Refused {
   refused: string
   kind?: RefusalKind
-  /** It says nothing about the call itself, which may be sent again. */
+  /** A temporary refusal, as by a limit or an outage: the page may repeat the call. */
   isPassing?: true
-  /** Nobody knows whether it will ever succeed, so later calls do not wait for it. */
+  /** An unexpected error. The call may never succeed, so later calls do not wait for it. */
   isFault?: boolean
-  /** The milliseconds until it may succeed, where that is known. */
+  /** Milliseconds until the call may succeed, if known. */
   wait?: number
 }
 
 export interface Call {
-  /** The same for each sending of one call by one caller. Without it nothing is remembered. */
+  /** The idempotency key. Calls without one are not stored. */
   key?: string
   isRepeated: boolean
-  /** It waits on the device, where a second tab may be sending it too. */
+  /** The call is also stored on the device, so a second tab may be sending it at the same time. */
   isShared: boolean
   usage: Usage
   run(context: TransactionContext): Promise<unknown> | unknown
@@ -47,24 +47,24 @@ export const forgetOldCalls: Job = {
   async run({ database, closing }) {
     const some = `SELECT ctid FROM calls WHERE at < now() - interval '${keptDays} days' ORDER BY at LIMIT 1000`
     const forget = `DELETE FROM calls WHERE ctid = ANY (ARRAY(${some})) RETURNING 1`
-    // Between two parts everybody else has his turn: one person may make a million calls in a day.
+    // In batches, with pauses in which others use the database: one person may make a million calls in a day.
     while ((await database.query(forget)).length) closing.throwIfAborted()
   },
 }
 
-/** Another sending of the same call was quicker. */
+/** Another request with the same key was first to write its row. */
 class Overtaken extends Error {}
 
 const answered = (value: unknown): Outcome => ({ answer: JSON.stringify(value) })
-/** The database will know, once it can be asked. */
+/** Says that the outcome is unknown while the database cannot be asked. The page repeats the call. */
 const notKnownYet: Refused = { refused: outcomeUnknown, kind: 'outcomeUnknown', isPassing: true }
 
 export async function once(services: Services, call: Call): Promise<Outcome> {
   const { key: given, isRepeated, isShared, usage, run, refusalOf } = call
   const { database } = services
-  /** What the call's row says, if this sending has written it. */
+  /** What this request has written into the call's row: `begun` at an early commit, `ended` at the last one. */
   let noted: 'begun' | 'ended' | undefined
-  /** The outcome that this sending has written last. Another one may have come to the same answer. */
+  /** The outcome that this request has written last. `sending` tells it from an equal one of another request. */
   let written = ''
   let hashed: string | undefined
   const key = () => (hashed ??= hashToken(given ?? ''))
@@ -80,15 +80,16 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
 
   async function hasEnded(): Promise<boolean> {
     if (noted !== 'ended') return false
-    // A commit whose line was cut may still be under way, and holds the row where there was one before.
+    // `FOR UPDATE` waits for a commit that may still be running after its connection was lost, if it updates the row.
     const sql = 'SELECT outcome FROM calls WHERE key = $1 FOR UPDATE'
     const [row] = await database.query<{ outcome: string | null }>(sql, [key()])
     return row?.outcome === written
   }
 
   /**
-   * What was refused here does not happen in the second tab a moment later. Of others nothing is kept: visitors could
-   * fill the disk, and an earlier sending may just be doing at an outside service what then has to be written down.
+   * Stores a refusal, so that a second tab with the same call gets it too. Only for calls that are stored on a device:
+   * visitors could fill the disk, and an earlier request may still be at an outside service, whose outcome has to be
+   * written here.
    */
   async function keepRefusal(refused: Refused): Promise<Outcome> {
     const outcome = JSON.stringify(refused)
@@ -102,7 +103,7 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
     }
   }
 
-  /** It runs again only where nothing of it has been committed. */
+  /** A retry follows a rollback, which has removed the call's row too. */
   const runAnew = (context: TransactionContext) => {
     noted = undefined
     return run(context)
@@ -122,7 +123,7 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
     outcome = answered(await unit.run(runAnew, given ? commitHook : undefined, hasEnded))
     if (noted !== 'begun') return outcome
   } catch (error) {
-    // Another sending, of this page or a second tab, may have done the very thing that made this one fail.
+    // Another request with the same key, perhaps from a second tab, may have succeeded and made this one fail.
     const first = given && !noted && (await firstOutcome(database, key()).catch(() => notKnownYet))
     if (first) return first
     const refused = outcome = refusalOf(error)
@@ -135,8 +136,8 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
 }
 
 /**
- * Gives a call that has committed something its outcome, unless it has one: a commit that failed may only have lost its
- * answer. What has happened in part does not happen again, so then no refusal is passing.
+ * Stores the final outcome of a call that has a row, unless there is one: a failed commit may only have lost its
+ * answer. A refusal is stored without `isPassing`, since what has partly happened must not be repeated.
  */
 async function settle(database: Database, key: string, outcome: Outcome): Promise<Outcome> {
   const lasting = 'refused' in outcome ? { refused: outcome.refused, kind: outcome.kind } : outcome
@@ -147,7 +148,10 @@ async function settle(database: Database, key: string, outcome: Outcome): Promis
   return row ? JSON.parse(row.outcome) as Outcome : outcome
 }
 
-/** A call that has committed early has no outcome until it ends. One that takes a minute has died with its process. */
+/**
+ * The stored outcome. After an early commit a call has a row without one until it ends, so this waits for it. If that
+ * takes a minute, the call's process has died.
+ */
 async function firstOutcome(database: Database, key: string): Promise<Outcome | undefined> {
   for (;; await pause(100)) {
     const [row] = await database.query<{ outcome: string | null; isStale: boolean }>(

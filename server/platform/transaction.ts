@@ -11,29 +11,29 @@ import type { Services } from './services'
 
 type Step = () => unknown
 
-/** What work has that happens whole or not at all. Its transaction begins with its first write. */
+/** The services inside an atomic transaction, which begins with the first write through `db`. */
 export interface TransactionContext extends Services {
   /**
-   * Holds the name, in all processes, until the commit. A rule over several documents takes it before it reads them, or
-   * two calls could race.
+   * Takes an advisory lock on `name` for all processes, until the commit. Needed before reading where a rule spans
+   * several documents: otherwise two concurrent calls could both pass the check.
    */
   lock(name: string): Promise<void>
   /**
-   * Makes lasting what was written so far: before a hash, a mail or an outside service. Nothing before it is ever
-   * tried again. `undo` runs if the work fails later.
+   * Commits early, before slow work such as a hash, a mail or an outside service. What was committed is never retried.
+   * `undo` runs if the work fails later.
    */
   commit(options?: { undo?: Step }): Promise<void>
-  /** A follow-up in a transaction of its own. The answer waits for it; its failure is logged, and undoes nothing. */
+  /** Runs `work` in its own transaction after the last commit and before the answer. Its failure is only logged. */
   afterCommit(work: Step): void
-  /** The same for what nobody waits for, mails above all. Each of its writes stands alone. */
+  /** Runs `work` in the background after the answer, as for mails. Each of its writes is a transaction of its own. */
   afterAnswer(work: Step): void
-  /** Travels with every copy of the context, so that `transaction` knows of the one under way. */
+  /** Copied with the context, so that a nested `transaction` joins the open one. */
   readonly unit: UnitOfWork
 }
 
 /**
- * Runs the work whole or not at all, and again after a deadlock or a conflict. Within work that is under way it is a
- * part of that; after an early commit, a step of its own.
+ * Runs `work` as an atomic transaction, and retries it after a deadlock or a conflict. Nested in another transaction it
+ * joins that one, or after an early `commit` it is a separate step, which is retried alone.
  */
 export function transaction<R>(
   services: Services | TransactionContext, work: (context: TransactionContext) => Promise<R> | R,
@@ -43,15 +43,15 @@ export function transaction<R>(
   return unit.isOver ? new UnitOfWork(unit.services).run(work) : unit.part(() => work(services))
 }
 
-/** Takes part in each commit of a transaction; `result` is there at the last one. */
+/** Runs in the same transaction before each commit. `result` is given only at the last one. */
 type CommitHook<R> = (session: Session, result?: { value: R }) => Promise<void>
 
 const mostTries = 6
 
-/** Of a last commit that has failed: whether the database has made it, and only its answer was lost. */
+/** Called after a failure: true if the last commit took effect all the same, and only its answer was lost. */
 type HasHappened = () => Promise<boolean>
 
-/** What waits for a commit. */
+/** Work that is queued until the next commit. */
 interface Awaiting {
   pushes: Step[]
   followUps: Step[]
@@ -61,26 +61,26 @@ const nothing = (): Awaiting => ({ pushes: [], followUps: [], background: [] })
 
 export class UnitOfWork {
   private readonly session: Session
-  /** To which it comes back after a hash, a mail or an outside service. */
+  /** The work that thread time is counted to (`limits/work.ts`): restored after each wait by `takes`. */
   private readonly work = atWork()
   private readonly context: TransactionContext
   private uncommitted = nothing()
-  /** What waited for the commit of the step that has failed. */
+  /** The queue of the step whose commit has failed. It still runs if `HasHappened` says that the commit took effect. */
   private doubtful = nothing()
   private readonly due = nothing()
   private readonly undoings: Step[] = []
-  /** Something of the running step has happened for good. */
+  /** True once the current step has done what no rollback undoes: a commit or a mail. */
   private cannotRetry = false
   private tries = 0
   private asksOutside = false
   isOver = false
-  /** One after the other. Once the mail server fails, the others wait for its job. */
+  /** Mails go one after the other. Once the mail server fails, the rest is left to the job `sendWaitingMails`. */
   private letters: Promise<boolean | undefined> = Promise.resolve(true)
   private commitHook?: (session: Session) => Promise<void>
 
   constructor(readonly services: Services, private readonly usage?: Usage) {
     const { db, database, changes, mail, push } = services
-    // A call that has met a conflict runs once more, and then holds what it changes before it looks.
+    // Optimistic locking is for the first try only. After a conflict, `update` locks each document as it reads it.
     const isRepeatable = () => !!usage && !this.asksOutside && !this.isOver && !this.cannotRetry && this.tries === 1
     const session = (this.session = new Session(database, changes, isRepeatable))
     const later = (kind: keyof Awaiting) => (work: Step) => {
@@ -97,7 +97,7 @@ export class UnitOfWork {
           expectNoTransaction('mail')
           usage?.mail()
           this.cannotRetry = true
-          // Pictures would fill the database.
+          // Mails with attachments are not stored to be sent later: pictures would fill the database.
           if (!this.isOver || letter.attachments) return sendAwaited(services, letter)
           await keepMail(services, letter)
           const send = () => retryAfterOutage(services, () => sendKept(services, letter))
@@ -117,7 +117,7 @@ export class UnitOfWork {
       afterCommit: later('followUps'),
       afterAnswer: later('background'),
     }
-    // Every call comes by here, and a spread that gains fields takes several times as long.
+    // Not a spread, which is several times slower when it adds fields: every call runs this.
     this.context = Object.assign({}, services, own)
   }
 
@@ -139,13 +139,14 @@ export class UnitOfWork {
         if (!hasFailed) this.letGo(this.doubtful)
         await this.end(hasFailed)
       }
-      // As long as the database cannot tell, nothing is undone either.
+      // `hasHappened` fails while the database is away. Nothing may be undone before it has answered, so `end` is
+      // retried.
       await end().catch(() => this.services.background.add(logged(() => retryAfterOutage(this.services, end))))
       throw error
     }
   }
 
-  /** Counts a question to an outside service, which nobody else's changes may make the work ask again. */
+  /** Counts a request to an outside service. From then on documents are locked: a conflict would repeat the request. */
   ask(service: string): void {
     this.usage?.ask(service)
     this.asksOutside = true
@@ -182,7 +183,7 @@ export class UnitOfWork {
     }
   }
 
-  /** The session, until the work is over. */
+  /** Marks the thread as working for this again. There is no session once the work is over. */
   private resumed(): Session | undefined {
     takes(this.work)
     return this.isOver ? undefined : this.session
@@ -191,7 +192,7 @@ export class UnitOfWork {
   private async commit(): Promise<void> {
     const { session } = this
     takes(this.work)
-    // Also where the writes changed nothing: sent again after later calls, they would undo those.
+    // Even if its writes changed nothing, the call is recorded: repeated later, it would undo newer changes.
     if (session.isOpen) {
       await this.commitHook?.(session)
       this.usage?.write(session)
@@ -209,14 +210,14 @@ export class UnitOfWork {
     this.due.background.push(...background)
   }
 
-  /** Does what has waited for the end. It tells of failures itself. */
+  /** Runs the follow-ups, or first the undo steps if the work has failed. Logs their errors, and never throws them. */
   private async end(hasFailed: boolean): Promise<void> {
     this.commitHook = undefined
     const { followUps, background } = this.due
     if (hasFailed) followUps.unshift(...this.undoings)
-    // Follow-ups may have their own.
+    // A follow-up may add others to the array while this runs.
     for (const followUp of followUps) await logged(() => this.step(followUp))
-    // What is still running of failed work must not begin to write by itself.
+    // Parts of failed work may still be running. While `isOver` is false, they cannot write outside the session.
     this.isOver = !hasFailed || background.length > 0
     for (const each of background) this.services.background.add(logged(() => retryAfterOutage(this.services, each)))
   }

@@ -6,7 +6,7 @@ import type { New, Store, Stored } from '@/both/platform/store'
 import type { CollectionName, Documents } from '@/collections/documents'
 import type { Document } from '@/collections/types'
 
-/** The signed-in account, as the page knows it. */
+/** The signed-in person's account, with the fields that the page receives. */
 interface OwnAccount extends Document {
   email: string
   isUnconfirmed?: true
@@ -21,22 +21,22 @@ type CachedName = keyof CachedDocuments
 type Test<T> = (document: T) => boolean
 
 /**
- * The documents of one collection that this page has received, in the order in which they came. Reading is reactive.
- * Several subscriptions may give parts of one document; here it is their union. Whatever has not changed in a
- * document stays the very object that it was, so nobody may write into one.
+ * The documents of one collection that this page has received, in the order of their arrival. Reads are reactive. A
+ * document of which several subscriptions give parts is their union. Never modify a document: its unchanged parts stay
+ * the same objects, so that they are not rendered again.
  */
 export class Cached<T extends Document> {
   private readonly documents = shallowReactive(new Map<string, T>())
-  /** What each feed has given of a document, the newest last. */
+  /** What each feed (one query of a subscription) has sent of a document, the newest last. */
   private readonly parts = new Map<string, Map<string, T>>()
-  /** What calls under way have done to a document: its changed form, or nothing where it was removed. */
+  /** The optimistic changes of pending calls, by document and call: its new state, or `undefined` if it was removed. */
   private optimistic = new Map<string, Map<object, T | undefined>>()
 
   get(id: string | undefined): T | undefined {
     return id === undefined ? undefined : this.documents.get(id)
   }
 
-  /** Lists leave out what is long. This gives a document with all of it, once that has come. */
+  /** The document if all of its fields have arrived: lists leave out long ones. */
   whole<Whole extends T>(id: string | undefined, isWhole: (document: T) => document is Whole): Whole | undefined {
     const document = this.get(id)
     return document && isWhole(document) ? document : undefined
@@ -61,18 +61,18 @@ export class Cached<T extends Document> {
     this.refresh(document._id)
   }
 
-  /** What the device has kept from an earlier time is older than all that the server has given. */
+  /** Adds a document that the device has stored earlier, as older than all that the server has sent. */
   setEarlier(feed: string, document: T): void {
     this.parts.set(document._id, new Map([[feed, document], ...(this.parts.get(document._id) ?? [])]))
     this.refresh(document._id)
   }
 
-  /** What this feed has given of a document. */
+  /** What this feed has sent of a document. */
   given(feed: string, id: string): T | undefined {
     return this.parts.get(id)?.get(feed)
   }
 
-  /** Edits apply to what this feed has given, never to the union or to an optimistic form. */
+  /** Applies edits to what this feed has sent, and not to the union or to an optimistic state. */
   edit(feed: string, id: string, edits: Edit[]): void {
     const part = this.parts.get(id)?.get(feed)
     if (part) this.set(feed, edited(part, edits))
@@ -100,12 +100,12 @@ export class Cached<T extends Document> {
     }
   }
 
-  /** All that the server alone has given. */
+  /** The documents as the server has sent them, without optimistic changes. */
   stored(): Map<string, T> {
     return new Map([...this.parts.keys()].map((id) => [id, this.union(id)!]))
   }
 
-  /** In place of all that calls under way have done so far. What comes out the same is not drawn anew. */
+  /** Replaces all optimistic changes. Documents that stay equal are not rendered again. */
   reapply(forms: Map<string, Map<object, T | undefined>>): void {
     const changed = new Set([...this.optimistic.keys(), ...forms.keys()])
     this.optimistic = forms
@@ -138,7 +138,7 @@ interface Reapplied {
   run(db: Store): Promise<unknown>
 }
 
-/** One collection while calls are worked out anew. */
+/** One collection while pending calls are replayed. */
 interface View {
   documents: Map<string, Document>
   forms: Map<string, Map<object, Document | undefined>>
@@ -146,7 +146,7 @@ interface View {
 
 export class Cache {
   private readonly collections = new Map<CachedName, Cached<Document>>()
-  /** For each subscription its queries, and the documents that each has given. */
+  /** The queries of each subscription, with the ids of the documents that they have sent. */
   private readonly feeds = new Map<number, { collection: CachedName; ids: Set<string> }[]>()
 
   collection<K extends CachedName>(name: K): Cached<CachedDocuments[K]> {
@@ -155,16 +155,16 @@ export class Cache {
     return collection as unknown as Cached<CachedDocuments[K]>
   }
 
-  /** Told whenever a subscription has given something. */
+  /** Called when a subscription has received a change. */
   heard?: (subscription: number) => void
 
-  /** What a subscription has given, as it stands now. */
+  /** The present content of a subscription. */
   given(subscription: number): Sets {
     return (this.feeds.get(subscription) ?? []).map(({ collection, ids }, index) =>
       [collection, [...ids].flatMap((id) => this.stored(collection).given(`${subscription}/${index}`, id) ?? [])])
   }
 
-  /** All that a subscription gives, in place of what it gave before. */
+  /** Replaces the content of a subscription. `isEarlier` marks what comes from the device, and not from the server. */
   replace(subscription: number, sets: Sets, { isEarlier = false } = {}): void {
     const previous = this.feeds.get(subscription) ?? []
     const feeds = sets.map(([collection, documents]) => ({ collection, ids: new Set(documents.map(({ _id }) => _id)) }))
@@ -204,8 +204,8 @@ export class Cache {
   }
 
   /**
-   * Works out anew what calls under way do, one after the other on what the server has given by now, and shows the
-   * outcome at once: a mutation's copy of a document would hide what others have changed since.
+   * Replays the mutations of all pending calls on the documents that the server has sent by now, and shows the result
+   * at once. Otherwise the copy of a document that a mutation has changed would hide newer changes by others.
    */
   async reapply(calls: Reapplied[], isCurrent: () => boolean): Promise<void> {
     const views = new Map<CachedName, View>()
@@ -231,12 +231,12 @@ export class Cache {
       }
       await run(new Proxy({} as Store, { get: (_, name) => stored(name as CollectionName) })).catch(() => {})
     }
-    // A call that has begun or ended meanwhile is on neither side.
+    // Outdated if a call has begun or ended meanwhile: `applyAgain` then replays them once more.
     if (!isCurrent()) return
     for (const [name, collection] of this.collections) collection.reapply(views.get(name)?.forms ?? new Map())
   }
 
-  /** The cache as a mutation sees it: what it writes shows at once, and is gone when the call has ended. */
+  /** The cache as the mutation of one call sees it. Its writes show at once, until `end` removes them. */
   optimistic(newId: () => string): { handle: object; db: Store; end(): void } {
     const call = {}
     const stored = <K extends CollectionName>(name: K): Stored<Documents[K]> => {

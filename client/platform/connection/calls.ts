@@ -17,41 +17,44 @@ export type MethodName = keyof Methods
 export type Input<N extends MethodName> = Methods[N] extends Method<infer I, unknown> ? I : never
 type Answer<N extends MethodName> = Methods[N] extends Method<readonly unknown[], infer R> ? R : never
 
-/** The keys of any of several shapes, and what they hold there. */
+/** The keys of all members of a union, and the types of their values. */
 type Named<W> = W extends unknown ? keyof W : never
 type At<W, K> = W extends unknown ? (K extends keyof W ? W[K] : never) : never
-/** A field that no shape names may not be there: the server would drop it in silence. */
+/** Forbids fields that the method does not declare: the server would drop them silently. */
 type Known<G, W> = unknown extends W ? G
   : G extends object ? { [K in keyof G]: K extends Named<W> ? Known<G[K], At<W, K>> : never } : G
-/** What is given to a method. `W` alone would let through what comes with a spread, and `G` alone widens literals. */
+/** The arguments of a call. `W` alone would allow unknown fields from a spread, and `G` alone widens literals. */
 type Exactly<G, W> = W & G & Known<G, W>
 
-/** What nobody is signed in for has no owner on the device. */
+/** Methods whose calls are never stored on the device. Calls of visitors are not, since no account would own them. */
 type NeverKept = { anew: boolean } | { fleeting: boolean } | { who: 'anyone' | 'account' }
 type FleetingName = { [N in MethodName]: Methods[N] extends NeverKept ? N : never }[MethodName]
 type KeptName = Exclude<MethodName, FleetingName>
 
 const page = { cache, connection, login: currentLogin }
 
-/** From the press on it is safe, so nobody has to sit before it for longer. */
+/** Milliseconds that a screen waits for an answer. The call is stored by then, so the screen can go on without one. */
 const patience = 2000
-/** A call may be the very reason why a page ends. */
+/** A call that so many pages have sent without an answer is given up: it may be what ends the pages. */
 const mostPages = 10
-/** One open tab goes on with it. Should that end too, the others are spared, and the next opening tries again. */
+/**
+ * When a tab ends, one other tab sends its calls. If that tab ends too, they wait for the next page: a call that
+ * crashes pages must not end all open tabs.
+ */
 const mostTabs = 2
 
 /**
- * Calls a method of the server. What it is to change stays on the device until the server has answered, whatever
- * happens to the page. A failure is a `CallError`, whose `reason` can be shown.
+ * Calls a method of the server. The call is stored on the device until the server has answered, even if the page is
+ * closed. A failure is a `CallError`, whose `reason` can be shown.
  *
- * Where the answer takes its time, or there is no connection, the screen goes on without one. What is refused after
- * that is told by itself, and its content lies where it was written (`sentFrom`). On a device that can keep nothing it
- * waits.
+ * If the answer takes more than two seconds, or there is no connection, it gives `undefined` and the screen goes on. A
+ * later refusal is then shown by itself, and the content returns to its form (`sentFrom`). If the device cannot store
+ * the call, it waits for the answer.
  */
 export const call = <N extends KeptName, G extends unknown[]>(name: N, ...args: Exactly<G, Input<N>>) =>
   answerOrLater(name, args) as Promise<Answer<N> | undefined>
 
-/** The same for a screen that can do nothing without the answer. */
+/** Like `call`, but always waits for the answer, for screens that cannot go on without it. */
 export async function callForAnswer<N extends KeptName, G extends unknown[]>(
   name: N, ...args: Exactly<G, Input<N>>
 ): Promise<Answer<N>> {
@@ -60,10 +63,7 @@ export async function callForAnswer<N extends KeptName, G extends unknown[]>(
   return (await answer) as Answer<N>
 }
 
-/**
- * The same for a screen that goes on with the new document's id, whatever becomes of the call: it is known at once.
- * Who follows the answer tells a refusal.
- */
+/** Like `call`, but gives the new document's id at once. The caller has to handle a refusal of `answer`. */
 export function callForId<N extends KeptName, G extends unknown[]>(
   name: N, ...args: Exactly<G, Input<N>>
 ): { id: string; answer: Promise<unknown> } {
@@ -71,13 +71,13 @@ export function callForId<N extends KeptName, G extends unknown[]>(
   return { id: seed, answer }
 }
 
-/** The same for what counts only while this page waits for it. */
+/** Calls a method whose calls are not stored, because they only matter while this page waits for the answer. */
 export const ask = async <N extends FleetingName, G extends unknown[]>(name: N, ...args: Exactly<G, Input<N>>) =>
   (await callAtOnce(page, name, args)) as Answer<N>
 
 /**
- * The same for what somebody agrees to at this moment. Without a connection it is refused, and not done later, when
- * nobody expects it any more, or never, as on a page that is closed meanwhile.
+ * Like `ask`, for what a person agrees to at this moment, such as a payment. Without a connection it is refused at
+ * once, so that it does not happen later, when nobody expects it any more.
  */
 export async function askNow<N extends FleetingName, G extends unknown[]>(
   name: N, ...args: Exactly<G, Input<N>>
@@ -87,11 +87,11 @@ export async function askNow<N extends FleetingName, G extends unknown[]>(
   return (callAtOnce(page, name, args) as Promise<Answer<N>>).finally(stop)
 }
 
-/** The same, while the page is blocked by its spinner. */
+/** Like `call`, with a spinner that blocks the page. */
 export const busyCall = <N extends KeptName, G extends unknown[]>(name: N, ...args: Exactly<G, Input<N>>) =>
   busy(answerOrLater(name, args) as Promise<Answer<N> | undefined>)
 
-/** A page that has lost its connection is not blocked: whoever presses again meanwhile pays once all the same. */
+/** Like `ask`, with a spinner. An equal call that is still pending is reused, so that pressing again pays only once. */
 export function busyAsk<N extends FleetingName, G extends unknown[]>(
   name: N, ...args: Exactly<G, Input<N>>
 ): Promise<Answer<N>> {
@@ -115,7 +115,7 @@ interface Sent {
   seed: string
   answer: Promise<unknown>
   kept?: KeptCall
-  /** Whether the device has taken it. */
+  /** False if the device could not store the call. */
   stored?: Promise<boolean>
 }
 
@@ -135,7 +135,7 @@ async function isSlow(call: KeptCall, answer: Promise<unknown>): Promise<boolean
   return isLate
 }
 
-/** Whether the answer takes its time, or there is no connection to bring it. */
+/** True if the answer takes longer than `patience`, or if there is no connection. */
 export async function takesTime(answer: Promise<unknown>): Promise<boolean> {
   let stop = () => {}
   const isLate = await new Promise<boolean>((resolve) => {
@@ -151,7 +151,7 @@ export async function takesTime(answer: Promise<unknown>): Promise<boolean> {
   return isLate
 }
 
-/** The screen that would have heard it is gone, or has gone on: what was entered lies in its form again. */
+/** Shows that a call was refused after its screen had gone on, and returns the content to its form. */
 export async function tellRefusal(from: KeptCall['from'], error: unknown): Promise<void> {
   const reason = reasonOf(error)
   const isBack = from && 'draft' in from && await giveBack(from, reason, kindOf(error))
@@ -161,11 +161,11 @@ export async function tellRefusal(from: KeptCall['from'], error: unknown): Promi
   const news = reason === outcomeUnknown
     ? `No sabemos si hemos podido guardar ${what}. Compruébalo antes de repetirlo.`
     : `No hemos podido guardar ${what}: ${reason}`
-  // An error would go as soon as anything else has gone well.
+  // Not an error: those disappear with the next success.
   toast(news + where, { kind: 'warning' })
 }
 
-/** Sends what earlier pages have left behind, or only what `tab` has. Settles when all of it has been answered. */
+/** Sends the calls that earlier pages have left on the device, or only those of `tab`, and waits for all answers. */
 export async function sendLeftCalls(tab?: string): Promise<void> {
   const accountId = currentLogin()?.accountId
   if (!accountId) return

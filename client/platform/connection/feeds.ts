@@ -4,9 +4,9 @@ import { forget, keep, kept, keptFeed } from '../device/database'
 import { cache, currentLogin } from './page'
 
 /**
- * What subscriptions have given of a client's own is kept on their device, so that the next opening draws it before
- * there is a connection. Only what stands here is kept, and nothing of a trainer's, whose chats are their clients'.
- * Whatever needs a connection to be of use, as booking does, is better without.
+ * Subscriptions whose content is stored on a client's device, so that her screens open before there is a connection.
+ * What needs a connection anyway, such as booking, is left out. Nothing of a trainer's is stored, since it is about his
+ * clients.
  */
 const keptPublications = new Set<string>([
   'account', 'clientProfileByUserIdBasic', 'singleProfessionalForClient', 'singleCollaboratorForClient',
@@ -19,32 +19,32 @@ const keptPublications = new Set<string>([
 
 interface Feed {
   sets: Sets
-  /** When it was last written: whatever is opened with a connection is. */
+  /** When it was last stored, which happens whenever it is opened with a connection. */
   at: number
 }
 
 const month = 30 * 86_400_000
 
-/** From when on a list begins is another instant tomorrow, and the list the same. */
+/** The time from which a list begins. The key leaves it out, since the same list has another one tomorrow. */
 const isInstant = (value: unknown) => typeof value === 'string' && /^\d{4}-\d\d-\d\dT[\d:.]+Z$/.test(value)
 
-/** Such as the events of a stretch of the agenda: tomorrow they are others, and nobody would ask for these again. */
+/** Such as the ids of this week's events. Tomorrow they are others, so nobody would ask for the stored ones again. */
 const isList = (value: unknown) => Array.isArray(value) && value.length > 1
 
 const keyOf = (name: string, args: readonly unknown[]) =>
   `${currentLogin()?.accountId} ${name} ${JSON.stringify(args.filter((value) => !isInstant(value)))}`
 
-/** The open subscriptions whose content is kept. */
+/** The open subscriptions whose content is stored, with their names and arguments. */
 const opened = new Map<number, Parameters<typeof keyOf>>()
-/** Those that the device lacks in their present form. */
+/** Subscriptions with changes that are not stored yet. */
 const changed = new Set<number>()
 let writing: ReturnType<typeof setTimeout> | undefined
 
-/** What the server has written into the page for visitors: search engines have no connection to get it by. */
+/** Lists that the server has written into the page for visitors, since search engines do not connect. */
 const brought = JSON.parse(document.getElementById('lists')?.textContent ?? '{}') as Record<string, Sets>
 const nothing = () => {}
 
-/** Nothing for a publication that is not kept. */
+/** Connects a subscription with its content on the device. `undefined` if that is not stored. */
 export function onDevice(name: string, args: readonly unknown[], shown: () => void) {
   const sets = currentLogin() ? undefined : brought[JSON.stringify([name, args])]
   if (sets) return { shown, earlier: Promise.resolve(sets), begin: nothing, keep: nothing, end: nothing }
@@ -80,7 +80,7 @@ function keepSoon(subscription: number): void {
   }, 1000)
 }
 
-/** Writes what has changed. At a sign-in it comes before the login is there, and waits for that. */
+/** Stores all changes. During a sign-in they wait, since the account is not known yet. */
 export function keepFeeds(): void {
   const roles = cache.collection('accounts').get(currentLogin()?.accountId)?.roles ?? []
   if (!roles.length || roles.some((role) => role !== 'client')) return
@@ -91,7 +91,7 @@ export function keepFeeds(): void {
   changed.clear()
 }
 
-/** Takes away what belongs to another account, and what nobody has opened for a month. */
+/** Deletes the content of other accounts, and what nobody has opened for a month. */
 export async function tidyFeeds(): Promise<void> {
   const own = `${currentLogin()?.accountId} `
   for (const [key, { at }] of await kept<Feed>('feeds')) {

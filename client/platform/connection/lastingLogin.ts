@@ -1,14 +1,15 @@
 import type { Login } from './serverConnection'
 
 /**
- * Safari deletes what this page has stored once it was not visited for seven days of use, but not the server's cookies.
- * They hold the login too, by halves: this one is in reach of the page (`server/account/lastingLogin.ts`).
+ * Safari deletes a site's storage after seven days of use without a visit, but not the cookies that its server has set.
+ * So the login is stored in two cookies too, half in each. The page can read only this one
+ * (`server/account/lastingLogin.ts`).
  */
 const half = () => /(?:^|; )login-half=([^;]+)/.exec(document.cookie)?.[1]
 
 export const isLasting = ({ token }: Login) => token.endsWith(half() ?? ' ')
 
-/** `isOver` says whether they have signed out meanwhile. */
+/** `isOver` tells whether the person has signed out meanwhile. */
 export async function keepLasting(login: Login, isOver: () => boolean): Promise<void> {
   if (isLasting(login)) return
   await fetch('/api/login/keep', { method: 'POST', body: `${login.accountId}.${login.token}` }).catch(console.warn)
@@ -17,7 +18,7 @@ export async function keepLasting(login: Login, isOver: () => boolean): Promise<
 
 export function forgetLasting(): void {
   document.cookie = 'login-half=; Path=/; Max-Age=0'
-  // Only the server reaches the other half, and takes it away where it finds no whole login.
+  // The page cannot delete the other half. The server does, when it finds the login incomplete.
   void fetch('/api/login/find', { method: 'POST', keepalive: true }).catch(() => {})
 }
 

@@ -5,28 +5,28 @@ import { openSocket } from './page'
 import { type Login, ServerConnection } from './serverConnection'
 
 /**
- * Who signs out has gone at once, whatever the connection does. The server hears of it on a connection of its own, when
- * there is one, and also from a later page. What was still to be sent goes out before: on a shared device nobody else
- * may send it, and its owner may never be back.
+ * Ends logins on the server after a sign-out. The page itself signs out at once, with or without a connection. The
+ * server hears of it on a separate connection, perhaps from a later page. Calls that are still to be sent go first: on
+ * a shared device nobody else may send them, and their owner may never come back.
  */
 
 const key = 'korvana-left-logins'
 
-/** The server knows a login by its hash. That is enough to end it, and nobody can sign in with it. */
+/** The hash of a login is enough to end it, and nobody can sign in with it. */
 interface Ended {
   accountId: string
   hash: string
 }
 type Left = Login | Ended
 
-/** Without storage the server hears of them only from the page that has been left. */
+/** Without storage they are lost with the page, which then has to end them itself. */
 const leftLogins = (): Left[] =>
   withStorage((storage) => JSON.parse(storage.getItem(key) ?? '[]') as Left[]) ?? []
 
 const keepLeft = (logins: Left[]): void => withStorage((storage) =>
   (logins.length ? storage.setItem(key, JSON.stringify(logins)) : storage.removeItem(key)))
 
-/** Puts what is left of a login in its place, if anything is. */
+/** Replaces a login in the storage by its hash, or removes it. */
 function replaceLeft(left: Left, next?: Ended): void {
   const [others, text] = [leftLogins(), JSON.stringify(left)]
   keepLeft(others.flatMap((each) => (JSON.stringify(each) === text ? next ?? [] : each)))
@@ -48,7 +48,7 @@ export const endLeftLogins = (): void => leftLogins().forEach((login) => void en
 async function endLogin(given: Left): Promise<void> {
   let left = given
   const calls = await leftCalls(left.accountId)
-  // Only what waits to go out still needs the login itself. Without https browsers work out no hash.
+  // Only calls that are still to be sent need the login itself. Without HTTPS, browsers have no hash function.
   if ('token' in left && !calls.length && isSecureContext) {
     const ended = await endedOf(left)
     replaceLeft(left, ended)
@@ -62,7 +62,7 @@ async function endLogin(given: Left): Promise<void> {
     for (const call of login ? calls : []) {
       const { accountId, sentAt, seed } = call
       const sent = (at: number) => outbox.sent({ ...call, sentAt: at })
-      // What is refused stays, and its owner is told on coming back.
+      // A refused call stays on the device, and its owner is told after the next sign-in.
       await connection.call(call.name, call.args, seed, { accountId, sentAt, isLeft: true, sent })
         .then(() => outbox.ended(seed, false), () => {})
     }

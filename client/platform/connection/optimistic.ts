@@ -13,7 +13,7 @@ export type AnyMutation = (
 
 let mutations: ReadonlyMap<string, AnyMutation> = new Map()
 
-/** Visitors need none, so they come with a login (`mutations.ts`). Calls that were quicker show from now on. */
+/** Sets the mutations, which load only for people with a login (`mutations.ts`), and replays pending calls. */
 export function takeMutations(found: typeof mutations): void {
   mutations = found
   void applyAgain()
@@ -23,17 +23,17 @@ interface Page {
   cache: Cache
   connection: ServerConnection
   login(): Login | undefined
-  /** Where calls stay until they are answered; without it they live as long as the page. */
+  /** Stores the calls until they are answered. Without it they are lost with the page. */
   outbox?: Outbox
 }
 
-/** A call without an answer whose changes show. */
+/** A pending call with its optimistic changes. */
 interface Shown extends Pick<KeptCall, 'name' | 'args' | 'seed' | 'at'> {
   page: Page
   handle: object
   end(): void
 }
-/** In the order of the presses. */
+/** All pending calls, in the order in which people made them. */
 const shown = new Set<Shown>()
 
 const leftToServer: ServerOperations = {
@@ -42,31 +42,31 @@ const leftToServer: ServerOperations = {
   insertRecentTask() {},
 }
 
-/** Calls a method of the server. What its mutation writes shows at once, until the server has answered. */
+/** Calls a method of the server, and shows the changes of its mutation until the answer. */
 export const callAtOnce = (page: Page, name: string, args: readonly unknown[]): Promise<unknown> =>
   carryThrough(page, newCall(name, args))
 
 export const newCall = (name: string, args: readonly unknown[]) => ({
   seed: randomId(),
   name,
-  // As the server will get them: a screen's own objects change on, and neither mutations nor the device can copy them.
+  // A copy as the server will get it: screens go on changing their objects, and reactive ones cannot be cloned.
   args: JSON.parse(JSON.stringify(args)) as unknown[],
   at: nextMoment(),
 })
 
 let latest = 0
-/** No two presses have the same one: what waits on the device goes out in the order of these moments. */
+/** A different time for each call, since stored calls are sent in the order of these times. */
 const nextMoment = () => (latest = Math.max(Date.now(), latest + 1))
 
 export const isUnderWay = (seed: string): boolean => [...shown].some((call) => call.seed === seed)
 
 type Carried = Omit<KeptCall, 'accountId'> & Partial<Pick<KeptCall, 'accountId'>>
 
-/** For a call that is new, or that an earlier page has left behind. */
+/** Sends a call and shows its changes until the answer. `isLeft` marks a call of an earlier page. */
 export async function carryThrough(page: Page, call: Carried, isLeft = false): Promise<unknown> {
   const { seed, name, args, accountId, sentAt, at } = call
   const { connection, outbox } = page
-  // The device's clock may have been set back since.
+  // The device's clock may have been set back since that call.
   latest = Math.max(latest, at)
   const entry: Shown = { page, name, args, seed, at, ...applyAtOnce(page, call) }
   shown.add(entry)
@@ -78,7 +78,7 @@ export async function carryThrough(page: Page, call: Carried, isLeft = false): P
     return await connection.call(name, args, seed, kept)
   } catch (error) {
     isPutBy = error instanceof CallError && error.isPutBy
-    // Its screen belongs to somebody who has gone. Nobody else is told anything.
+    // The person has signed out. Nobody else may be told the outcome, so this never settles.
     if (isPutBy) return new Promise(() => {})
     throw error
   } finally {
@@ -89,18 +89,18 @@ export async function carryThrough(page: Page, call: Carried, isLeft = false): P
   }
 }
 
-/** How often a call has begun or ended. */
+/** Counts each beginning and end of a call. */
 let changes = 0
 let rounds = 0
 
-/** Once there are more documents: a call that an earlier page has left behind comes before those that it changes. */
+/** Replays all pending calls when documents arrive. Calls of an earlier page are applied before there are any. */
 export async function applyAgain(): Promise<void> {
   const own = ++rounds
   const before = changes
   const isLatest = () => own === rounds
   const page = [...shown].at(-1)?.page
   await page?.cache.reapply([...shown].flatMap(reapplied), () => isLatest() && before === changes)
-  // Of several at once the latest does it for all.
+  // Of several rounds at the same time, only the latest starts another one.
   if (isLatest() && before !== changes) await applyAgain()
 }
 
@@ -115,7 +115,7 @@ function reapplied({ page, name, args, seed, at, handle }: Shown) {
 
 const instantOf = (milliseconds: number) => new Date(milliseconds).toISOString()
 
-/** Runs a call's mutation on the cache. What it writes shows until the returned function is called. */
+/** Runs a call's mutation on the cache. The changes show until `end` is called. */
 function applyAtOnce({ cache, login }: Page, { name, args, seed, at }: Carried) {
   changes++
   const mutation = mutations.get(name)
@@ -123,14 +123,14 @@ function applyAtOnce({ cache, login }: Page, { name, args, seed, at }: Carried) 
   const marks = marksOf(seed, instantOf(at))
   const { handle, db, end } = cache.optimistic(marks.newId)
   if (!caller) return { handle, end }
-  // The server decides; whatever the page cannot do for lack of documents is no failure.
+  // No error to report: the page may lack documents that the mutation needs, and the server decides.
   mutation({ db, caller, ...marks, server: leftToServer, isOptimistic: true }, ...args).catch((error: unknown) => {
     if (import.meta.env.DEV && !(error instanceof Refusal)) console.warn(`${name}, on the page alone:`, error)
   })
   return { handle, end }
 }
 
-/** The caller as the server will see them, as far as the cache tells. */
+/** The caller as the server will see them, built from the cache. */
 function ownCaller(cache: Cache, accountId: string | undefined): Trainer | Trainee | undefined {
   const account = cache.collection('accounts').get(accountId)
   if (!account) return undefined

@@ -7,46 +7,43 @@ import { plain } from '../device/plain'
 import { draftsDropped, type KeptDraft } from '../drafts/kept'
 import { waitingFiles } from '../files/waiting'
 
-/** A call as it stays on the device, from the press until the server has answered. */
+/** A call as it is stored on the device, until the server has answered. */
 export interface KeptCall {
-  /** By it the server knows the call again, and new documents get their ids. */
+  /** The idempotency key. The ids of new documents begin with it. */
   seed: string
   name: string
   args: readonly unknown[]
-  /** Only this account sends it, and sees what it changes. */
+  /** The account that has made the call. No other may send it or see its changes. */
   accountId: string
-  /** The moment of the press: they go out in this order. */
+  /** When the person made the call. Calls are sent in this order. */
   at: number
-  /**
-   * When it first went out. The server remembers it for `keptDays` from then on. A call that has never left the device
-   * may wait for longer.
-   */
+  /** When it was first sent. From then on the server remembers it for `keptDays`. An unsent call may wait longer. */
   sentAt?: number
   /** How many pages have sent it. */
   pages?: number
-  /** Where it was pressed (`tabs.ts`). */
+  /** The tab in which it was made (`tabs.ts`). */
   tab?: string
   /**
-   * Where its content goes back to, should nobody wait for the answer any more when it is refused. What has none is
-   * only named.
+   * The form to which the content returns if the call is refused after its screen has gone on. Without a form, only the
+   * name `what` is shown.
    */
   from?: Origin | { what: string }
 }
 
-/** A draft on the device, and what it held at the press. */
+/** The draft that was sent, with its content at that moment. */
 export interface Origin extends Omit<KeptDraft, 'at' | 'refusal'> {
   draft: string
-  /** The draft of a new record of this kind, where it goes if its own record is gone. */
+  /** The key of the draft for a new record, which gets the content if its own record was deleted. */
   anew?: string
-  /** The refusal after which there is nothing left that it could be sent to. */
+  /** The kind of refusal that makes the content obsolete: it is not restored then. */
   settledBy?: RefusalKind
 }
 
 let current: { from?: KeptCall['from']; taken?(seed: string): void } = {}
 
 /**
- * Calls that begin within `act`, before it waits for anything, know where their content came from. `taken` is told when
- * one of them has it, and stays on the device itself.
+ * Tells all calls that `act` makes synchronously where their content comes from. `taken` is called with the seed of
+ * such a call, which then stores the content itself.
  */
 export function sentFrom<T>(from: KeptCall['from'], act: () => T, taken?: (seed: string) => void): T {
   const outer = current
@@ -58,7 +55,7 @@ export function sentFrom<T>(from: KeptCall['from'], act: () => T, taken?: (seed:
   }
 }
 
-/** For a call that is kept in the same breath. */
+/** The origin for a call that is stored in the same tick. */
 export function currentOrigin(seed: string): KeptCall['from'] {
   const { from, taken } = current
   if (taken) queueMicrotask(() => taken(seed))
@@ -67,41 +64,40 @@ export function currentOrigin(seed: string): KeptCall['from'] {
 
 export interface Outbox {
   sent(call: KeptCall): void
-  /** One that is put by stays on the device. */
+  /** `isPutBy` means that the call was not answered, and stays on the device for the next login. */
   ended(seed: string, isPutBy: boolean): void
 }
 
-/** Those whose answer takes so long that nobody sits before the page for it any more. */
+/** Calls that take so long that their screens have gone on. */
 const late = shallowReactive(new Map<string, KeptCall>())
 
 /**
- * How many changes this page has yet to bring to the server. One that is answered at once never counts, and a photo is
- * one with the call that announces it.
+ * The number of changes that still have to reach the server. Calls that are answered quickly never count, and a photo
+ * counts together with the call that announces it.
  */
 export const waitingCalls = computed(() => new Set([...late.keys(), ...waitingFiles]).size)
 
-/** The text of the sign that something waits. */
 export const waitingText = computed(() =>
   `${waitingCalls.value} ${waitingCalls.value === 1 ? 'cambio' : 'cambios'} por enviar`)
 
 export const countLate = (call: KeptCall): void => void late.set(call.seed, call)
 
-/** The change that this page has sent last: the news of success is about it. */
+/** The call that was sent last, which a message of success is about. */
 let latest: KeptCall | undefined
 
-/** Whether it has yet to reach the server, as changes do in their order, or a photo that it names. */
+/** True if the latest call, or a photo that it names, has not reached the server. Earlier calls are sent before it. */
 export function isLatestWaiting(): boolean {
   const named = JSON.stringify(latest?.args ?? [])
   return late.size > 0 || [...waitingFiles].some((id) => named.includes(id))
 }
 
-/** What the latest of these calls about a document means, if it has yet to reach the server. */
+/** The entry in `meanings` for the last waiting call about a document, by the method's name. */
 export function lastWaiting<Meaning>(id: string, meanings: Record<string, Meaning>): Meaning | undefined {
   const last = [...late.values()].findLast(({ name, args }) => name in meanings && args[0] === id)
   return last && meanings[last.name]
 }
 
-/** What a draft has sent, and the server has yet to take. */
+/** The contents that a draft has sent and the server has not accepted yet. */
 export const waitingFrom = (draft: string): Origin[] =>
   [...late.values()].flatMap(({ from }) => (from && 'draft' in from && from.draft === draft ? from : []))
 
@@ -116,14 +112,14 @@ export const outbox: Outbox = {
   },
   ended(seed, isPutBy) {
     late.delete(seed)
-    // By the call the next page knows that its draft was sent, should this one end before that has gone.
+    // The draft is deleted first: until then, the next page recognises it as sent by the stored call.
     if (!isPutBy) void draftsDropped().then(() => dropCall(seed))
   },
 }
 
 /**
- * What waits to go out names these pictures no more, nor does what may come back to its form: whoever is shown it would
- * miss them for ever. Where they were all that somebody had entered, nothing is left to be sent.
+ * Removes lost pictures from waiting calls and from the contents that may return to a form, where they would be missing
+ * for ever. A call that had no other content is deleted.
  */
 export async function loseFiles(accountId: string, ids: readonly string[]): Promise<void> {
   const lost = new Set<unknown>(ids)
@@ -142,7 +138,7 @@ function without(lost: ReadonlySet<unknown>, value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, without(lost, field)]))
 }
 
-/** What an earlier page of this account has left behind, and what another tab is sending right now: it does no harm. */
+/** An account's stored calls. Another tab may be sending some of them, which does no harm: they are idempotent. */
 export async function leftCalls(accountId: string): Promise<KeptCall[]> {
   const calls = [...(await kept<KeptCall>('calls')).values()]
   return calls.filter((call) => call.accountId === accountId).toSorted((one, other) => one.at - other.at)

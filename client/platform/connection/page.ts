@@ -5,7 +5,7 @@ import { forgetLasting, isLasting, keepLasting } from './lastingLogin'
 import { hasNetwork, online } from './online'
 import { type Login, ServerConnection } from './serverConnection'
 
-/** This page's own cache, connection and login. */
+/** The cache, the connection and the login of this page. */
 
 const loginKey = 'korvana-login'
 
@@ -17,11 +17,11 @@ let login = storedLogin()
 export const currentLogin = () => login
 
 export function keepLogin(next: Login | undefined): void {
-  // Another tab may have signed in anew since.
+  // Another tab may have stored a newer login.
   const stored = storedLogin()
   const isOwn = !stored || stored.token === login?.token
   login = next
-  // Where the browser refuses, it lasts in cookies.
+  // If the browser refuses to store it, the login lasts in cookies.
   withStorage((storage) => {
     if (next) storage.setItem(loginKey, JSON.stringify(next))
     else if (isOwn) storage.removeItem(loginKey)
@@ -35,7 +35,7 @@ if (login) makeLast(login)
 
 export const cache = new Cache()
 
-/** Those of search engines may know no sockets at all. They read what the page has brought. */
+/** For search engines without WebSockets. They read what the server has written into the page. */
 const noSocket = { send() {}, close() {}, addEventListener() {} }
 
 export function openSocket() {
@@ -63,7 +63,7 @@ addEventListener('online', () => {
   hasNetwork.value = true
   connection.reconnect()
 })
-/** Signed out elsewhere in this browser, which the server may not have heard yet. */
+/** Another tab has signed out, perhaps without a connection to tell the server. */
 function leave(): void {
   login = undefined
   connection.leave()
@@ -71,7 +71,8 @@ function leave(): void {
 addEventListener('storage', ({ key, newValue }) => {
   if (key === loginKey && !newValue && login) leave()
 })
-// While the browser keeps a page for Back, it hears of nothing. It then shows no more than one that is loaded anew.
+// A page in the browser's back/forward cache gets no events. Shown again, it must not show more than a newly loaded
+// one.
 addEventListener('pageshow', ({ persisted }) => {
   if (persisted && login && storedLogin()?.token !== login.token && !isLasting(login)) leave()
 })

@@ -5,11 +5,11 @@ import {
 import type { Cache } from './cache'
 import { decompressor } from './decompressor'
 
-/** A call that failed. People read the reason. */
+/** A failed call. People read the `reason`. */
 export class CallError extends Error {
   constructor(
     readonly reason: string,
-    /** It has not failed, but waits on the device until whoever made it has signed in again. */
+    /** True if the call has not failed, but waits on the device for its owner's next sign-in. */
     readonly isPutBy = false,
     readonly kind?: RefusalKind,
   ) {
@@ -17,7 +17,7 @@ export class CallError extends Error {
   }
 }
 
-/** The part of a browser's WebSocket that is used here. */
+/** The part of the browser's `WebSocket` that is used here. */
 interface Socket {
   binaryType?: string
   send(text: string): void
@@ -34,56 +34,56 @@ export interface Login {
 interface Options {
   open(): Socket
   cache: Cache
-  /** The login to resume whenever a connection is made. */
+  /** The login that each new connection resumes. */
   login(): Login | undefined
-  /** The login has ended elsewhere. */
+  /** Called when the server says that the login has ended. */
   loginEnded(): void
   statusChanged?(online: boolean): void
 }
 
-/** It waits until `transmit` lets it out, and again where that was in vain: `lost`, `tryLater`. Then it ends. */
+/** A pending call. `place` adds it, `transmit` sends it, `lost` and `tryLater` repeat it, and `end` removes it. */
 interface Call {
   name: string
-  /** As it goes out first. */
+  /** The message as it is sent the first time. */
   message: string
-  /** By it the server knows the call again. Without one it goes out only once. */
+  /** The idempotency key. A call without one is sent only once. */
   seed?: string
   kept?: Kept
   answer(value: unknown): void
   refuse(error: CallError): void
-  /** The server has yet to answer it. */
+  /** True while the server owes the answer. */
   isOut?: boolean
-  /** When it first went out, from this page or an earlier one. */
+  /** When it was first sent, by this page or an earlier one. */
   sentAt?: number
-  /** Who was signed in when it went out last: the server knows it again only as theirs. */
+  /** The account that was signed in at the last try. The server recognises a repeated call only from the same one. */
   accountId?: string
-  /** How often the connection was lost before the answer, and how often it was refused in passing. */
+  /** How often the connection was lost before the answer, and how often the call was refused temporarily. */
   losses: number
   refusals: number
-  /** Before it goes out again. */
+  /** The timer of the next try. */
   pause?: ReturnType<typeof setTimeout>
 }
 
-/** What is known of a call that stays on the device until it is answered. */
+/** What the connection knows of a call that is stored on the device. */
 interface Kept {
   accountId: string
   /** When an earlier page first sent it. */
   sentAt?: number
-  /** An earlier page has left it behind: nobody sits before this one to be told. */
+  /** True for a call of an earlier page. Nobody waits for its answer here, so it is tried without end. */
   isLeft: boolean
-  /** Told before each sending, with the moment of the first. */
+  /** Called before each try, with the time of the first. */
   sent(at: number): void
 }
 
-/** For a subscription whose content stays on the device. */
+/** The content of a subscription on the device. */
 interface OnDevice {
   earlier: Promise<Sets | undefined>
-  /** Told when that stands in the cache, for want of the server's answer. */
+  /** Called when `earlier` is in the cache, because the server has not answered yet. */
   shown(): void
   begin(subscription: number): void
-  /** The page may end at any moment: what the server has just given is kept at once, its changes a little later. */
+  /** Stores the content right after an answer, since the page may end at any moment. Later changes can wait a bit. */
   keep(): void
-  /** Told before its documents go. */
+  /** Called before the documents leave the cache. */
   end(): void
 }
 
@@ -94,7 +94,7 @@ interface Opened {
   device?: OnDevice
   ready(): void
   refused?(reason: string): void
-  /** What it gave is going, until the server answers anew. */
+  /** Called when the documents leave the cache until the server answers again. */
   emptied?(): void
 }
 
@@ -102,46 +102,49 @@ const textOf = (message: FromPage) => JSON.stringify(message)
 const signsIn = ({ name }: Call) => name === 'resume' || name === 'login'
 const kindOf = ({ kept }: Call) => (kept ? 'kept' : 'fleeting')
 
-/** A little less than the server remembers a call. Nobody expects a payment, or another fleeting one, days later. */
+/**
+ * Milliseconds in which a call may be repeated: a little less than the server remembers it. Fleeting ones, such as
+ * payments, have less time: nobody expects them days later.
+ */
 const remembered = { kept: (keptDays * 24 - 1) * 3_600_000, fleeting: 23 * 3_600_000 }
-/** A call may be the very reason why the connection breaks. */
+/** After so many lost connections a call is given up, because it may be their cause. */
 const mostLosses = 8
-/** While the server is in trouble: some two minutes, and some seconds for what somebody sits before. */
+/** Tries while the server has trouble: for two minutes, or for a few seconds if somebody waits. */
 const mostRefusals = { kept: 8, fleeting: 3 }
-/** In so many milliseconds they are over. Who would have to wait for longer is told at once. */
+/** Milliseconds that all of these tries take. If the server asks for a longer pause, the call is refused at once. */
 const longestTrying = { kept: longestHold, fleeting: 7000 }
 const longestWait = 10_000
 const longestPause = 30_000
 const quiet = 20_000
 const answerTimeout = 8_000
-/** With a connection that has probably died, and before a silent one is asked while a call waits for its answer. */
+/** For a connection that is probably dead, and before the first ping while a call waits for its answer. */
 const shortTimeout = 2_000
-/** Bytes a ms on a bad connection: what has just been sent holds up the question whether the server is there. */
+/** Bytes per millisecond on a bad connection, where a ping has to wait for what was sent before it. */
 const slowest = 10
 
-/** A character takes three bytes at most. */
+/** A character takes three bytes at most, so most messages need not be measured. */
 const isTooLong = (message: string) => 3 * message.length > longestMessage && new Blob([message]).size > longestMessage
 
 /**
- * The page's connection to the server, with a heartbeat. It comes back by itself, with exponential backoff, signed in
- * and with every subscription renewed.
+ * The page's connection to the server, with a heartbeat. It reconnects with exponential backoff, resumes the login and
+ * renews all subscriptions.
  */
 export class ServerConnection {
   private socket?: Socket
   private online = false
-  /** A connection was lost, and the server has said nothing since. */
+  /** True from the loss of a connection until the next message from the server. */
   private isSilent = false
   private failures = 0
   private retry?: ReturnType<typeof setTimeout>
   private heartbeat?: ReturnType<typeof setTimeout>
   private stopped = false
   private lastSign = 0
-  /** Sent since then. */
+  /** Characters sent since `lastSign`. */
   private unheard = 0
   private isAsked = false
-  /** The change that was refused in passing, and is tried again. Those that the server will not take before it wait. */
+  /** The stored call that is repeated after a temporary refusal. Later ones wait: the server keeps their order. */
   private retried = Infinity
-  /** The last one that went out. */
+  /** The id of the latest call that signs in. */
   private signIn = 0
   private count = 0
   private readonly calls = new Map<number, Call>()
@@ -153,14 +156,17 @@ export class ServerConnection {
   }
 
   /**
-   * `seed` gives the ids of new documents, so that optimistic ones and the server's are the same. By it the server
-   * also knows a call that is sent again because its answer was lost, and lets it take effect once.
+   * Calls a method of the server. `seed` is the idempotency key: a call that is repeated because its answer was lost
+   * takes effect once. The ids of new documents begin with it, so the optimistic ones are the same as the server's.
    */
   call(name: string, args: readonly unknown[], seed?: string, kept?: Kept): Promise<unknown> {
     return new Promise((answer, refuse) => this.place({ name, seed, kept, answer, refuse }, args))
   }
 
-  /** What an earlier page was given stands until the server answers. What is refused may be given after all. */
+  /**
+   * Subscribes to a publication, and returns a function that ends the subscription. What the device has stored shows
+   * until the server answers. A refused subscription may still become `ready` on a later connection.
+   */
   open(
     name: string, args: readonly unknown[], ready: () => void, refused?: (reason: string) => void, device?: OnDevice,
     emptied?: () => void,
@@ -183,23 +189,23 @@ export class ServerConnection {
     }
   }
 
-  /** Tries again now, for instance because the phone has woken up. */
+  /** Tries again at once, for example when a phone has woken up. */
   reconnect(): void {
     this.failures = 0
-    // No connection is silent for so long unless the timers stood still, as they do on a phone in a pocket.
+    // A longer silence means that the timers were stopped, as on a phone in a pocket.
     const hasSlept = Date.now() - this.lastSign > quiet + answerTimeout
     if (this.online) this.check(hasSlept ? shortTimeout : answerTimeout)
     else this.connect()
   }
 
-  /** The device says that it has no network: unless the server answers at once, the connection is lost. */
+  /** Checks the connection when the device reports that it is offline: the server has a second to answer. */
   doubt(): void {
     if (this.online) this.check(1000)
   }
 
   /**
-   * Whoever was signed in has gone: what they have not sent is no longer this page's, and what they were given is not
-   * for the next one. The server takes them for signed in on this connection, so a new one is made.
+   * Signs out: unsent calls stay on the device, and the documents leave the cache. For the server this connection still
+   * belongs to the person who has left, so a new one is made.
    */
   leave(): void {
     this.drop()
@@ -212,7 +218,7 @@ export class ServerConnection {
     this.connect()
   }
 
-  /** Settles with the next sign of life: a connection may have been dead for a while before anybody notices. */
+  /** Resolves at the next message from the server: a dead connection may go unnoticed for a while. */
   sign(): Promise<void> {
     return new Promise((resolve) => this.signWaiters.push(resolve))
   }
@@ -229,7 +235,7 @@ export class ServerConnection {
     this.socket?.close()
     const socket = this.options.open()
     this.socket = socket
-    // A closed socket still tells of its end, when another one may be in its place.
+    // An old socket still reports its end when a new one is in its place.
     const current = (act: () => void) => () => void (this.socket === socket && act())
     socket.addEventListener('open', current(() => this.begin()))
     socket.addEventListener('close', current(() => this.lost()))
@@ -238,7 +244,7 @@ export class ServerConnection {
       if (this.socket === socket) this.receive(JSON.parse(message) as FromServer[])
     }, current(() => this.drop()))
     socket.addEventListener('message', ({ data }) => {
-      // A chunk brings no messages yet, but is a sign of life.
+      // A chunk may not complete a message, but shows that the server is there.
       if (this.socket === socket) this.receive([])
       take(data)
     })
@@ -249,7 +255,7 @@ export class ServerConnection {
     this.online = true
     this.lastSign = Date.now()
     this.unheard = 0
-    // Some networks let it open and carry nothing: what counts is an answer.
+    // Some networks accept the connection but carry no data, so only an answer counts.
     this.check(answerTimeout)
     const login = this.options.login()
     if (login) this.resume(login)
@@ -259,7 +265,7 @@ export class ServerConnection {
 
   private resume({ accountId, token }: Login): void {
     const answer = (holds: unknown) => void (holds || this.options.loginEnded())
-    // A server in trouble has not said that the login is over: what waits must not go out as a visitor's.
+    // The server has trouble, but the login has not ended: waiting calls must not be sent as those of a visitor.
     this.place({ name: 'resume', answer, refuse: () => this.drop() }, [accountId, token])
   }
 
@@ -291,7 +297,7 @@ export class ServerConnection {
     this.transmitWaiting()
   }
 
-  /** After a silence the server is asked whether it is still there: soon, while a call waits for its answer. */
+  /** Schedules the next ping: soon while a call waits for its answer, and otherwise after a longer silence. */
   private rest(): void {
     clearTimeout(this.heartbeat)
     const isAwaited = [...this.calls.values()].some(({ isOut }) => isOut)
@@ -305,13 +311,13 @@ export class ServerConnection {
     this.expectSign(within + this.unheard / slowest)
   }
 
-  /** A connection without a sign of life is given up and made anew: browsers would wait for minutes. */
+  /** Gives up the connection if the server stays silent. Browsers would wait for minutes. */
   private expectSign(within = answerTimeout): void {
     clearTimeout(this.heartbeat)
     this.heartbeat = setTimeout(() => this.drop(), within)
   }
 
-  /** A sign-in that ends with its connection comes by here too: there is nothing more to lose then. */
+  /** Closes the connection, unless it is lost already, as when a sign-in fails because of that. */
   private drop(): void {
     const { socket } = this
     if (!socket) return
@@ -357,12 +363,12 @@ export class ServerConnection {
     }
   }
 
-  /** Here a call's life begins. It is told in its order from here on. */
+  /** Adds a call. The methods below are in the order in which a call passes through them. */
   private place(given: Pick<Call, 'name' | 'seed' | 'kept' | 'answer' | 'refuse'>, args: readonly unknown[]): void {
     const { name, seed, kept, refuse } = given
     const id = ++this.count
     const message = textOf(seed ? ['call', id, name, args, seed] : ['call', id, name, args])
-    // The server would drop the connection over it.
+    // The server would close the connection.
     if (isTooLong(message)) return refuse(new CallError(tooLong))
     this.calls.set(id, { ...given, message, sentAt: kept?.sentAt, losses: 0, refusals: 0 })
     this.transmit(id)
@@ -373,24 +379,25 @@ export class ServerConnection {
     for (const id of this.calls.keys()) this.transmit(id)
   }
 
-  /** The only way out, for the first time as for any other. */
+  /** Sends a call, if that is possible now. Every try passes through here. */
   private transmit(id: number): void {
     const call = this.calls.get(id)
     if (!this.online || !call || call.isOut) return
-    // All wait for the answer to a sign-in: of a visitor the server takes only short ones.
+    // All other calls wait for the answer to a sign-in: from visitors the server accepts only short messages.
     if (this.calls.get(this.signIn)?.isOut) return
     const { name, kept, message, sentAt = Date.now() } = call
     const accountId = this.options.login()?.accountId
-    // Its caller's login has ended since: the server would refuse for good what only has to wait for them.
+    // The call's owner has signed out. The server would refuse it for good, so it waits for the next sign-in.
     if (kept && kept.accountId !== accountId) return this.giveUp(id, true)
-    // The server may have carried it out, and would take it for a new one.
+    // The server may have executed the call, and would no longer recognise it.
     const isForgotten = sentAt + remembered[kindOf(call)] < Date.now()
     if (isForgotten || (call.losses && call.accountId !== accountId)) return this.giveUp(id)
-    // A network that carries nothing uses up none of its tries, but each time that it ends the server counts.
+    // Waits until a new connection has carried data, so that a dead network uses up no tries. They are for calls that
+    // crash the server.
     if (this.isSilent && name !== 'resume') return
     clearTimeout(call.pause)
     kept?.sent(sentAt)
-    // The server looks first whether it has this one already.
+    // `true` marks a repeated call, for which the server first looks up the stored outcome.
     this.socket?.send(call.sentAt ? `${message.slice(0, -1)},true]` : message)
     Object.assign(call, { isOut: true, sentAt, accountId })
     if (signsIn(call)) this.signIn = id
@@ -398,18 +405,18 @@ export class ServerConnection {
     if (!this.isAsked) this.rest()
   }
 
-  /** Too much at once, or a server in trouble, says nothing about the call itself. */
+  /** Keeps a call for another try after a temporary refusal. False if it has to fail. */
   private tryLater(id: number, wait = 0): boolean {
     const call = this.calls.get(id)
     if (!call?.seed || signsIn(call)) return false
     const { kept, refusals } = call
     if (kept && this.retried < id) {
-      // It goes again once the one before it has been answered.
+      // It is sent again after the answer to the call before it.
       call.isOut = false
       return true
     }
     if (refusals >= mostRefusals[kindOf(call)] || wait > longestTrying[kindOf(call)]) {
-      // It loses its place: nothing waits for it any more.
+      // The server must not keep later calls waiting for this one.
       this.socket?.send(textOf(['close', id]))
       if (!kept?.isLeft) return false
       if (id === this.retried) this.transmitWaiting()
@@ -419,9 +426,9 @@ export class ServerConnection {
     return true
   }
 
-  /** What is put by stays on the device. */
+  /** Ends a call without an answer. With `isPutBy` it stays on the device for the next sign-in. */
   private giveUp(id: number, isPutBy = false): void {
-    // Refused in passing before, it would hold up whoever has signed in since.
+    // After a temporary refusal, the server would keep the calls of the next login waiting for this one.
     if (this.online) this.socket?.send(textOf(['close', id]))
     this.end(id, (call) => call.refuse(new CallError(outcomeUnknown, isPutBy, 'outcomeUnknown')))
   }
@@ -431,7 +438,7 @@ export class ServerConnection {
     if (!call) return
     this.calls.delete(id)
     tell(call)
-    // The page takes up a new login a moment after its answer. What waits may be of the account before.
+    // The page stores a new login shortly after the answer. Until then, waiting calls may belong to the account before.
     if (call.name === 'login') setTimeout(() => this.transmitWaiting())
     else if (id === this.retried || call.name === 'resume') this.transmitWaiting()
   }

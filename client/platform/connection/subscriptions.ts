@@ -10,35 +10,35 @@ type PublicationName = keyof Publications
 type Input<N extends PublicationName> = Publications[N] extends Publication<infer I> ? I : never
 
 interface Answers {
-  /** There is something to draw, if only from an earlier visit. */
+  /** True once there are documents to show, perhaps from an earlier visit. */
   ready: Readonly<Ref<boolean>>
   /**
-   * The server has said so. Whatever concludes that something is gone, fills a form, marks as read or leads elsewhere
-   * goes by this.
+   * True once the documents come from the server. Wait for this before you conclude that something is gone, fill a
+   * form, mark as read or navigate.
    */
   isCurrent: Readonly<Ref<boolean>>
 }
 
 interface Shared extends Answers {
   isCurrent: Ref<boolean>
-  /** Why the server does not give it. */
+  /** Why the server has refused the subscription, if it has. */
   refusal: Ref<string>
   users: number
   close(): void
 }
 
 /**
- * Screens that want the same share one subscription, and the next screen finds it still there: without a connection
- * nothing else could bring what a screen has shown.
+ * The open subscriptions. Screens that need the same one share it. It stays open while there is no connection, which
+ * would be needed to load its documents again.
  */
 const shared = shallowReactive(new Map<string, Shared>())
-/** Who soon turns back waits for nothing. No screen may count on that: in a browser that is driven it shows. */
+/**
+ * Milliseconds that a subscription outlives its last screen, for people who soon turn back. None in automated browsers,
+ * so that tests find screens that rely on this.
+ */
 const linger = navigator.webdriver ? 0 : 3000
 
-/**
- * Why a screen that still loads will not open: nothing is on its way any more but what the server has refused. Another
- * screen's refused list thus concerns nobody.
- */
+/** Why a loading screen will not open: all that is still awaited was refused. Screens that have loaded ignore it. */
 export const refusal = computed(() => {
   const awaited = [...shared.values()].filter(({ isCurrent }) => !isCurrent.value)
   return awaited.every((each) => each.refusal.value) ? awaited[0]?.refusal.value : undefined
@@ -86,17 +86,17 @@ function use(name: string, args: readonly unknown[]): Used {
 }
 
 /**
- * Subscribes a publication until the component (or effect scope) that asks for it ends. Arguments given as a function
- * are followed: a change renews the subscription, and what it gave stays until the new documents are there. Nothing
- * is subscribed while the function gives nothing.
+ * Subscribes to a publication until the component (or effect scope) ends. Arguments that are given as a function are
+ * watched: when they change, the old documents stay until the new ones are there. While the function returns
+ * `undefined`, there is no subscription.
  */
 export function subscribe<N extends PublicationName>(
   name: N,
-  // Not inferred from: so that a list written here is taken for the arguments that it is.
+  // `NoInfer`, so that a literal list is typed as the arguments of the method.
   args?: NoInfer<Input<N> | (() => Input<N> | undefined)>,
 ): Answers & { stop(): void } {
   const wanted = typeof args === 'function' ? (args as () => Input<N> | undefined) : () => args ?? []
-  /** The subscription in use, after those that it replaces as soon as it is ready. */
+  /** The subscription in use is the last. Those before it are replaced as soon as it is ready. */
   const used = shallowRef<Used[]>([])
   const ready = computed(() => used.value.at(-1)?.ready.value ?? false)
   const isCurrent = computed(() => used.value.at(-1)?.isCurrent.value ?? false)
@@ -112,7 +112,7 @@ export function subscribe<N extends PublicationName>(
     (text) => {
       if (text === undefined) return keepLast(0)
       used.value = [...used.value, use(name, JSON.parse(text) as unknown[])]
-      // Another screen may have it already.
+      // Another screen may have loaded it already.
       if (ready.value) keepLast(1)
     },
     { immediate: true },

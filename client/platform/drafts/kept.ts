@@ -7,47 +7,48 @@ import { changeKept, keep, kept } from '../device/database'
 import { plain } from '../device/plain'
 import { channelTo } from '../device/tabs'
 
-/** What stands on the device of forms that were neither saved nor discarded, by account and purpose. */
+/** An unsaved draft as it is stored on the device, by account and purpose. */
 export interface KeptDraft {
   value: unknown
-  /** What the form was filled with when it was opened. */
+  /** The values with which the form was opened. */
   begun?: unknown
-  /** Of the record that the form was filled from. */
+  /** The version of the record with which the form was opened. */
   version?: string
-  /** Of the new record that it has made already. */
+  /** The id of the new record, if an earlier send has created it. */
   madeId?: string
-  /** As a question names it: "este plan". */
+  /** The draft's name in questions, such as "este plan". */
   what?: string
   at: number
-  /** It had been sent, and the server did not take it. */
+  /** Why the server refused the draft, if it was sent. */
   refusal?: string
-  /** Of the call that has sent it. A correction was opened with that version. */
+  /** The seed of the call that sent the draft. A form that was opened after that call has it as its `version`. */
   seed?: string
 }
 
 export const keptFor = keptDays * 24 * 3_600_000
 
-/** Reactive: an agenda shows which workouts are begun. */
+/** Reactive, since the agenda shows which workouts have been started. */
 const drafts = shallowReactive(new Map<string, KeptDraft>())
 
-/** The tabs of a browser know of each other's drafts. */
+/** Tells the browser's other tabs of each change to a draft. */
 const otherTabs = channelTo('drafts')
 otherTabs?.addEventListener('message', ({ data }: MessageEvent<[key: string, draft?: KeptDraft]>) => note(...data))
 
-/** Screens fill their fields when they are made, so the router waits for this. */
+/** The router waits for this: screens fill their fields as soon as they are created. */
 export const draftsReady = Promise.all([kept<KeptDraft>('drafts'), kept<KeptCall>('calls')]).then(([found, calls]) => {
-  // A page that ended right after a save has left it in the form too. What is refused comes back from its call.
+  // A page that ended right after a send has left both the draft and its call. Only the call is needed: it restores the
+  // content if it is refused.
   const isSent = (key: string, draft: KeptDraft) => [...calls.values()].some(({ from, at }) =>
     from && 'draft' in from && from.draft === key && isSame(from.begun, draft.begun) && draft.at <= at)
   for (const [key, draft] of found) {
-    // A page that has been quicker knows better.
+    // This page or another tab has stored a newer draft while this one was loading.
     if (drafts.has(key)) continue
     if (Date.now() - draft.at < keptFor && !isSent(key, draft)) drafts.set(key, draft)
     else void takeOff(key, draft)
   }
 })
 
-/** Only the version that this tab knows of: one that has slept must not take away what another has written since. */
+/** Deletes a draft on the device, unless another tab has stored a newer one while this tab was asleep. */
 const takeOff = (key: string, { at }: KeptDraft) =>
   changeKept<KeptDraft>('drafts', key, (stored) => (stored && stored.at > at ? stored : undefined))
 
@@ -56,7 +57,7 @@ function note(key: string, draft?: KeptDraft): void {
   else drafts.delete(key)
 }
 
-/** Those that the device has refused, as a full one does: they go with their page. */
+/** Drafts that the device could not store, for example because it is full. They are lost with the page. */
 const unkept = shallowReactive(new Set<string>())
 
 export const isOnDevice = (key: string): boolean => drafts.has(key) && !unkept.has(key)
@@ -65,13 +66,13 @@ export const draftKey = (accountId: string | undefined, purpose: string): string
 
 export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
 
-/** From these forms something is just going out. */
+/** Keys of the drafts that are being sent. */
 export const goingOut = new Set<string>()
 
-/** Of several that were refused the others wait behind the first. */
+/** The key under which a refused draft waits while its form has another one. */
 const behind = (key: string, seed = '') => `${key}+${seed}`
 
-/** What a form opens with. */
+/** The draft that a form opens with: its own, or else the first that waits behind it. */
 export function nextDraft(key: string): KeptDraft | undefined {
   const [place, next] = [...drafts].find(([each]) => each.startsWith(behind(key))) ?? []
   if (place && next && !drafts.has(key)) {
@@ -81,7 +82,7 @@ export function nextDraft(key: string): KeptDraft | undefined {
   return keptDraft(key)
 }
 
-/** All that this account has begun on this device, in other tabs and on earlier visits too. */
+/** All drafts of an account on this device, also from other tabs and earlier visits. */
 export const draftsOf = (accountId: string): [key: string, draft: KeptDraft][] =>
   [...drafts].filter(([key]) => key.startsWith(draftKey(accountId, '')))
 
@@ -92,7 +93,7 @@ export function keepDraft(key: string, draft: Omit<KeptDraft, 'at'>): void {
   otherTabs?.postMessage([key, dated])
 }
 
-/** The latest that is being taken off the device; all before it have gone by then. */
+/** The latest deletion on the device. All earlier ones are done when it settles. */
 let dropping: Promise<void> | undefined
 export const draftsDropped = async (): Promise<void> => dropping
 
@@ -104,16 +105,20 @@ export function dropDraft(key: string): void {
   otherTabs?.postMessage([key])
 }
 
-/** Nobody could open the form of a record that is gone: what was typed into it waits in that of a new one. */
+/** True if the form's record was deleted. The draft then moves to the form of a new record. */
 export const isForGone = (kind?: RefusalKind): boolean => kind === 'recordGone' || kind === 'sessionGone'
 
-/** Whether a form was opened on what another had sent. Records do not hold all of it as it was typed. */
+/**
+ * True if `later` is a correction of `earlier`: its form was opened with what `earlier` had sent. The seed is compared
+ * too, because records do not store every value as it was typed.
+ */
 const isOver = (later: Pick<KeptDraft, 'begun' | 'version'>, earlier: Pick<KeptDraft, 'value' | 'seed'>): boolean =>
   isSame(later.begun, earlier.value) || (!!earlier.seed && earlier.seed === later.version)
 
 /**
- * What was sent and refused is a draft again, unless a newer one stands there: only texts join. Says whether it is. It
- * may stand there itself, where its page has ended before it was taken out of the field.
+ * Turns the content of a refused call into a draft again, and tells whether it did. If the form has a newer draft, two
+ * texts are joined, and other content waits behind it where `anew` is given. The draft may also still be stored from
+ * before the call, if its page ended too early to delete it.
  */
 export async function giveBack(
   { draft, anew, settledBy, ...held }: Origin, refusal: string, kind?: RefusalKind,
@@ -123,20 +128,20 @@ export async function giveBack(
   const isNew = isForGone(kind) && !!anew
   const place = isNew ? anew : draft
   const stored = keptDraft(place)
-  // Both the text and its correction were sent, and refused.
+  // Both the stored draft and its correction were sent and refused.
   const isCorrected = !!stored && isOver(held, stored)
-  // Whoever has gone back to the former text, sent or not, has it.
+  // The correction was back at the original text, which the record still has.
   if (isCorrected && isSame(stored.begun, held.value)) {
     dropDraft(place)
     return false
   }
   const from = isCorrected ? stored : isNew ? { what: held.what } : held
   const give = (value: unknown, at = place) => keepDraft(at, { ...from, value, refusal, seed: held.seed })
-  // The form would take it for what it is sending, and lose one of the two.
+  // While a form is being sent, it would mistake a draft under its own key for the one that it is sending.
   if (goingOut.has(place)) give(held.value, behind(place, held.seed))
   else if (!stored || isCorrected || isSame(stored.value, held.value)) give(held.value)
   else if (typeof stored.value === 'string' && typeof held.value === 'string') give(`${held.value}\n${stored.value}`)
-  // Its correction has yet to be sent, and changes what the record still holds.
+  // The stored draft is an unsent correction of the refused one: it now starts from what the record still has.
   else if (isOver(stored, held)) give(stored.value)
   else if (anew) give(held.value, behind(place, held.seed))
   else return false

@@ -2,7 +2,7 @@ import { isRecord } from '@/both/platform/selector'
 import { changedMeanwhile } from '@/both/platform/versions'
 import { confirm } from '../dialogs/alerts'
 
-/** Asks before a draft replaces what somebody else, or another device, has saved since its fields were filled. */
+/** Asks before a draft overwrites what was saved elsewhere since its form was opened. */
 export const mayReplace = (begun: object, written: object, now: object, photos?: string[]): Promise<boolean> =>
   confirm({
     title: '¿Guardar de todos modos?',
@@ -14,10 +14,10 @@ export const mayReplace = (begun: object, written: object, now: object, photos?:
     danger: true,
   })
 
-/** On a record that is edited whole they stand among its texts, and nobody has written them. */
+/** Fields that no person writes, in records that are edited as a whole. */
 const marks = ['updatedAt', 'version']
 
-/** What now stands where both have written: it is read before it goes. */
+/** The texts that would be overwritten, shown in the question. */
 function textsSince(begun: object, written: object, now: object, photos: string[] = []): string[] {
   return Object.entries(now).flatMap(([field, is]: [string, unknown]) => {
     if (marks.includes(field) || photos.includes(field)) return []

@@ -5,31 +5,28 @@ import { confirm } from '../dialogs/alerts'
 import { toast } from '../dialogs/toasts'
 import { draftsOf, draftsReady, dropDraft } from './kept'
 
-/** What somebody has begun and not saved, wherever it stands: every way out asks the same question about it. */
+/** Unsaved changes in a form or an editor. Every way of leaving it asks the same question. */
 export interface Unsaved {
-  /** As the question names it: "este plan". */
+  /** The name in that question, such as "este plan". */
   what: string
   isChanged(): boolean
-  /** The record that it changes was deleted elsewhere: saving makes it anew. */
+  /** True if the record was deleted elsewhere. Saving then creates it again. */
   isGone?(): boolean
   discard(): void
 }
 
 interface Place {
   works: Set<Unsaved>
-  /** Brings the dialog back on screen: some keep what is typed when they are closed. */
+  /** Opens the dialog again. Some keep their content when they are closed. */
   open?(): unknown
-  /** As the person does it, with the question that this asks. */
+  /** Closes the dialog or the editor as its buttons do, with the question about unsaved changes. */
   close(): unknown
 }
 
-/** All of the page, each with its dialog or its editor's screen. Leaving a screen or signing out asks about these. */
+/** All unsaved changes of the page, each with its dialog or editor. Leaving a screen and signing out ask about them. */
 const everywhere = new Map<Unsaved, Place | undefined>()
 
-/**
- * Provided by each dialog, whose cross, Escape, Back and "Cancelar" ask only about what stands in it, and by the screen
- * of an editor.
- */
+/** The dialog or editor around a form. Closing it (by its cross, Escape or Back) asks only about the forms inside. */
 export const unsavedHere: InjectionKey<Place> = Symbol('unsaved')
 
 export function watchOver(work: Unsaved, here?: Place): void {
@@ -41,7 +38,7 @@ export function watchOver(work: Unsaved, here?: Place): void {
   })
 }
 
-/** For the form of a draft that was begun outside the form's dialog. */
+/** Assigns a draft to the dialog that shows its form, if the draft was created outside of it. */
 export function standsIn(work: Unsaved, place: Place): void {
   if (everywhere.has(work)) everywhere.set(work, place)
 }
@@ -58,13 +55,13 @@ const mayDiscard = (works: string[], consequence = 'no se ha guardado', news = '
 const gone = (what: string) => `Se ha eliminado ${what} en otro dispositivo.`
 export const goneNews = (what: string): string => `${gone(what)} Al guardar se creará de nuevo.`
 
-/** Its record was deleted elsewhere, so its editor closes. Who has changed something reads so when he is asked. */
+/** Closes the editor of a record that was deleted elsewhere. If there are unsaved changes, the question says why. */
 export function endGone(work: Unsaved): void {
   if (!work.isChanged()) toast(gone(work.what))
   void everywhere.get(work)?.close()
 }
 
-/** Nothing is asked where nothing was changed. */
+/** Asks whether to discard unsaved changes, if there are any, and discards them. */
 export async function mayLeave(works: Iterable<Unsaved> = everywhere.keys()): Promise<boolean> {
   const changed = [...works].filter((work) => work.isChanged())
   if (!changed.length) return true
@@ -80,7 +77,7 @@ function leadBackTo(works: Iterable<Unsaved>): void {
   if (changed) everywhere.get(changed)?.open?.()
 }
 
-/** Before a sign-out, which takes what stands in other tabs too. */
+/** Asks before a sign-out, which deletes the drafts of other tabs too. */
 export async function mayForgetDrafts(accountId: string): Promise<boolean> {
   await draftsReady
   const works = draftsOf(accountId).flatMap(([, { what }]) => what ?? [])
@@ -94,13 +91,13 @@ export function forgetDrafts(accountId: string): void {
   for (const [key] of draftsOf(accountId)) dropDraft(key)
 }
 
-/** Of somebody who was deleted nothing stays here. */
+/** Deletes all drafts that mention a person who was deleted. */
 export function forgetDraftsAbout(personId: string): void {
   for (const [key, { value }] of draftsOf(userId.value ?? '')) {
     if (key.includes(personId) || JSON.stringify(value)?.includes(personId)) dropDraft(key)
   }
 }
 
-/** A link, a menu or Back. Whoever's login has ended is not held: what was begun waits for the next sign-in. */
+/** Asks before each navigation (a link, a menu or Back), but not once a login has ended: drafts wait for the next. */
 export const tieUnsavedTo = (router: Router): void =>
   void router.beforeEach((to, from) => to.path === from.path || !userId.value || mayLeave())

@@ -10,89 +10,88 @@ import { draftKey, dropDraft, goingOut, keepDraft, type KeptDraft, keptDraft, ne
 import { mayReplace } from './replacing'
 import { endGone, type Unsaved, unsavedHere, watchOver } from './unsaved'
 
-/** Which form it is. That of a record says of which kind and with which id, and without an id it is for a new one. */
+/** Identifies a form. For a record's form these are its kind and its id, or no id for a new record. */
 export type Purpose = string | readonly [kind: string, id: string | undefined]
 
 export interface Draft<Value extends object> extends Unsaved {
-  /** What the fields are bound to: plain data, and files. */
+  /** Plain data and files, to which the form's fields are bound. */
   readonly value: Value
-  /** What they were filled with. */
+  /** The values with which the form was opened. */
   readonly begun: Value
-  /** Of the record that they were filled from: also of a draft that comes back when there is a newer one. */
+  /** The version of the record at that moment. A restored draft keeps it, even if the record is newer by now. */
   readonly version: string
-  /** The id of the new record that sending it has made. Sent once more, it changes that one. */
+  /** The id of the new record that an earlier send has created. The next send changes that record. */
   readonly madeId: string | undefined
-  /** It has come back from an earlier visit. `AppForm` says so, and offers to begin anew. */
+  /** True for a draft of an earlier visit. `AppForm` says so, and offers to start again. */
   readonly isRestored: boolean
-  /** Why it was not saved, when it had been sent and its page was gone before the answer. */
+  /** Why the server refused the draft, if it did so after the screen or the page had gone on. */
   readonly refusal: string | undefined
-  /** Its record was deleted elsewhere: saving makes it anew. */
   isGone(): boolean
-  /** Back to how it begins, here and on the device. */
+  /** Resets the form, and deletes the draft on the device. */
   discard(): void
   /**
-   * Sends it: `draft.send((written) => busyCall('addRecipePrivate', written))`. A call that begins at once takes over,
-   * and stays on the device by itself; what is refused is back in the form, also after a restart of the page. Uploads
-   * go before. Once it is sent, what stands in the fields is no change any more.
+   * Sends the form: `draft.send((written) => busyCall('addRecipePrivate', written))`. The call has to begin at once, so
+   * uploads go before `send`. It then stores the content on the device itself, and restores the form if it is refused,
+   * even after a reload. Once it has succeeded, the form counts as unchanged.
    */
   send<Answer>(act: (written: Value) => Promise<Answer>): Promise<Answer>
 }
 
-/** Changes a stored record, or writes a new one. */
+/** The draft of a stored record, or of a new one. */
 export interface RecordDraft<Stored, Value extends object> extends Draft<Value> {
   /**
-   * A method that writes into a stored record takes along what the fields were `opened` with, and refuses to replace
-   * what has been saved there since. Whoever wants that all the same, when asked, sends it without.
+   * A method that changes a stored record gets `opened` too, and refuses to overwrite what was saved since then. If the
+   * person confirms, the call is repeated without it.
    */
   send<Answer>(act: (written: Value, opened: Opened<Stored, Value>) => Promise<Answer>): Promise<Answer>
-  /** Whatever deletes the record from its own editor: what was changed of it goes too. Tells whether it did. */
+  /** Deletes the record with `act`, and the draft with it. Returns whether that was done. */
   remove(act: () => Promise<boolean>): Promise<boolean>
 }
 
 interface Opened<Stored, Value> {
-  /** The record that is to be changed. There is none where a new one is to be made, as for one that is gone. */
+  /** The record to change. Missing where a new one is to be created, also in place of a deleted one. */
   stored: Stored | undefined
-  /** What the fields were filled with. */
+  /** The values with which the form was opened, or `null` to overwrite newer ones. */
   begun: Value | null
   version: string | null
 }
 
 interface Options<Value> {
-  /** As the question on the way out names it: "esta receta". */
+  /** The draft's name in questions, such as "esta receta". */
   what: string
-  /** Somebody else's, who only looks at it: nothing is kept, and nothing asked. */
+  /** True for a viewer who may not edit: nothing is stored, and leaving asks no question. */
   isReadOnly?: MaybeRefOrGetter<boolean>
-  /** Still in its fields, but no change until somebody goes on with it. What comes back as refused ends that. */
+  /** True while an edit is cancelled: the fields keep their content but count as unchanged. A refused draft ends it. */
   isCancelled?: Ref<boolean>
-  /** The refusal after which the form is closed, as when it was answered elsewhere: nothing comes back to it. */
+  /** The kind of refusal that makes the content obsolete, as when a form was answered elsewhere: it is not restored. */
   settledBy?: RefusalKind
   /**
-   * For a record that others write too, and of which only the changes are sent: what was left alone follows it. Give
-   * `followUntouched`, or what else brings the fields from `before` to `now`, and may give what `begun` is then.
+   * For records that others change too, and whose changed fields alone are sent: updates the untouched fields of
+   * `value` when the record changes from `before` to `now`. Mostly `followUntouched`. May return a new `begun`.
    */
   follow?(value: Value, before: Value, now: Value): Value | void
-  /** What of the fields a person has entered, where they hold more: ticks of a list, or what the screen chooses. */
+  /** The part of the value that a person enters, if it holds more, such as what the screen chooses by itself. */
   entered?(value: Value): unknown
-  /** The fields that hold photos, by ids that no question may read out. */
+  /** Fields with ids of photos, which are no texts for the question about overwriting. */
   photos?: (keyof Value & string)[]
 }
 
 interface OfRecord<Stored> {
   /**
-   * The record as the page has it, from which `initial` fills the fields; none for a new one. When it is deleted
-   * elsewhere, whoever has it open reads so at once, and his editor closes unless he wants to go on.
+   * The record in the page's cache, with which `initial` fills the fields. Missing for a new one. If it is deleted
+   * elsewhere, the person is told at once, and the editor closes unless there are changes to keep.
    */
   record(): Stored | undefined
-  /** `versionOf`, where the record is saved whole: it follows nothing, and asks before it replaces a newer one. */
+  /** Pass `versionOf` if the record is saved as a whole. The form then asks before it overwrites newer changes. */
   version?(stored: Stored): string
 }
 
-/** Writing is throttled while somebody types. A page that ends writes at once. */
+/** Milliseconds between two writes to the device while somebody types. A page that closes writes at once. */
 const pause = 300
 
 /**
- * What somebody is entering. It stays on the device under its purpose (which record, which day) until it is saved or
- * discarded, whatever happens to the page, and every way out asks about it.
+ * Keeps what somebody enters in a form on the device, until it is saved or discarded, even if the page is closed. Every
+ * way of leaving the form asks about it.
  */
 export function useDraft<Stored, Value extends object>(
   purpose: Purpose, initial: (stored: Stored | undefined) => Value, options: Options<Value> & OfRecord<Stored>,
@@ -108,11 +107,11 @@ export function useDraft<Stored, Value extends object>(
   }: Options<Value> & Partial<OfRecord<Stored>>,
 ): RecordDraft<Stored, Value> {
   const key = keyOf(purpose)
-  /** That of a new record of this kind: it takes over what cannot be saved in one that is gone. */
+  /** The key of the form for a new record of this kind. The draft moves there if its record was deleted. */
   const keyOfNew = typeof purpose === 'string' ? key : keyOf([purpose[0], undefined])
-  /** Once it is gone, it is as it was last, or the fields would empty themselves. */
+  /** The record, or its last state once it was deleted: otherwise the fields would go empty. */
   const latest = computed<Stored | undefined>((last) => record?.() ?? last)
-  /** As the record will be: who corrects what has yet to go out begins with that, not with the text before. */
+  /** The initial values, with the changes of calls that still wait: a correction starts from the text that was sent. */
   const filled = () => {
     const sent = latest.value === undefined ? [] : waitingFrom(key)
     return sent.reduce((now, { begun, value }) => withSent(now, begun, value) as Value, plain(initial(latest.value)))
@@ -136,18 +135,18 @@ export function useDraft<Stored, Value extends object>(
   }
   if (follow) {
     if (earlier) followTo(filled())
-    // What is being sent may show in the record already, and be gone from there when it is refused.
+    // Not while sending: the record may already show the change, and loses it again if the call is refused.
     watch(filled, (now, before) => isSending.value || isSame(now, before) || followTo(now))
   }
   const isRestored = ref(!!earlier && isChanged())
   const refusal = ref(earlier?.refusal)
 
-  // Refused after the screen has gone on with it, as it does when the answer takes its time.
+  // A call was refused after the screen had gone on, so its content comes back.
   watch(() => keptDraft(key), (returned, former) => {
     if (!returned?.refusal) return
     const given = withGained(returned, filled)
     const isTyped = isChanged() && !isSame(plain(value), former?.value)
-    // Fields that were left alone have just followed the record back to what it holds.
+    // Newer input stays. With `follow`, the refused content returns to the fields that were not touched since.
     if (isTyped && !(follow && latest.value)) return
     if (isTyped) follow?.(value, filled(), given.value as Value)
     else refill(value, given.value as Value)
@@ -220,8 +219,8 @@ export function useDraft<Stored, Value extends object>(
         dropDraft(key)
       })
       begun = written
-      // What the call has written carries its seed as its version, and has it for an id where it is new. A call without
-      // a seed has made it too.
+      // A call writes its seed into the record as its version, and uses it as the id of a new one. An empty `madeId`
+      // means that a call without a seed has created the record.
       if (isNew) madeId = seed
       opened = seed
       isRestored.value = false
@@ -265,14 +264,17 @@ export function useDraft<Stored, Value extends object>(
 const keyOf = (purpose: Purpose) =>
   draftKey(userId.value, typeof purpose === 'string' ? purpose : `${purpose[0]} ${purpose[1] ?? 'new'}`)
 
-/** What a call changes, where the record does not show it already. What no record holds, such as a choice, is over. */
+/**
+ * Adds the changes of a waiting call to the record's values, unless they show already. Fields that the record lacks,
+ * such as a chosen photo, are left out.
+ */
 function withSent(now: unknown, begun: unknown, sent: unknown): unknown {
   if (!isRecord(now) || !isRecord(begun) || !isRecord(sent)) return isSame(now, begun) ? sent : now
   return Object.fromEntries(
     Object.entries(now).map(([field, is]) => [field, withSent(is, begun[field], sent[field])]))
 }
 
-/** With the fields that its form has gained since it was kept: after an update the screen counts on them. */
+/** Adds the fields that the form has gained since the draft was stored: after an update the screen relies on them. */
 function withGained({ begun, value, ...rest }: KeptDraft, initial: () => object): KeptDraft {
   const known = { ...begun as object, ...value as object }
   const gained = Object.fromEntries(
@@ -280,7 +282,7 @@ function withGained({ begun, value, ...rest }: KeptDraft, initial: () => object)
   return { ...rest, begun: begun && { ...gained, ...begun }, value: { ...gained, ...value as object } }
 }
 
-/** In place: a screen may hold a part of the value, such as one of its lists. */
+/** Copies `from` into `value` in place, since a screen may hold a reference to a part of it, such as a list. */
 function refill(value: object, from: object): void {
   const fields = value as Record<string, unknown>
   for (const name of Object.keys(value)) if (!Object.hasOwn(from, name)) delete fields[name]

@@ -12,9 +12,9 @@ interface Found<T> extends Row {
 }
 
 /**
- * Goes through a whole collection for a job of the night, in batches that hold up nobody. Gives for each document what
- * the SQL expression makes of `doc`. It fails when the server closes: half of a collection must not pass for all of it.
- * `grown` names the records of which that needs the history (`history.ts`): to add it takes ten times as long.
+ * Reads a whole collection in small batches, for nightly jobs, and evaluates the SQL `expression` for each document
+ * `doc`. Throws when the server closes, so that a part of the collection is not taken for all of it. `grown` names the
+ * records whose history (`history.ts`) the expression needs: adding it takes ten times as long.
  */
 export async function* batchesOf<T>(
   { database, closing }: Pick<Services, 'database' | 'closing'>, collection: ServerCollection, expression: string,

@@ -1,13 +1,13 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 
 /**
- * Nothing inside a transaction waits for anything outside it: on the embedded database everybody else would wait too.
- * Following each call to find that out costs time, so only tests do.
+ * Finds code that waits for something else inside a transaction: on the embedded database, everybody would wait with
+ * it. Only tests check this, since following each call costs time.
  */
 
 let running: AsyncLocalStorage<{ readonly isOpen: boolean }> | undefined
 
-/** To be called by whatever is slow, or needs the database for itself, before it begins. */
+/** To be called before anything that is slow, or that needs the database for itself. */
 export function expectNoTransaction(what: string): void {
   if (running?.getStore()?.isOpen) throw new Error(`${what} inside a transaction: commit first`)
 }
@@ -15,7 +15,7 @@ export function expectNoTransaction(what: string): void {
 export const watched = <R>(session: { readonly isOpen: boolean }, work: () => R): R =>
   running ? running.run(session, work) : work()
 
-/** From now on `expectNoTransaction` and `fetch` fail inside a transaction. */
+/** Turns the check on: `expectNoTransaction` and `fetch` now throw inside a transaction. */
 export function forbidWaitingInside(): void {
   if (running) return
   running = new AsyncLocalStorage()

@@ -4,7 +4,7 @@ import { hasHistory, type History, historyJson, type HistoryRow } from './docume
 import type { ServerCollection } from './documents/types'
 import type { Row } from './engines/database'
 
-/** How many documents are changed at once: only what differs travels to the database, and not all in one piece. */
+/** Updates many documents at once. Only changed fields are sent to the database, in several statements. */
 
 export interface ChangedParts {
   id: string
@@ -12,25 +12,25 @@ export interface ChangedParts {
   gone: string[]
 }
 
-/** The outermost fields in which a document differs from its former version, if it does. */
+/** The top-level fields in which two versions of a document differ, or `undefined` if they are equal. */
 export function changedParts(before: Document, after: Document): ChangedParts | undefined {
   const keys = new Set(editsBetween(before, after).map(([, [key]]) => String(key)))
   const changed = Object.fromEntries(Object.entries(after).filter(([key]) => keys.has(key)))
-  // What JSON leaves out is gone.
+  // Fields that JSON leaves out are removed.
   const parts = JSON.parse(JSON.stringify(changed)) as object
   return keys.size ? { id: before._id, parts, gone: [...keys].filter((key) => !(key in parts)) } : undefined
 }
 
-/** The next version, as the database makes it. All that has not changed is the former one's own. */
+/** Applies changed fields as the database does. Unchanged fields stay the same objects. */
 export function withParts<T extends Document>(before: T, { parts, gone }: ChangedParts): T {
   const isLeft = ([key]: [string, unknown]) => !gone.includes(key)
   return Object.fromEntries(Object.entries({ ...before, ...parts }).filter(isLeft)) as unknown as T
 }
 
-/** Where only its history changes. */
+/** For a document of which only the history has changed. */
 export const unchanged = ({ _id: id }: Document): ChangedParts => ({ id, parts: {}, gone: [] })
 
-/** A changed document as `changePartsSql` is given it, with its history if that has changed too. */
+/** A changed document in the parameter of `changePartsSql`, with its history if that has changed too. */
 export function partsJson(changed: ChangedParts, history?: History): string {
   const text = JSON.stringify(changed)
   return history ? `${text.slice(0, -1)},${historyJson(history)}}` : text
@@ -44,14 +44,13 @@ export const changePartsSql = (collection: ServerCollection) => `UPDATE "${colle
   ${hasHistory(collection) ? newHistorySql : ''}
   FROM jsonb_array_elements($1::jsonb) AS given WHERE id = given ->> 'id'`
 
-/** One of many documents. */
 export interface ManyRow extends Row, HistoryRow {
   id: string
   version: number
   text: string
 }
 
-/** Reads the documents with the ids that it is given as a list in JSON, and their histories if that is asked for. */
+/** Reads the documents whose ids are in a JSON list, and with `isWhole` their histories too. */
 export function manySql(collection: ServerCollection, isWhole: boolean): string {
   const history = hasHistory(collection) ? `, history_key${isWhole ? ', history::text AS history' : ''}` : ''
   return `SELECT id, version, doc::text AS text${history} FROM "${collection}"

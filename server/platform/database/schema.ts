@@ -13,23 +13,23 @@ interface Index<T> {
   fields?: Path<T>[]
   unique?: Path<T>[]
   lists?: Path<T>[]
-  /** Fields that queries select by together with a span of time. */
+  /** Fields that are selected together with a period of time. */
   dated?: [field: Path<T>, time: Path<T>][]
-  /** Fields that queries select by together, where each alone leaves too many. */
+  /** Fields that are selected together, because each alone matches too many documents. */
   paired?: Path<T>[][]
-  /** Fields of whose many documents queries take the first or the last few, in the order of another. */
+  /** Fields whose queries need only the first or last documents in the order of another field. */
   ordered?: [field: Path<T>, order: Path<T>][]
 }
 
 /**
- * For each collection the fields that queries select by (`fields`), the lists that they look into (`lists`), and the
- * values that only one document may hold (`unique`).
+ * The indexes of each collection: for fields that selectors name (`fields`), for lists that they search (`lists`), and
+ * for values that only one document may have (`unique`).
  */
 export type Indexes = { [K in ServerCollection]: Index<ServerDocuments[K]> }
 
 /**
- * Brings what is missing, beside processes that are at work: each table in a transaction of its own, since whoever held
- * several could end in a deadlock with a writer.
+ * Creates what is missing while other processes are at work. Each table has a transaction of its own, since locks on
+ * several tables could end in a deadlock with a writer.
  */
 export async function prepareSchema(database: Database, indexes: Indexes): Promise<void> {
   for (const [name, index] of Object.entries(indexes)) {
@@ -50,9 +50,9 @@ export async function prepareSchema(database: Database, indexes: Indexes): Promi
 const occupied = 'Otro programa ocupa la base de datos: una copia de seguridad, o un psql sin terminar. '
   + 'Korvana espera a que termine.'
 
-/** A new column waits for a backup, and all who read the table behind that: so it gives way, and comes again. */
+/** False if the table stays locked, for example by a backup. Waiting longer would block all who read it after us. */
 async function isPrepared(database: Database, part: string): Promise<boolean> {
-  // Processes that start together take turns. A vacuum gives way too, but only to who has waited for a second.
+  // Processes that start together take turns. A vacuum gives way only to those who have waited for a second.
   const turn = 'SELECT pg_advisory_xact_lock(84279); SET LOCAL lock_timeout = 1500'
   try {
     await database.run(`${turn};\n${part}`)
@@ -63,7 +63,7 @@ async function isPrepared(database: Database, part: string): Promise<boolean> {
   }
 }
 
-/** To ask for an index that is there already would lock the table all the same. */
+/** `CREATE INDEX IF NOT EXISTS` would lock the table even if the index exists. */
 const createSql = (kind: string, name: string, place: string) => `DO $do$ BEGIN
     IF to_regclass('"${name}"') IS NULL THEN
       CREATE ${kind} "${name}" ON ${place};
@@ -71,11 +71,11 @@ const createSql = (kind: string, name: string, place: string) => `DO $do$ BEGIN
   END $do$`
 
 /**
- * Beside the functions the calls that have taken effect (`once.ts`), for each job the latest run that was claimed
- * (`jobs.ts`), and the updates that the data have been through (`updates.ts`).
+ * The common functions, and the tables for calls (`once.ts`), for the latest run of each job (`jobs.ts`) and for
+ * updates of the data (`updates.ts`).
  */
 const commonSql = [
-  // Earlier versions told of changes by triggers, which made all commits wait for each other.
+  // Triggers of earlier versions notified other processes, which made all commits wait for each other.
   'DROP FUNCTION IF EXISTS korvana_changed CASCADE',
   expectAllSql,
   ...nameFunctionsSql,

@@ -11,28 +11,28 @@ import type { ServerCollection } from './documents/types'
 import { type Database, DatabaseLost, type HeldConnection, NoConnection, type Row } from './engines/database'
 
 /**
- * What one transaction writes at most, in characters. On the embedded database everybody else waits for it: about a
- * second for so much. Whatever is longer goes in parts.
+ * Characters that one transaction may write. On the embedded database everybody else waits for it, about a second for
+ * this much. Longer work has to be split.
  */
 const mostWritten = 32 * 1024 * 1024
 export function expectWritable(characters: number): void {
   if (characters > mostWritten) throw new Refusal('Es demasiado para guardarlo de una vez. Hazlo en varias veces.')
 }
 
-/** A transaction that is silent for so long waits for something that waits for it. */
+/** Milliseconds. A transaction that is silent for longer must be in a deadlock with something outside the database. */
 const longestSilence = 20_000
 
 /** A document as it was read. */
 interface Known {
   version: number
-  /** As JSON: whoever was given the document may have changed it. */
+  /** As JSON, since the code that has received the document may have changed it. */
   text: string
   history?: History
 }
 
 /**
- * One piece of work on the database. Its writes wait for the commit, where they are one statement; only when it reads
- * after a write, or has to hold something, does it begin a transaction. What it changes is told after the commit.
+ * The reads and writes of one unit of work. Writes are collected and sent as one statement at the commit. A transaction
+ * begins only if the work reads after a write, or needs a lock. Changes are published after the commit.
  */
 export class Session {
   private held?: Promise<HeldConnection>
@@ -40,10 +40,10 @@ export class Session {
   private readonly known = new Map<string, Known>()
   private made: Change[] = []
   private readonly writes = new KeyedLock()
-  /** Why the transaction cannot be committed: whoever catches the failure of a statement does not mend it. */
+  /** Why the transaction cannot be committed any more, even if the work has caught the error. */
   private failure?: unknown
   private rollbacks = 0
-  /** The characters of all values that the transaction has sent to the database. */
+  /** Characters that the transaction has sent to the database. */
   written = 0
   private asking = 0
   private silence?: NodeJS.Timeout
@@ -51,7 +51,7 @@ export class Session {
   constructor(
     private readonly database: Database,
     private readonly changes: Changes,
-    /** Whether the work may rely on what it has read, and run again if somebody else was quicker. */
+    /** True if optimistic locking is possible: the work can be repeated if somebody else was faster. */
     readonly isRepeatable = () => false,
   ) {}
 
@@ -59,7 +59,7 @@ export class Session {
     return !!this.held || !this.planned.isEmpty
   }
 
-  /** It has only read, so far or since its last commit. */
+  /** True if nothing was written since the last commit. */
   get isAtRest(): boolean {
     return !this.isOpen && !this.failure && this.writes.isIdle
   }
@@ -68,14 +68,14 @@ export class Session {
     return !!this.failure
   }
 
-  /** Whether there is more to store than before, but for marks and dates. What is owed goes again. */
+  /** True if the changes need more space, apart from marks and dates. Deliveries do not count: they are temporary. */
   get hasGrown(): boolean {
     const sizes = [...this.made, ...this.planned.changes()].filter(({ collection }) => collection !== 'deliveries')
       .map(({ length, previous }) => length - (previous?.length ?? 0))
     return sizes.reduce((sum, size) => sum + size, 0) > mark * sizes.length
   }
 
-  /** Reads, in the transaction if there is one. */
+  /** Runs a query, in the transaction if there is one. */
   async query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]> {
     const { rollbacks } = this
     const connection = this.isOpen ? await this.open() : undefined
@@ -88,7 +88,7 @@ export class Session {
     return rows
   }
 
-  /** Lets one write after the other do its work, however many are asked for at once. */
+  /** Runs one write after the other, even if several are started at once. */
   write<R>(work: () => Promise<R>): Promise<R> {
     return this.writes.run([''], async () => {
       if (this.failure) throw this.failure
@@ -96,14 +96,14 @@ export class Session {
     })
   }
 
-  /** Runs a statement that writes or holds. To be called within a write. */
+  /** Runs a statement that writes or locks. Only to be called within `write`. */
   async execute<T extends Row>(sql: string, values?: unknown[]): Promise<T[]> {
     this.known.clear()
     const connection = await this.open()
     return this.inside(() => this.send<T>(connection, sql, values))
   }
 
-  /** For a change of one row that may fail without spoiling the transaction. To be called within a write. */
+  /** Changes one row, and keeps the transaction usable if a unique value is taken. Only to be called within `write`. */
   async attempt(sql: string, values: unknown[]): Promise<void> {
     await this.execute('SAVEPOINT attempt')
     const connection = await this.held!
@@ -115,12 +115,12 @@ export class Session {
     if (!rows.length) throw (this.failure = new Conflict())
   }
 
-  /** Keeps a document that was read, so that it can be changed without being read again. */
+  /** Remembers a document that was read, so that it can be changed without being read again. */
   remember(collection: ServerCollection, id: string, document: Known): void {
     if (this.isRepeatable()) this.known.set(`${collection} ${id}`, document)
   }
 
-  /** The document as it was read, or as it is going to be. */
+  /** The document as it is planned to be written, or as it was read. */
   recall(collection: ServerCollection, id: string): PlannedWrite | undefined {
     const planned = this.planned.get(collection, id)
     const known = this.known.get(`${collection} ${id}`)
@@ -129,32 +129,32 @@ export class Session {
     return { change: new Change(collection, id, known.version, document, undefined, known.history) }
   }
 
-  /** Has a document written at the commit at the latest. To be called within a write. */
+  /** Plans a write, which is sent at the commit or earlier. Only to be called within `write`. */
   async plan(write: PlannedWrite): Promise<void> {
     const { change: { collection, id, version, history }, text } = write
     this.count(lengthOf(write))
     this.planned.set(write)
-    // A read may have it written out before the commit.
+    // Remembered, because a read may send the planned write before the commit.
     if (text !== undefined) this.known.set(`${collection} ${id}`, { version, text, history })
     if (this.planned.isFull) await this.open()
   }
 
-  /** Whether the row was not there yet. Of repeatable work that is expected, and found out at the commit. */
+  /** False if the row exists already. Repeatable work assumes that it does not, and finds out at the commit. */
   async insert(insertion: Insertion): Promise<boolean> {
     if (!this.isRepeatable()) return (await this.execute(insertion.sql, [`[${insertion.row}]`])).length > 0
     this.planned.add(insertion)
     return true
   }
 
-  /** Keeps a change to be told after the commit. */
+  /** Adds a change to be published after the commit. */
   changed(change: Change): void {
     this.made.push(change)
   }
 
-  /** Waits until nobody else, in whichever process, holds the name, and holds it until the transaction ends. */
+  /** Takes an advisory lock for all processes, until the transaction ends. */
   lock(name: string): Promise<void> {
     return this.write(async () => {
-      // On the embedded database a transaction is alone anyway.
+      // On the embedded database, no other transaction runs at the same time.
       if (!this.database.shared) await this.open()
       else await this.execute('SELECT pg_advisory_xact_lock(hashtextextended($1, 0))', [name])
     })
@@ -164,11 +164,11 @@ export class Session {
     return this.writes.run([''], async () => {
       if (this.failure) throw this.failure
       if (!this.isOpen) return
-      // What is planned is one statement, and needs no transaction around it. None must begin from here on.
+      // Planned writes alone are one statement, and need no transaction. None may begin from here on.
       const connection = this.held && (await this.held)
       const planned = this.takePlanned()
       const { made } = this
-      // Whoever changes one of these documents next asks for its turn later.
+      // Taken before the commit, so that the next change of these documents is published after this one.
       const turn = this.changes.lock.acquire(made.map(({ id }) => id))
       try {
         if (!connection) await this.inside(() => this.database.write(planned))
@@ -176,7 +176,7 @@ export class Session {
         this.end(connection)
       } catch (error) {
         void turn.then((end) => end())
-        // The database may have committed before its answer was lost.
+        // The commit may have taken effect before its answer was lost.
         if (error instanceof DatabaseLost && !(error instanceof NoConnection)) {
           this.changes.reload()
           this.changes.otherProcesses?.tell(made, false)
@@ -187,7 +187,7 @@ export class Session {
       const end = await turn
       try {
         for (const [place, change] of made.entries()) {
-          // To tell of thousands takes a while.
+          // Publishing thousands of changes takes a while, so others get their turn.
           if (place % 100 === 99) await tick()
           this.changes.publish(change)
         }
@@ -197,7 +197,7 @@ export class Session {
     })
   }
 
-  /** Undoes what was not committed. Whatever was begun beside the step that failed fails too, until `resume`. */
+  /** Rolls back what was not committed. Other parts of the failed work are refused until `resume`. */
   async rollback(): Promise<void> {
     this.failure ??= new Undone()
     this.rollbacks++
@@ -220,22 +220,22 @@ export class Session {
   private async begin(): Promise<HeldConnection> {
     const connection = await this.connect()
     this.silence = setTimeout(() => this.giveUp(), longestSilence).unref()
-    // Whatever comes next fails with it.
+    // If this fails, the next statement fails too.
     this.inside(() => connection.query('BEGIN')).catch(() => {})
     return connection
   }
 
-  /** The connection of the transaction, with all that was planned on its way. */
+  /** The connection of the transaction, on which the planned writes are sent first. */
   private async open(): Promise<HeldConnection> {
-    // While one transaction ends, no other begins: nobody would end that.
+    // During a rollback no transaction may begin, since nobody would end it.
     if (this.failure) throw this.failure
     const connection = await (this.held ??= this.begin())
-    // What is sent next waits for it, and fails with it.
+    // Later statements on this connection wait for these writes, and fail with them.
     this.writeOut(this.takePlanned(), connection).catch(() => {})
     return connection
   }
 
-  /** What is planned so far, which nobody else can take any more. */
+  /** Takes the planned writes, so that they are sent only once. */
   private takePlanned(): Planned {
     const { planned } = this
     this.planned = new Planned()
@@ -307,7 +307,7 @@ const hasCode = (code: string) => (error: unknown) => error instanceof Error && 
 
 export const isUniqueViolation = hasCode('23505')
 export const isDeadlock = hasCode('40P01')
-/** Somebody else has held it for longer than this was to wait. */
+/** A lock timeout: somebody else has held the lock for too long. */
 export const isHeld = hasCode('55P03')
-/** Something that the work relied on has changed since. */
+/** Optimistic locking has failed: something that the work has read was changed. */
 export const isConflict = hasCode(conflictCode)

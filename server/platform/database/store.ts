@@ -25,7 +25,7 @@ import { isUniqueViolation, Session } from './session'
 
 type Part<T, P extends string> = Picked<T, P | '_id'>
 
-/** A read may name its fields, so that a large document is not fetched for the sake of a name. */
+/** A collection on the server. Reads can name their fields, so that a name does not bring a large document with it. */
 export interface ServerStored<T extends Document> extends Stored<T> {
   get<P extends Path<T>>(id: string, fields: readonly P[]): Promise<Part<T, P> | undefined>
   get(id: string): Promise<T | undefined>
@@ -39,38 +39,38 @@ export interface ServerStored<T extends Document> extends Stored<T> {
   ): Promise<Part<T, P>[]>
   sorted(selector: Selector<T>, order: Order<T>, limit: number): Promise<T[]>
   /**
-   * At most so many documents, whichever come first: for what somebody may have piled up without end. Only where an
-   * index knows the whole selector are no others looked at.
+   * At most `most` documents, in no particular order, for what one person may create without end. Fast only if one
+   * index covers the whole selector.
    */
   some<P extends Path<T>>(selector: Selector<T>, most: number, fields: readonly P[]): Promise<Part<T, P>[]>
   count(selector: Selector<T>): Promise<number>
-  /** Stores many documents in one statement. Those whose id is taken are left out. */
+  /** Inserts many documents at once, and skips those whose id is taken. */
   insertMissing(documents: readonly T[]): Promise<void>
-  /** `update` for the documents of a selector; not for fields that only one may hold. */
+  /** `update` for all documents that match. Not for fields whose values are unique. */
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void>
   /**
-   * Of what lies apart (`history.ts`) the documents that it gives have only what `change` has looked at. An update of
-   * Korvana itself may let one outgrow its bound.
+   * `update` for many documents. Of a history (`history.ts`), the returned ones have only what `change` has read.
+   * `mayOutgrow` lifts the size limit, for updates of Korvana itself.
    */
   updateEach(ids: readonly string[], change: (document: T) => void, mayOutgrow?: boolean): Promise<readonly T[]>
   /**
-   * The ids in groups for one transaction each: so many at most, and fewer where the documents are large. Everybody
-   * else waits while the embedded database writes them.
+   * Splits ids into groups for one transaction each: at most `most`, and fewer if the documents are large. On the
+   * embedded database, everybody else waits for each group.
    */
   inGroups(ids: readonly string[], most: number): Promise<string[][]>
-  /** `remove` for many documents in one statement. */
+  /** `remove` for all documents that match, in one statement. */
   removeAll(selector: Selector<T>): Promise<void>
 }
 
 export type ServerStore = { readonly [K in ServerCollection]: ServerStored<ServerDocuments[K]> }
 
-/** Another document already holds a value that only one may hold, or the same id. */
+/** The id, or a value that has to be unique, is taken by another document. */
 export class Duplicate extends Error {}
 
 const lengthOfId = 13
 let chance = Buffer.alloc(0)
 
-/** The system gives many random bytes in the time of a few, so there is a stock of them. */
+/** Random bytes are taken from a stock, since the system gives many in the time of a few. */
 export function newId(): string {
   if (!chance.length) chance = randomBytes(lengthOfId * 100)
   const own = chance.subarray(0, lengthOfId)
@@ -78,7 +78,7 @@ export function newId(): string {
   return own.toString('base64url').replace(/[-_]/g, 'x')
 }
 
-/** On the embedded database it would wait for the very transaction that waits for it. */
+/** On the embedded database this is a deadlock: it would wait for the transaction that waits for it. */
 const besideContext = 'another db than that of the context'
 
 interface StoredRow<T> extends Row {
@@ -102,30 +102,30 @@ interface HeldRow<T> extends StoredRow<T>, HistoryRow {
   version: number
 }
 
-/** A stored document, and what is to become of it. */
+/** A document before and after a change. */
 interface Reworked<T> {
   version: number
   before: Parted<T>
   after: Parted<T>
-  /** What that changes beside the history, if anything. */
+  /** The changed fields, if there are any outside the history. */
   parts?: ChangedParts
 }
 
-/** What is done to many documents. */
+/** A change to many documents. */
 interface Rework<T> {
   change(document: T): void
   mayOutgrow?: boolean
-  /** By their ids, as far as it has come. */
+  /** The results so far, by the ids of the documents. */
   reworked: Map<string, Reworked<T>>
 }
 
 type Reader = Pick<Database, 'query'>
 
-/** Full ones take some tenths of a second. */
+/** Documents that are read at once. Full ones take some tenths of a second. */
 const readTogether = 10
-/** What goes into one statement: a few large documents fill the memory as well as many small ones. */
+/** Limits for a statement, in documents and characters: a few large ones need as much memory as many small ones. */
 const mostTogether = { documents: 50, length: 1024 * 1024 }
-/** Bytes of documents that one transaction writes anew, as they are stored. It takes some tenths of a second. */
+/** Bytes of stored documents that one transaction writes again, in some tenths of a second. */
 const mostAnew = 1024 * 1024
 
 class Collection<T extends Document> implements Stored<T> {
@@ -136,7 +136,7 @@ class Collection<T extends Document> implements Stored<T> {
     private readonly unique: readonly string[],
     private readonly common: Database,
     private readonly changes: Changes,
-    /** The work that this view of the collection belongs to. Without one, each write is a transaction. */
+    /** The unit of work to which this view belongs. Without one, each write is a transaction of its own. */
     private readonly session: () => Session | undefined = () => undefined,
   ) {
     this.table = `"${name}"`
@@ -193,9 +193,9 @@ class Collection<T extends Document> implements Stored<T> {
     const text = boundedText(this.name, { rest: stored })
     return this.write(async (session) => {
       if (session.recall(this.name, stored._id)) throw new Duplicate()
-      // A copy is told: the caller may go on working with theirs.
+      // A copy is published, since the caller may go on changing the original.
       const change = new Change(this.name, stored._id, 1, JSON.parse(text) as T)
-      // That a random id is taken shows soon enough at the commit; a value that only one may hold often is.
+      // A random id is hardly ever taken, so the commit checks it. A unique value often is, so it is checked at once.
       if (session.isRepeatable() && !this.unique.length) await session.plan({ change, text })
       else {
         if (!(await session.execute(insertSql(this.name), [stored._id, text])).length) throw new Duplicate()
@@ -205,7 +205,7 @@ class Collection<T extends Document> implements Stored<T> {
     })
   }
 
-  /** Nobody else changes the document from here until the commit, even if `change` changes nothing. */
+  /** No other change of the document can come between here and the commit, even if `change` changes nothing. */
   update(id: string, change: (document: T) => void): Promise<T | undefined> {
     return this.write(async (session) => {
       const recalled = session.recall(this.name, id)
@@ -252,12 +252,12 @@ class Collection<T extends Document> implements Stored<T> {
     } else if (planned === undefined) {
       await session.plan(next)
     } else {
-      // Two changes of one document are written as one.
+      // Two changes of the same document become one write.
       await session.plan({ change: new Change(this.name, id, version, rest, previous, history), text })
     }
   }
 
-  /** With its history if that is known, or asked for. */
+  /** Reads and locks a document, with its history if that is known or `isWhole`. */
   private async holdOne(session: Session, id: string, isWhole = false): Promise<PlannedWrite | undefined> {
     const history = hasHistory(this.name) ? `, history_key${isWhole ? ', history::text AS history' : ''}` : ''
     const holding = `SELECT version, doc${history} FROM ${this.table} WHERE id = $1`
@@ -316,7 +316,7 @@ class Collection<T extends Document> implements Stored<T> {
 
   async inGroups(ids: readonly string[], most: number): Promise<string[][]> {
     if (ids.length < 2) return inGroups(ids)
-    // As they are stored: nothing is unpacked for it.
+    // Sizes as stored, for which no document has to be decompressed.
     const history = hasHistory(this.name) ? ' + coalesce(pg_column_size(history), 0)' : ''
     const weighing = `SELECT id, pg_column_size(doc)${history} AS size FROM ${this.table}
       WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`
@@ -336,16 +336,16 @@ class Collection<T extends Document> implements Stored<T> {
     return groups
   }
 
-  /** Reads of documents that nobody else changes from here until the commit. */
+  /** Reads documents, and locks them until the commit. */
   private hold<R extends Row>(session: Session, columns: string, selector: object): Promise<R[]> {
     const sql = new SqlText()
     const holding = `${this.table} WHERE ${sql.where(selector)}${this.common.shared ? ' ORDER BY id FOR UPDATE' : ''}`
     return session.execute<R>(`SELECT ${columns} FROM ${holding}`, sql.values)
   }
 
-  /** Reads many documents and changes them, with the histories of those alone for which that needs them. */
+  /** Reads many documents and changes them. Histories are read only if the change needs them. */
   private async reworkAll(database: Reader, ids: readonly string[], rework: Rework<T>, isWhole = false): Promise<void> {
-    // Between two groups, all others have their turn.
+    // Between two groups, others get their turn.
     for (const group of inGroups(ids, readTogether)) {
       const rows = await database.query<ManyRow>(manySql(this.name, isWhole), [JSON.stringify(group)])
       await this.reworkRows(database, rows, rework)
@@ -362,11 +362,11 @@ class Collection<T extends Document> implements Stored<T> {
     await this.reworkAll(database, unread, rework, true)
   }
 
-  /** Nothing where the change looks at a history that has not been read. */
+  /** `undefined` if the change needs a history that was not read. */
   private rework(row: ManyRow, { change, mayOutgrow }: Rework<T>): Reworked<T> | undefined {
     const { id, version, text } = row
     const history = this.changes.histories.take(id, row)
-    // To read it twice takes a fraction of the time that a copy of its objects does.
+    // Parsing the text twice takes a fraction of the time of cloning the objects.
     const before = { rest: JSON.parse(text) as T, history }
     try {
       const changed = whole(this.name, { rest: JSON.parse(text) as T, history })
@@ -423,7 +423,7 @@ class Collection<T extends Document> implements Stored<T> {
     return whole(this.name, { rest: JSON.parse(row.text) as T, history })
   }
 
-  /** The columns of its history, which comes only where it is not the known one, and all values of the statement. */
+  /** Adds the columns of the history, whose text is left out if it is the known one, and their parameter. */
   private historyAfter(values: unknown[], known?: History): [columns: string, values: unknown[]] {
     if (!hasHistory(this.name)) return ['', values]
     return [historySql(`$${values.length + 1}`), [...values, known?.key ?? '']]
@@ -462,7 +462,7 @@ function taken(error: unknown): never {
   throw isUniqueViolation(error) ? new Duplicate() : error
 }
 
-/** The store as one piece of work sees it. Most work needs few collections, so each view is made when asked for. */
+/** The store as one unit of work sees it. Most work needs few collections, so each view is created on first use. */
 export const storeWithin = (store: ServerStore, session: () => Session | undefined): ServerStore =>
   new Proxy(store, {
     get(_, name: ServerCollection) {

@@ -6,7 +6,7 @@ import { type Fields, pick } from './fields'
 import { grownIn, Histories, type History, whole } from './history'
 import type { ServerCollection } from './types'
 
-/** A document that was stored, changed or removed. */
+/** A document that was inserted, updated or deleted. */
 export class Change {
   private readonly texts = new Map<Fields | undefined, string | undefined>()
   private readonly editTexts = new Map<string | undefined, string | undefined>()
@@ -14,28 +14,28 @@ export class Change {
   constructor(
     readonly collection: ServerCollection,
     readonly id: string,
-    /** Counts the document's changes. A removal comes after all of them: ids that pages know are not used again. */
+    /** Counts the document's changes. `Infinity` for a deletion: ids that pages know are never used again. */
     readonly version: number,
-    /** Without its history, if that lies apart. */
+    /** Without its history, if that is stored separately (`history.ts`). Missing after a deletion. */
     readonly document?: Document,
-    /** What was stored before, where this process knows it. */
+    /** The state before, if this process knows it. */
     readonly previous?: Change,
     readonly history?: History,
   ) {}
 
-  /** The history where it has changed, too. */
+  /** The history, if this change has changed it. */
   get newHistory(): History | undefined {
     return this.history?.key === this.previous?.history?.key ? undefined : this.history
   }
 
-  /** Nothing where the fields need a history that has not been read. */
+  /** The document with these fields, or `undefined` if they need a history that was not read. */
   private shown(fields?: Fields): Document | undefined {
     const { collection, document: rest, history } = this
     if (!rest || !history || !grownIn(collection, fields).length) return rest && pick(rest, fields)
     return history.text === undefined ? undefined : pick(whole(collection, { rest, history }), fields)
   }
 
-  /** The document as pages receive it, written once for all who get the same fields, if all of it was read. */
+  /** The document as JSON for pages, serialised once for all that get the same fields. `undefined` like `shown`. */
   text(fields?: Fields): string | undefined {
     if (!this.texts.has(fields)) {
       const shown = this.shown(fields)
@@ -44,17 +44,17 @@ export class Change {
     return this.texts.get(fields)
   }
 
-  /** Of all that it has, as far as that was read. */
+  /** The characters of the whole document, as far as it was read. */
   get length(): number {
     return (this.text() ?? this.ownText())?.length ?? 0
   }
 
-  /** The document as this process keeps it, beside its history. */
+  /** The document as JSON without its history, as this process remembers it. */
   ownText(): string | undefined {
     return this.history ? JSON.stringify(this.document) : this.text()
   }
 
-  /** The edits that lead here from `previous`, as JSON; nothing where that is unknown or the document is shorter. */
+  /** The edits since `previous`, as JSON. `undefined` if that is unknown, or if the whole document is shorter. */
   edits(fields?: Fields): string | undefined {
     const key = JSON.stringify(fields)
     if (!this.editTexts.has(key)) this.editTexts.set(key, this.newEdits(fields))
@@ -70,28 +70,28 @@ export class Change {
       : [previous.shown(fields), this.shown(fields)]
     if (!before || !after) return undefined
     const text = JSON.stringify(editsBetween(before, after))
-    // A few edits are not worth writing out a large document to compare them with.
+    // A few edits are sent in any case. To compare them, a large document would have to be serialised.
     return text.length > 1000 && text.length > (this.text(fields)?.length ?? Infinity) ? undefined : text
   }
 }
 
 export interface Watcher {
   consider(change: Change): void
-  /** Changes may have gone by unseen. */
+  /** Called when changes may have been missed. */
   reload(): void
 }
 
 /**
- * Tells each change to those whom it may concern, found by a value of the document, so that a change costs nothing
- * for everybody else.
+ * Notifies the watchers that a change may concern. They are found by a value of the document (`keysOf`), so that a
+ * change costs nothing for all others.
  */
 export class Changes {
-  /** Whoever is about to tell of documents takes the turn of their ids, so that versions are told in their order. */
+  /** Has to be held for the ids of changed documents, so that their versions are published in order. */
   readonly lock = new KeyedLock()
-  /** For the other processes on the database, if it may have any. */
+  /** Notifies the other processes, if the database is shared. */
   otherProcesses?: { tell(changes: readonly Change[], isCertain?: boolean): void; close(): Promise<void> }
   readonly histories = new Histories()
-  /** Hears of each change that was told, and whether anybody holds its document now. */
+  /** Called after each published change. `isHeld` tells whether a watcher holds the document. */
   afterTelling?: (change: Change, isHeld: boolean) => void
   private readonly collections = new Map<ServerCollection, Watchers>()
 
@@ -102,7 +102,7 @@ export class Changes {
   }
 
   publish(change: Change): void {
-    // What people have deleted is nobody's to keep.
+    // A deleted document must not stay in memory.
     if (!change.document) this.histories.forget(change.id)
     const watchers = this.collections.get(change.collection)
     watchers?.tell(change)
@@ -124,9 +124,9 @@ export class Watchers {
   private readonly keysOf = new Map<Watcher, Key[] | undefined>()
   private readonly byPath = new Map<string, Map<unknown, Set<Watcher>>>()
   private readonly unkeyed = new Set<Watcher>()
-  /** Those who are reading hear of everything: the documents that they are about to hold may just be changing. */
+  /** Watchers that are reading get every change: it may concern a document that they are about to hold. */
   readonly reading = new Set<Watcher>()
-  /** Who holds a document must hear that it no longer matches. */
+  /** The watchers that hold a document. They have to know when it no longer matches. */
   private readonly holders = new Map<string, Set<Watcher>>()
 
   get size(): number {
@@ -187,7 +187,7 @@ export class Watchers {
   }
 }
 
-/** Values of which each matching document holds at least one; nothing where the selector names none. */
+/** Field values of which each matching document has at least one. `undefined` if the selector names none. */
 function keysOf(selector: object): Key[] | undefined {
   const wanted = Object.entries(selector)
   for (const [path, value] of wanted) {

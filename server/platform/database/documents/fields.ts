@@ -1,17 +1,17 @@
 import { matcher, type Selector, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 
-/** What somebody may see of a document, by dotted paths; `_id` always comes along. */
+/** The fields that somebody may see, as dotted paths. `_id` is always included. */
 export type Fields = readonly (string | Elements)[]
 
-/** What its reader may see of a list: some elements, or of ids his own, while the others only count. */
+/** A list of which a reader sees a part: the elements that match `which`, or among ids only his `own`. */
 export type Elements<P extends string = string> = { list: P; which: object } | { list: P; own: string }
 
 export const elements = <T, P extends string = string>(list: P, which: Selector<T>): Elements<P> => ({ list, which })
-/** In place of each other id stands an empty text. */
+/** All other ids become empty strings, so that they can still be counted. */
 export const ownAmong = <P extends string>(list: P, own: string): Elements<P> => ({ list, own })
 
-/** The document with these fields alone. Its type stays that of the whole: readers handle what may be missing. */
+/** The document with only these fields. Its type does not change, so readers have to expect missing fields. */
 export function pick<T extends Document>(document: T, fields?: Fields): T {
   if (!fields) return document
   const picked: Record<string, unknown> & Document = { _id: document._id }
@@ -20,7 +20,7 @@ export function pick<T extends Document>(document: T, fields?: Fields): T {
     const keys = path.split('.')
     const last = keys.pop()!
     let place: Record<string, unknown> = picked
-    // The records on the way are there even when they are empty, as when the database picks.
+    // Records on the path are created even if they stay empty, as in SQL.
     for (const key of keys) place = (place[key] ??= {}) as Record<string, unknown>
     const value = typeof field === 'string' ? valueAt(document, path) : elementsOf(document, field)
     if (value !== undefined) place[last] = value

@@ -6,9 +6,9 @@ import type { Fields } from './fields'
 import type { ServerCollection } from './types'
 
 /**
- * What grows with the years lies in a column of its own in long documents, so that only the rest is read, compared and
- * written for the sake of a mark: vertical partitioning. A list is looked for only where it belongs. So whoever changes
- * these puts all documents together by an update, and gives processes another `beginning` (`vanished.ts`).
+ * The lists that grow over the years. In long documents they have a column of their own, the history, so that a small
+ * change does not read, compare and write them (vertical partitioning). To change this table, add an update that moves
+ * all histories back into `doc`, and give processes a new `beginning` (`vanished.ts`).
  */
 const grown: { [K in ServerCollection]?: Record<string, string[]> } = {
   clients: { evolution: ['checks', 'photos'], nutrition: ['plan'], personalData: ['forms'] },
@@ -19,33 +19,33 @@ const listsOf = (collection: ServerCollection) => Object.entries(grown[collectio
 
 const lists = (Object.keys(grown) as ServerCollection[]).flatMap(listsOf)
 
-/** It would find nothing in them, without a word. */
+/** A selector on these lists would silently find nothing. */
 export function expectNoList(path: string): void {
   if (lists.includes(path)) throw new Error(`No selector may name ${path}, which lies apart`)
 }
 
-/** Those of these lists that the fields show. */
+/** Those of the growing lists that the fields include. */
 export const grownLists = (collection: ServerCollection, fields?: Fields): string[] =>
   listsOf(collection).filter((list) => !fields || fields.some((shown) => {
     const path = typeof shown === 'string' ? shown : shown.list
     return `${list}.`.startsWith(`${path}.`) || path.startsWith(`${list}.`)
   }))
 
-/** The records in which they lie. */
+/** The records, such as `evolution`, that contain these lists. */
 export const grownIn = (collection: ServerCollection, fields?: Fields): string[] =>
   [...new Set(grownLists(collection, fields).map((list) => list.split('.')[0]!))]
 
-/** Documents with fewer characters stay whole, but not in tests: whoever looks at what he has not read is found. */
+/** Documents with fewer characters get no history. In tests all have one, to find code that uses an unread one. */
 export const parting = { from: 8000 }
 
 export interface History {
-  /** Another one after each change: whoever knows the history by it need not read it again. */
+  /** Changes with the content, so that a known history need not be read again. */
   key: string
-  /** The records that have grown fields, with these alone, as JSON. Missing where nobody has needed it so far. */
+  /** The records with only their growing lists, as JSON. Missing until it is needed. */
   text?: string
 }
 
-/** Somebody looks at a history that has not been read. */
+/** Thrown by code that looks at a history that was not read. */
 export class Unread extends Error {
   override message = 'A history that has not been read'
 }
@@ -70,10 +70,10 @@ const recordAt = (document: Document, field: string) => Reflect.get(document, fi
 const placesIn = (collection: ServerCollection, document: Document) =>
   Object.entries(grown[collection] ?? {}).filter(([field]) => isRecord(Reflect.get(document, field)))
 
-/** The records of documents whose history is still to be read. */
+/** The history from which the getters of a record read. */
 const unread = new WeakMap<object, History>()
 
-/** The document with its history, which is read from its text only once somebody looks at it. */
+/** Joins a document with its history. The growing lists are getters, which parse the history at their first use. */
 export function whole<T extends Document>(collection: ServerCollection, { rest, history }: Parted<T>): T {
   if (!history) return rest
   const document = { ...rest }
@@ -104,13 +104,13 @@ function giveLater(record: object, name: string, read: () => unknown): void {
 const isLong = (collection: ServerCollection, document: Document) =>
   hasHistory(collection) && JSON.stringify(document).length > parting.from
 
-/** Takes a changed document apart again. A history at which nobody has looked is the former one. */
+/** Splits a changed document again. A history that nobody has looked at stays the same. */
 export function split<T extends Document>(collection: ServerCollection, document: T, former: Parted<T>): Parted<T> {
   if (!former.history && !isLong(collection, document)) return { rest: document }
   const places = placesIn(collection, document)
   const isUnread = ([field, names]: [string, string[]]) => {
     const record = recordAt(document, field)
-    // What was read or set is a plain field by then, also if it had been deleted before.
+    // The getter becomes a plain field when it is read or set, even after it was deleted.
     const isUntouched = (name: string) => !!Object.getOwnPropertyDescriptor(record, name)?.get
     return unread.get(record) === former.history && names.every(isUntouched)
   }
@@ -126,28 +126,28 @@ export function split<T extends Document>(collection: ServerCollection, document
   return { rest, history: isLeft ? former.history : renewed(former.history, JSON.stringify(parts)) }
 }
 
-/** Whoever has only looked at the history has not changed it. */
+/** A history that was only read keeps its key. */
 const renewed = (former: History | undefined, text: string): History =>
   (former?.text && isDeepStrictEqual(JSON.parse(former.text), JSON.parse(text)) ? former : { key: randomUUID(), text })
 
-/** What a statement gives of the history: it alone, or also its text. */
+/** The columns of a history in a result: the key, and the text if it was read. */
 export interface HistoryRow {
   history_key?: string | null
   history?: string | null
 }
 
-/** To be written beside a document, within its row. */
+/** The history as a part of a row in JSON. */
 export const historyJson = (history: History) => `"history":${textOf(history)},"history_key":"${history.key}"`
 
-/** These columns. `known` is a parameter with the keys of the histories that need not come again, in one text. */
+/** The columns of a history. `known` is a parameter with the joined keys of known histories, whose text is left out. */
 export const historySql = (known: string, isNeeded = 'true') =>
   `, history_key, CASE WHEN ${isNeeded} AND strpos(${known}, history_key) = 0 THEN history::text END AS history`
 
 const mostRemembered = 16 * 1024 * 1024
 
-/** The histories that were needed last, by the ids of their documents. */
+/** A cache of the last used histories, by document id. */
 export class Histories {
-  /** Whether no process is at work to which a document without its history would be the whole. */
+  /** False while a process of an older version runs, which would take a document without its history for the whole. */
   mayBegin = true
   private readonly known = new Map<string, Required<History>>()
   private length = 0
@@ -156,7 +156,7 @@ export class Histories {
     return this.known.get(id)
   }
 
-  /** The history of a document: the one that has come with it, or else the known one, if it is that. */
+  /** The history of a row, with its text from the row or from the `known` one if the keys are equal. */
   take(id: string, { history_key: key, history: text }: HistoryRow, known: History | undefined = this.get(id)) {
     if (!key) return undefined
     const history: History = text ? { key, text } : known?.key === key ? known : { key }
@@ -166,7 +166,7 @@ export class Histories {
 
   keep(id: string, history: History): void {
     const text = textOf(history)
-    // The last one at the end.
+    // Moves it to the end, since the first ones are removed when the cache is full.
     this.forget(id)
     this.known.set(id, { ...history, text })
     this.length += text.length

@@ -7,13 +7,13 @@ interface Statement {
   values: unknown[]
 }
 
-/** A statement that is given a list of rows as JSON, and gives a row for each that takes effect; and one of them. */
+/** A row to be written, as JSON, and its statement, which takes a list of such rows and returns one per success. */
 export interface Insertion {
   sql: string
   row: string
 }
 
-/** A document that is going to be written, and its text, which is missing where it stays as it was read. */
+/** A document to be written. Without a `text` it stays as it is, and only its version is checked. */
 export interface PlannedWrite {
   change: Change
   text?: string
@@ -25,10 +25,10 @@ interface Columns {
   values: string
 }
 
-/** Somebody else was quicker: a document is no longer what the work has read, or an id is taken. */
+/** The SQL error code of a conflict: a document has changed since it was read, or an id is taken. */
 export const conflictCode = 'KV001'
 
-/** PostgreSQL's log shows the message to whoever watches it. */
+/** Raises the conflict. Its message is for operators who read PostgreSQL's log. */
 export const expectAllSql = `CREATE OR REPLACE FUNCTION korvana_expect_all(written bigint, wanted int) RETURNS void
   LANGUAGE plpgsql AS $$ BEGIN
     IF written <> wanted THEN
@@ -38,8 +38,8 @@ export const expectAllSql = `CREATE OR REPLACE FUNCTION korvana_expect_all(writt
   END $$`
 
 /**
- * Writes that go as one statement, and take effect together or not at all. Each expects to find its document as it was
- * read, so that nothing needs to be held meanwhile: an optimistic lock.
+ * Collects writes for one atomic statement. It expects each document in the version that was read, so no locks are
+ * needed until then (optimistic locking).
  */
 export class Planned {
   private readonly documents = new Map<string, PlannedWrite>()
@@ -51,7 +51,7 @@ export class Planned {
     return !this.documents.size && !this.others.length
   }
 
-  /** A large statement would take longer than several. */
+  /** Above this, several statements are faster than one. */
   get isFull(): boolean {
     return this.documents.size >= 20 || this.length > 1024 * 1024
   }
@@ -74,7 +74,7 @@ export class Planned {
     return [...this.documents.values()].filter(({ text }) => text !== undefined).map(({ change }) => change)
   }
 
-  /** Takes in the writes of other work, unless one of the two relies on what the other changes. */
+  /** Adds the writes of another transaction. False if one of the two relies on what the other changes. */
   join(other: Planned): boolean {
     for (const [key, write] of other.documents) {
       const own = this.documents.get(key)
@@ -85,10 +85,10 @@ export class Planned {
     return true
   }
 
-  /** What is alike goes in one part, however much it is. */
+  /** Rows with the same SQL become one part of the statement. */
   statement(shared: boolean): Statement {
     const all = [...[...this.documents.values()].map((write) => insertionOf(write, shared)), ...this.others]
-    // In one order, so that few different statements have to be prepared.
+    // Sorted, so that fewer different statements have to be prepared.
     const alike = [...new Set(all.map(({ sql }) => sql))].sort()
     const parts = alike.map((sql, place) => `part${place} AS (${sql.replace('$1', () => `$${place + 1}`)})`)
     const found = alike.map((_, place) => `(SELECT count(*) FROM part${place})`).join(' + ')
@@ -105,7 +105,7 @@ const isHeld = ({ text }: PlannedWrite) => text === undefined
 export const lengthOf = ({ change, text }: PlannedWrite) =>
   (text === undefined ? 0 : text.length + (change.newHistory?.text?.length ?? 0))
 
-/** What is written of a document: it alone, or with a history that has changed. */
+/** The columns to write: the document alone, or also its changed history. */
 const [oneColumn, bothColumns] = [['doc jsonb'], ['doc jsonb', 'history jsonb', 'history_key text']].map((columns) => {
   const names = columns.map((column) => column.split(' ')[0]!)
   return { names: names.join(), types: columns.join(), values: names.map((name) => `${name} = given.${name}`).join() }
@@ -116,7 +116,7 @@ export function insertionOf({ change, text }: PlannedWrite, shared: boolean): In
   const given = `"id":${JSON.stringify(id)}`
   const asRead = 'stored.id = given.id AND stored.version = given.version'
   if (text === undefined) {
-    // A document that stays as it is must still be so when the others are written.
+    // The document is not written, but must still have the version that was read.
     const holding = `SELECT 1 FROM ${rowsOf('id text, version int')}, "${collection}" AS stored WHERE ${asRead}`
     return { sql: `${holding}${shared ? ' FOR SHARE OF stored' : ''}`, row: `{${given},"version":${version}}` }
   }
@@ -133,7 +133,7 @@ export function insertionOf({ change, text }: PlannedWrite, shared: boolean): In
   return { sql, row: `{${given},"version":${previous.version},${content}` }
 }
 
-/** The rows that a statement is given as JSON, as a table. */
+/** The rows in the parameter `$1`, which is JSON, as a table. */
 export const rowsOf = (columns: string) => `jsonb_to_recordset($1::jsonb) AS given (${columns})`
 
 export const insertSql = (collection: string) =>

@@ -7,13 +7,13 @@ import { expectNoList } from './history'
 import type { ServerCollection } from './types'
 
 /**
- * Selectors and sort orders as SQL over the column `doc`.
- * Values travel as parameters; paths come from our own code.
+ * Translates selectors and sort orders to SQL on the column `doc`. Values become parameters. Paths come from our own
+ * code and are part of the SQL.
  */
 export class SqlText {
   readonly values: unknown[] = []
 
-  /** A parameter in its place: `$1`, `$2`… */
+  /** Adds a parameter, and returns its placeholder: `$1`, `$2`… */
   value(value: unknown): string {
     this.values.push(value)
     return `$${this.values.length}`
@@ -27,7 +27,7 @@ export class SqlText {
     return this.all(clauses(selector))
   }
 
-  /** Some of a selector's clauses. Roughly, a range takes what it compares for a text, as indexes do. */
+  /** Translates clauses of a selector. With `isRough`, ranges do not check a field's type, since indexes cannot. */
   all(given: readonly Clause[], isRough = false): string {
     const tests = given.map(([path, wanted]) =>
       path === 'anyOf'
@@ -42,7 +42,7 @@ export class SqlText {
     if (!(wanted instanceof Condition)) {
       if (path === '_id') return `id = ${this.value(wanted)}`
       const same = `${field} = ${this.json(wanted)}`
-      // Indexes of dates hold them as texts.
+      // The indexes of dates contain text.
       const isDate = typeof wanted === 'string' && instant.test(wanted)
       return isDate ? `${same} AND ${textSql(path)} = ${this.value(wanted)}` : same
     }
@@ -65,7 +65,7 @@ export class SqlText {
       case 'all':
         return (operand as unknown[]).length ? `${field} @> ${this.json(operand)}` : 'true'
       case 'any':
-        // Each look at the field unpacks the whole document, so there is one for all texts together.
+        // One condition for all texts, since each access to the field decompresses the whole document.
         return `${field} ?| ARRAY(SELECT jsonb_array_elements_text(${this.json(operand)})) AND ${isSql(path, 'array')}`
       case 'range':
         return this.range(path, operand as Range, isRough)
@@ -76,7 +76,7 @@ export class SqlText {
     }
   }
 
-  /** Each word stands in the text, in one of its forms. */
+  /** Each word has to occur in the text, in one of its forms. */
   private every(words: Sought['words'], text: string, before = '', after = ''): string {
     return words
       .map((forms) => forms.map((form) => `strpos(${text}, ${this.value(before + form + after)}) > 0`).join(' OR '))
@@ -84,17 +84,17 @@ export class SqlText {
       .join(' AND ')
   }
 
-  /** The documents with these ids that have not changed since. */
+  /** The documents with these ids, if they still have these versions. */
   asFound(documents: readonly { id: string; version: number }[]): string {
     const given = this.value(JSON.stringify(documents.map(({ id, version }) => [id, version])))
     return `(id, version) IN (SELECT one ->> 0, (one ->> 1)::int FROM jsonb_array_elements(${given}::jsonb) AS one)`
   }
 
-  /** The order by name in which the names nearest to what is sought come first, as `distance` has it. */
+  /** Sorts by name, but puts names closest to the search text first, like `distance` (`both/platform/search.ts`). */
   nearestFirst(sought: Sought): string {
     const name = "split_part(name_folded, E'\\n', 1)"
     const spaced = [...marks].reduce((text, mark) => `replace(${text}, '${mark}', ' ')`, name)
-    // Each name is made ready once, and not again for every word.
+    // The subquery prepares each name once, and not for every word.
     return `CASE WHEN starts_with(${name}, ${this.value(sought.text)}) THEN 0 ELSE (
       SELECT CASE WHEN ${this.every(sought.words, 'spaced', ' ', ' ')} THEN 1
         WHEN ${this.every(sought.words, 'spaced', ' ')} THEN 2 ELSE 3 END
@@ -114,18 +114,18 @@ export class SqlText {
 
 export const fieldSql = (path: string) => `doc #> ${pathSql(path)}`
 
-/** Such as "calEvents clientId", for all fields that have an index. */
+/** All fields with an index, such as "calEvents clientId". */
 export const indexed = new Set<string>()
 
-/** Whether documents can be put into the order without being unpacked. */
+/** True if documents can be sorted without being decompressed. */
 export function isOrdered(collection: ServerCollection, order: string): boolean {
   const { field } = readOrder(order)
   return field === 'name' || indexed.has(`${collection} by ${field}`)
 }
 
 /**
- * A selector's clauses: those by which an index finds the documents, or a column of their names, and those for which
- * each document has to be unpacked. A range is among both.
+ * Splits a selector into the clauses that an index or a name column can answer, and those that need the document
+ * itself. Ranges are in both, since indexes do not check types.
  */
 export function splitClauses(collection: ServerCollection, selector: object) {
   const isFound = ([path, wanted]: Clause): boolean => {
@@ -140,12 +140,12 @@ export function splitClauses(collection: ServerCollection, selector: object) {
   return { finding: all.filter(isFound), sifting: all.filter((clause) => !isFound(clause) || isRange(clause)) }
 }
 
-/** Texts compare by character codes, as they do on the page. */
+/** Texts are compared by character codes, as on the page. */
 export const textSql = (path: string) => (path === '_id' ? 'id COLLATE "C"' : `(doc #>> ${pathSql(path)}) COLLATE "C"`)
 
 const isSql = (path: string, type: string) => `jsonb_typeof(${fieldSql(path)}) = '${type}'`
 
-/** What `both/platform/collation.ts` does to a text. */
+/** The steps of `both/platform/collation.ts` in SQL. */
 function stepsSql(text: string, steps: Step[]): string {
   const small = capitals.map((letter) => letter.toLowerCase())
   return steps.reduce(
@@ -157,13 +157,13 @@ function stepsSql(text: string, steps: Step[]): string {
 const foldedSql = (text: string, path: string) =>
   `CASE WHEN ${isSql(path, 'string')} THEN ${stepsSql(text, searchSteps)} END`
 
-/** A name with the other names that people have for it. */
+/** The name, with the other names under which people search for it. */
 const namesSql = `(${textSql('name')} || coalesce(E'\\n' || ${textSql('otherNames')}, ''))`
 
 const sortKeySql = (path: string) => `CASE WHEN (${isSql(path, 'string')}) IS NOT TRUE THEN ''
   WHEN ${textSql(path)} ~ '${instant.source}' THEN ${textSql(path)} ELSE ${stepsSql(textSql(path), orderSteps)} END`
 
-/** The order of `both/platform/order.ts`. */
+/** The order of `both/platform/order.ts` in SQL. */
 export function orderSql(order: string): string {
   const { field, descending } = readOrder(order)
   const number = `(CASE WHEN ${isSql(field, 'number')} THEN (${fieldSql(field)})::float8 ELSE '-Infinity' END)`
@@ -171,7 +171,7 @@ export function orderSql(order: string): string {
   return [...keys, 'id COLLATE "C"'].map((key) => `${key} ${descending ? 'DESC' : 'ASC'}`).join(', ')
 }
 
-/** As functions they are prepared once, and not at every write. */
+/** As functions, these expressions are prepared once and not at every write. */
 export const nameFunctionsSql = Object.entries({
   korvana_folded: foldedSql(namesSql, 'name'), korvana_order: sortKeySql('name'),
 })
@@ -179,8 +179,8 @@ export const nameFunctionsSql = Object.entries({
     LANGUAGE plpgsql AS $body$ BEGIN RETURN ${expression}; END $body$`)
 
 /**
- * Libraries are searched and ordered by `name` at every key that is pressed, so both forms of it are worked out when a
- * document is stored. A table that has them is left alone: altering it would lock out the other processes.
+ * Generated columns for searching and sorting by `name`, which happens at every key that is pressed in a library.
+ * Existing ones are left alone: `ALTER TABLE` would lock out the other processes.
  */
 export const nameColumnsSql = (collection: string) => `DO $do$ BEGIN
   IF NOT EXISTS (SELECT FROM pg_attribute WHERE attrelid = '"${collection}"'::regclass AND attname = 'name_order') THEN
@@ -196,16 +196,16 @@ function pathSql(path: string): string {
 }
 
 /**
- * Puts long documents into one column again, for a version that knows no other: it would show clients without photos,
- * and remove the files as nobody's.
+ * Moves all histories back into `doc`, for an older version that does not know them: it would show clients without
+ * photos, and delete the files as unused.
  */
 export const togetherSql = (collection: string) => `UPDATE "${collection}" SET version = version + 1,
   doc = korvana_whole(doc, history, ARRAY(SELECT jsonb_object_keys(history))), history = NULL, history_key = NULL
   WHERE history IS NOT NULL`
 
 /**
- * Two columns may hold a document: what grows with the years lies apart in long ones (`history.ts`). Whoever goes back
- * to a version before finds all in one piece: at its start it deletes from `updates`, whether there is anything or not.
+ * Adds the columns for a document's history (`history.ts`). The trigger is for a return to an older version. At its
+ * start that version deletes from `updates`, and the trigger runs even if no row is deleted.
  */
 export const historyColumnsSql = (collection: string) => `DO $do$ BEGIN
   IF NOT EXISTS (SELECT FROM pg_attribute WHERE attrelid = '"${collection}"'::regclass AND attname = 'history') THEN
@@ -224,27 +224,27 @@ export const wholeFunctionSql = `CREATE OR REPLACE FUNCTION korvana_whole(doc js
       WHERE key = ANY(records));
   END $body$`
 
-/** The document, unpacked once for all looks at it. Only these records have their history: to add it takes longest. */
+/** The document, decompressed once for all accesses. Only these records include their history, which takes longest. */
 export const documentSql = (records: readonly string[]) => (records.length
   ? `CASE WHEN history IS NULL THEN doc || '{}' ELSE korvana_whole(doc, history, '{${records.join()}}') END`
   : `(doc || '{}')`)
 
 /**
- * The documents of a collection as a table to take fields from. A large one is stored compressed, and each look at a
- * field would unpack it again: here it is unpacked once.
+ * The documents of a collection as a subquery. Large ones are stored compressed, and each access to a field would
+ * decompress them again. Here this happens once.
  */
 export const unpacked = (collection: string, where: string, grown: readonly string[]) =>
   `(SELECT id, version, ${documentSql(grown)} AS doc FROM "${collection}" WHERE ${where} OFFSET 0)
   AS "${collection}"`
 
 /**
- * Whether less than 20 ms have passed since a statement has asked this first. With what comes later it does not begin:
- * others have their turn. How long a document takes shows only when it is unpacked, since a text that repeats itself is
- * stored in a hundredth of its length.
+ * True in the first 20 ms after a statement has asked this for the first time. Later documents are not started, so that
+ * others get their turn. Their time cannot be estimated: text that repeats itself is stored in a hundredth of its
+ * length.
  */
 export const isInTime = `clock_timestamp() < (SELECT clock_timestamp() + interval '20 ms')`
 
-/** The same table for as long as there is time. Of the documents for which there was none it has only the ids. */
+/** Like `unpacked`, but `doc` is null for the documents for which there was no time. */
 export function unpackedInTime(collection: string, where: string, hasHistory: boolean): string {
   const history = hasHistory ? ', history' : ''
   return `(SELECT id, version, CASE WHEN ${isInTime} THEN ${documentSql([])} END AS doc${history}
@@ -256,11 +256,11 @@ interface Tree {
   [key: string]: Tree | string
 }
 
-/** The SQL that takes the fields out of `doc`, so that large documents are not read for the sake of a name. */
+/** An SQL expression for these fields of `doc`, so that a name does not bring a large document with it. */
 export function pickSql(sql: SqlText, fields?: Fields): string {
   if (!fields) return 'doc'
   if (!fields.every((field) => typeof field === 'string')) return pickEachSql(sql, fields)
-  // Paths are our own, so there are only so many lists of them, and each is asked for again and again.
+  // Cached, since our code has only a few lists of paths and uses them again and again.
   const paths = fields.join()
   if (!pickedBefore.has(paths)) pickedBefore.set(paths, pickEachSql(sql, fields))
   return pickedBefore.get(paths)!
@@ -274,7 +274,7 @@ function pickEachSql(sql: SqlText, fields: Fields): string {
   return `jsonb_strip_nulls(${treeSql(treeOf([['_id', 'to_jsonb(id)'], ...places]))})`
 }
 
-/** These lists of a history as text: to build one large jsonb of them would take five times as long. */
+/** These lists of a history as text: one large `jsonb` would take five times as long to build. */
 export const listsSql = (lists: string[]): string =>
   `${treeSql(treeOf(lists.map((list) => [list, `history #> ${pathSql(list)}`])), 'json')}::text`
 
@@ -290,7 +290,7 @@ function treeOf(places: [path: string, sql: string][]): Tree {
   return tree
 }
 
-/** Each element stands under the name that a document has in selectors. */
+/** Each element is called `doc`, as selectors expect. */
 function elementsSql(sql: SqlText, shown: Elements): string {
   const element = 'own' in shown ? `CASE WHEN doc = ${sql.json(shown.own)} THEN doc ELSE '""' END` : 'doc'
   const all = `coalesce(nullif(${fieldSql(shown.list)}, 'null'), '[]')`

@@ -6,37 +6,37 @@ import type { Role } from '@/collections/people'
 import type { Document, Instant } from '@/collections/types'
 import type { Mail } from '../../mail/mail'
 
-/** A login account. It never leaves the server but for `_id`, `email`, `isUnconfirmed` and `roles`. */
+/** A login account. Only `_id`, `email`, `isUnconfirmed` and `roles` ever leave the server. */
 export interface Account extends Document {
   email: string
-  /** The address in lower case: what people sign in with. */
+  /** The address in lower case, with which people sign in. */
   emailKey: string
   /**
-   * Nobody has shown yet that the address is theirs, so that it gets fixed letters only. Accounts made before there was
-   * this field count as confirmed.
+   * Set until the address has been confirmed. Before that it gets only mails that are marked `isFixed`. Accounts from
+   * before this field count as confirmed.
    */
   isUnconfirmed?: true
-  /** In lower case: the last confirmed address of an owner who has changed to one that is not. */
+  /** The last confirmed address, in lower case, of an owner who has not confirmed the new one. */
   formerEmail?: string
   password: string
   roles: Role[]
-  /** A visitor's first payment is under way: nothing else may give the account its role meanwhile. */
+  /** Set during a visitor's first payment, when nothing else may give the account its role. */
   isPaying?: true
   createdAt: Instant
-  /** The devices that are signed in, by the hash of their token. A phone is known by its push id too. */
+  /** The signed-in devices, by the hash of their token. `player` is a phone's id for push messages. */
   logins: { hash: string; createdAt: Instant; usedAt?: Instant; player?: string }[]
-  /** The hashed marks of the devices that have ever been signed in, the last one at the end. */
+  /** Hashed marks of all devices that have ever signed in, the latest last. */
   devices?: string[]
   reset?: { hash: string; expiresAt: Instant }
   lastActivity?: { at: Instant; userAgent: string; appVersion: string; timeZone: string }
 }
 
-/** What a trainer confides to the server, under the id of the trainer's record; texts are encrypted. */
+/** Keys that a trainer has entered for other services, encrypted, under the id of the trainer's record. */
 interface Secrets extends Document {
   activeCampaignKey?: string
 }
 
-/** A file that is on its way, or arrived a moment ago: the record that it gets, and who may go on with it. */
+/** A file during its upload and shortly after: its future record, and who may continue the upload. */
 export interface Upload<K extends FileCollectionName = FileCollectionName> extends Document {
   collection: K
   file: New<ServerDocuments[K]>
@@ -44,22 +44,22 @@ export interface Upload<K extends FileCollectionName = FileCollectionName> exten
   createdAt: Instant
 }
 
-/** The id of a file that is gone. Its address stands in letters, so it is nobody else's to take. */
+/** The id of a deleted file. No other file may take it, since its address is in mails. */
 type FormerFile = Document
 
-/** A part of long work that is still to be done, with what that needs (`owed.ts`). */
+/** A part of long work that is still to be done, with its arguments (`owed.ts`). */
 interface Delivery extends Document {
   work?: string
   part?: object
   createdAt: Instant
 }
 
-/** A mail that waits for the mail server (`mail/waiting.ts`). */
+/** A mail that is still to be sent (`mail/waiting.ts`). */
 export interface WaitingMail extends Document {
   letter: Mail
   createdAt: Instant
   dueAt: Instant
-  /** Whether all of it was sent once, and no answer came. It is there once the letter has failed to go. */
+  /** Set at the first failure: true if the whole mail was sent, but the mail server did not confirm it. */
   isUnanswered?: boolean
 }
 

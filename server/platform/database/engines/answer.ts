@@ -1,6 +1,6 @@
 import type { Row } from './database'
 
-/** What PostgreSQL answers, as it comes from the embedded database: its protocol, of which this reads what we need. */
+/** Parses the messages of PostgreSQL's protocol that the embedded database returns, as far as we need them. */
 
 export interface DatabaseError extends Error {
   severity?: string
@@ -19,14 +19,14 @@ interface Column {
 
 const kinds = { row: 'D'.charCodeAt(0), columns: 'T'.charCodeAt(0), error: 'E'.charCodeAt(0) }
 
-/** By the numbers that PostgreSQL has for its types; all others stay texts. */
+/** By PostgreSQL's type ids. Values of all other types stay text. */
 const readers: Record<number, Column['read']> = {
   16: (text) => text === 't',
   ...Object.fromEntries([20, 21, 23, 26, 700, 701].map((type) => [type, Number])),
   ...Object.fromEntries([114, 3802].map((type) => [type, JSON.parse])),
 }
 
-/** The others may tell what people have stored. */
+/** Other fields of an error may contain people's data. */
 const errorFields: Record<string, string> = { V: 'severity', C: 'code', M: 'message' }
 
 export function readAnswer({ buffer, byteOffset, length }: Uint8Array): Answer {
@@ -61,7 +61,7 @@ function readColumns(bytes: Buffer, content: number): Column[] {
   return Array.from({ length: bytes.readInt16BE(content) }, () => {
     const end = bytes.indexOf(0, place)
     const name = bytes.toString('utf8', place, end)
-    // Behind the name: the table and the place there, the type, its size, its modifier and the format.
+    // After the name come the table, the column's number, the type, its size, its modifier and the format.
     place = end + 19
     return { name, read: readers[bytes.readInt32BE(end + 7)] ?? String }
   })

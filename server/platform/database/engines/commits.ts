@@ -3,8 +3,8 @@ import { Planned } from '../documents/planned'
 import { type Database, DatabaseLost, type HeldConnection } from './database'
 
 /**
- * Each commit waits for the disk, and whenever that is done PostgreSQL wakes all who wait. With many at once this costs
- * several times as much as their work, so what becomes ready during one commit shares the next: a group commit.
+ * Group commit: the writes that become ready during one commit share the next. Each commit waits for the disk, after
+ * which PostgreSQL wakes all processes that wait. With many at once, this costs several times as much as their work.
  */
 
 type Hold = () => Promise<HeldConnection>
@@ -15,9 +15,9 @@ interface Write {
 }
 
 const mostTogether = 50
-/** In characters. All who share a commit wait for each other, so what is long goes alone. */
+/** In characters. All writes of a shared commit wait for each other, so longer ones are committed alone. */
 const longestShared = 20_000
-/** Milliseconds that others wait with a write for a document that somebody holds. */
+/** Milliseconds that a shared commit waits for a locked document. */
 const lockTimeout = 20
 
 export function sharedCommits(hold: Hold): Database['write'] {
@@ -39,7 +39,7 @@ export function sharedCommits(hold: Hold): Database['write'] {
     isCommitting = false
   }
 
-  /** Those that have waited longest; who relies on what another changes waits for the next commit. */
+  /** Takes the oldest writes. One that relies on what another changes waits for the next commit. */
   function taken() {
     const together = new Planned()
     const writes = waiting.slice(0, mostTogether).filter(({ planned }) => together.join(planned))
@@ -56,7 +56,7 @@ export function sharedCommits(hold: Hold): Database['write'] {
   }
 }
 
-/** Whether all have taken effect; if not, none has. */
+/** True if all writes have taken effect. Otherwise none has. */
 async function commitTogether(hold: Hold, together: Planned): Promise<boolean> {
   const { sql, values } = together.statement(true)
   const connection = await hold()
@@ -68,7 +68,7 @@ async function commitTogether(hold: Hold, together: Planned): Promise<boolean> {
   connection.release()
   const errors = results.flatMap((result) => (result.status === 'rejected' ? [result.reason as unknown] : []))
   const loss = errors.find((error) => error instanceof DatabaseLost)
-  // It may have committed before its answer was lost.
+  // The commit may have taken effect before its answer was lost.
   if (loss) throw loss
   return !errors.length
 }

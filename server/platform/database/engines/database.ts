@@ -4,32 +4,32 @@ export interface Row {
   [column: string]: unknown
 }
 
-/** A connection that one transaction has for itself. */
+/** A connection that is reserved for one transaction. */
 export interface HeldConnection extends Pick<Database, 'query'> {
   release(isBroken?: boolean): void
 }
 
-/** The database server has gone, or lets nobody in. Whoever waits long enough finds it again. */
+/** The database server is unreachable or refuses connections. A retry succeeds once it is back. */
 export class DatabaseLost extends Error {}
-/** It was not even asked. */
+/** There was no connection, so the statement was not sent. */
 export class NoConnection extends DatabaseLost {}
 
-/** One SQL for both: PostgreSQL embedded in this process, or a server of its own. */
+/** PostgreSQL, either embedded in this process or as a separate server. Both get the same SQL. */
 export interface Database {
   query<T extends Row>(sql: string, values?: unknown[]): Promise<T[]>
-  /** Runs several statements as one. */
+  /** Runs several statements in one transaction. */
   run(script: string): Promise<void>
-  /** On the embedded database everybody else waits until the connection is released. */
+  /** Reserves a connection. On the embedded database, everybody else waits until it is released. */
   hold(): Promise<HeldConnection>
-  /** A transaction that only writes. */
+  /** Commits planned writes in a transaction of their own. */
   write(planned: Planned): Promise<void>
   /**
-   * PostgreSQL's `LISTEN` and `NOTIFY`: gives each payload that a process sends on the channel, and an empty one where
-   * some may have been missed. The embedded database has one process only.
+   * PostgreSQL's `LISTEN`. `heard` gets the payload of each `NOTIFY` on the channel, and an empty one when some may
+   * have been missed. The embedded database has only one process, so nothing happens there.
    */
   listen(channel: string, heard: (payload: string) => void): Promise<void>
   notify(channel: string, payloads: string[]): Promise<void>
-  /** Other processes may work on it too. */
+  /** True if other processes may use the database too. */
   readonly shared: boolean
   close(): Promise<void>
 }
@@ -37,8 +37,8 @@ export interface Database {
 export interface Where {
   url?: string
   folder?: string
-  /** What a new embedded database starts from, instead of being initialised. */
+  /** The content of a new embedded database, which need not be initialised then. */
   dump?: Blob
-  /** How this process is told from others on the same database. */
+  /** Identifies this process among all on the same database. */
   processName: string
 }

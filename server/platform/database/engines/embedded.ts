@@ -8,22 +8,22 @@ import { DatabaseThread } from './thread'
 import { Upkeep } from './upkeep'
 
 const settings = [
-  // The usual 128 MB for pages that the system keeps anyway would be more than all the rest of the server.
+  // The default of 128 MB is more than the rest of the server needs, and the system caches these pages anyway.
   'shared_buffers=32MB',
   'min_wal_size=32MB',
   'max_wal_size=48MB',
-  // To fill each new file of the log with zeros would hold up everybody.
+  // Filling each new log file with zeros would block everybody.
   'wal_init_zero=off',
-  // A table of few large documents looks cheap to read through, but each of them would be unpacked.
+  // To the planner, a table with few large documents looks cheap to scan, but each of them has to be decompressed.
   'enable_seqscan=off',
-  // All is in memory or near it. Without this a long list would be read and sorted for the sake of its first few.
+  // Data are in memory or near it. With the default, a long list would be read and sorted for its first few entries.
   'random_page_cost=1',
-  // Long documents are read in a quarter of the time that the usual way takes, and need a sixth more room.
+  // Reads long documents in a quarter of the time, but needs a sixth more space.
   'default_toast_compression=lz4',
 ]
 const startParams = settings.flatMap((setting) => ['-c', setting])
 
-/** The thread has the next at hand. Whoever comes meanwhile waits for these alone. */
+/** One statement runs in the thread, and the next is at hand. A newcomer who is first in turn waits only for these. */
 const mostUnderWay = 2
 
 export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dump'>): Promise<Database> {
@@ -37,7 +37,7 @@ export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dum
   return embeddedDatabase(thread)
 }
 
-/** A new database gets its name when it is complete: half of one would never open again. */
+/** A new database is created under another name and renamed when it is complete, since half of one never opens. */
 async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): Promise<void> {
   if (!existsSync(folder) || !readdirSync(folder).length) {
     const unfinished = `${folder}.new`
@@ -47,7 +47,7 @@ async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): 
     renameSync(unfinished, folder)
   }
   try {
-    // Over what half a restored backup has left, the database would make a new one.
+    // If a backup was restored only in part, PGlite would create a new database over it.
     statSync(join(folder, 'PG_VERSION'))
     await thread.open({ dataDir: folder, startParams })
   } catch (error) {
@@ -57,7 +57,7 @@ async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): 
 }
 
 function embeddedDatabase(thread: DatabaseThread): Database {
-  // There is one connection: a statement that did not wait its turn would run inside somebody's transaction.
+  // There is only one connection: a statement out of turn would run inside somebody's transaction.
   const turns = new Turns(mostUnderWay)
   let underWay = 0
   let isHeld = false
@@ -66,7 +66,7 @@ function embeddedDatabase(thread: DatabaseThread): Database {
     if (!isHeld && underWay < mostUnderWay) turns.next()?.()
   }
 
-  /** Answers come in the order of asking. */
+  /** Sends a statement when it is its turn. The thread answers in the same order. */
   const inTurn = <R>(work: Work, ask: () => Promise<R>) => new Promise<R>((resolve) => {
     turns.join(requesterOf(work), () => {
       underWay++

@@ -2,10 +2,10 @@ import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { DatabaseLost, type Row } from './database'
 
-/** Hears of all failures between us and a server: the operator reads once that it has gone, and once of its return. */
+/** Watches for the loss of a database server. The operator reads once that it is gone, and once that it is back. */
 export function watchServer(options: pg.ClientConfig) {
   let isLost = false
-  /** What was connected while the server only read goes on reading only, also when that is over. */
+  /** True once the server was read-only. Connections from that time stay read-only, even when the server is not. */
   let hasOnlyRead = false
   const closing = new AbortController()
 
@@ -14,7 +14,7 @@ export function watchServer(options: pg.ClientConfig) {
       const [row] = await askAnew<{ transaction_read_only: string }>(options, 'SHOW transaction_read_only')
       const onlyReads = row?.transaction_read_only !== 'off'
       if (!onlyReads && !hasOnlyRead) return true
-      // The next look finds new connections in their place.
+      // Closes the old connections. The next check then succeeds with new ones.
       if (!onlyReads) await askAnew(options, endOthers)
       hasOnlyRead = onlyReads
       return false
@@ -30,11 +30,11 @@ export function watchServer(options: pg.ClientConfig) {
     if (!closing.signal.aborted) console.log('La base de datos vuelve a responder.')
   }
 
-  /** What a lost server makes fail is a `DatabaseLost`. */
+  /** Turns the error of a lost connection into a `DatabaseLost`, and starts to wait for the server. */
   function noted(error: NodeJS.ErrnoException): Error {
     if (!isOfConnection(error)) return error
     if (error.code === readOnly) hasOnlyRead = true
-    // Refused by each of several addresses, it has no message.
+    // If several addresses have refused the connection, the error has no message.
     const reason = error.message || error.code
     if (!isLost && !closing.signal.aborted) {
       isLost = true
@@ -53,7 +53,7 @@ export function watchServer(options: pg.ClientConfig) {
   }
 }
 
-/** Asks on a connection that is made for it, and given up where nobody answers. */
+/** Runs a query on a new connection, with a timeout. */
 export async function askAnew<T extends Row>(options: pg.ClientConfig, sql: string): Promise<T[]> {
   const patience = { connectionTimeoutMillis: 8000, query_timeout: 8000 }
   const client = new pg.Client({ ...options, ...patience }).on('error', () => {})
@@ -65,16 +65,16 @@ export async function askAnew<T extends Row>(options: pg.ClientConfig, sql: stri
   }
 }
 
-/** It is a standby that has not taken over yet, or its host has closed it for being full. */
+/** The error code of a read-only server: a standby before its takeover, or a full one that its host has restricted. */
 const readOnly = '25006'
 
-/** The server ends a connection with a fatal error; all others are about a statement. */
+/** True for errors of the connection, which PostgreSQL reports as fatal. All others are about a statement. */
 const isOfConnection = (error: Error) =>
   error instanceof pg.DatabaseError
     ? error.severity === 'FATAL' || error.code === readOnly
     : 'syscall' in error || error instanceof AggregateError || /connect|not queryable/i.test(error.message)
 
-/** Of this process, by its name. */
+/** Closes all other connections of this process, which have its name. */
 const endOthers = `SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE pid <> pg_backend_pid()
   AND datname = current_database() AND usename = current_user
   AND application_name = current_setting('application_name')`

@@ -1,6 +1,6 @@
-// The embedded database in a thread of its own, where no statement holds up the server. It takes statements, and gives
-// what PostgreSQL answers as it is: to take that apart here and copy the rows over would cost several times as much.
-// Node.js runs this file as it stands, from the sources too.
+// The embedded database in a worker thread, where no statement blocks the server. It returns PostgreSQL's answers as
+// raw bytes: parsing them here and copying the rows would cost several times as much. Node.js runs this file as it is,
+// also from the sources.
 import { on } from 'node:events'
 import { existsSync, readlinkSync } from 'node:fs'
 import { basename } from 'node:path'
@@ -21,7 +21,7 @@ const requests = {
   close: () => told(() => database.close()),
   run: (script) => send(serialize.query(script)),
 
-  /** What has a name is planned once. */
+  /** A statement with a name is prepared once. */
   async query(text, values, name = '') {
     if (name && !prepared.has(name)) {
       const answer = await send(serialize.parse({ name, text }))
@@ -37,7 +37,7 @@ const requests = {
   },
 }
 
-/** Whoever starts the server may be able to mend it. */
+/** Returns an error instead of throwing it, so that the operator is told why the database does not open. */
 async function told(work) {
   try {
     await work()
@@ -51,7 +51,7 @@ async function send(...messages) {
   const answer = await exchange(Buffer.concat(messages))
   hasEnded = errorIn(answer)?.includes('\0VPANIC\0')
   if (hasEnded) return answer
-  // It commits only now, and may fail to.
+  // The transaction is committed only by this message, which may fail.
   return Buffer.concat([answer, await exchange(serialize.sync())])
 }
 
@@ -69,21 +69,21 @@ function errorIn(answer) {
   }
 }
 
-// For whoever watches that no statement takes for ever. Only Linux numbers its threads so.
+// The thread's number, for the watchdog (`limits/watchdog.ts`). Only Linux has one.
 if (existsSync(self)) signs[1] = basename(readlinkSync(self))
 const giveSign = () => Atomics.add(signs, 0, 1)
-// No timer comes while the next statement is at hand.
+// Timers do not fire while one statement follows another, so each answer gives a sign too.
 setInterval(giveSign, 500)
 
 for await (const [[kind, ...given]] of on(parentPort, 'message')) {
   const began = performance.now()
-  // What a statement throws is no answer of PostgreSQL's: it ends this thread, and the server with it.
+  // An exception is no answer of PostgreSQL's. It ends this thread, and the server with it.
   const answer = await requests[kind](...given)
   const { failure } = answer
-  // A copy: small buffers share their memory with others, and all of it would travel.
+  // Copied, because small buffers share their memory, and all of it would be transferred.
   const bytes = new Uint8Array(failure ? 0 : answer)
   giveSign()
   parentPort.postMessage({ bytes, failure, took: performance.now() - began }, [bytes.buffer])
-  // Spoken to after its end, the database would spin for ever.
+  // After a `PANIC`, the next request would make the database loop for ever.
   if (hasEnded) break
 }

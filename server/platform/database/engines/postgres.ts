@@ -14,42 +14,44 @@ import { statementNames } from './statements'
 
 const { Pool, Client } = pg
 
-/** Milliseconds, for what pages ask: connections are few, and many wait for them. Jobs have as long as they need. */
+/** Milliseconds for statements that pages wait for, since connections are few. Jobs have no limit. */
 const longestStatement = 30_000
-/** Then a process that stands still, or went without a word, loses what it holds. A sound one gives it up sooner. */
+/**
+ * Milliseconds after which the server ends a silent transaction, because its process hangs or is gone. A healthy
+ * process ends it sooner (`session.ts`).
+ */
 const longestSilence = 25_000
 const mostConnections = 10
 
-/** Whatever its host has set: texts are compressed as quickly as in the embedded database, where the server can. */
+/** Overrides the defaults of the host. LZ4 is as fast as in the embedded database, if the server supports it. */
 const ownSettings = `SELECT set_config(name, 'lz4', false) FROM pg_settings
   WHERE name = 'default_toast_compression' AND 'lz4' = ANY(enumvals)
   UNION ALL SELECT set_config(name, '0', false) FROM pg_settings WHERE name = 'idle_session_timeout'
   UNION ALL SELECT set_config('default_transaction_isolation', 'read committed', false)`
 
-/** Lets a person use a few connections of a pool, and all at one address half of them: others come in between. */
+/** Limits the connections of a pool that one person may use, and one address, so that others get some too. */
 function inShares(most: number) {
   const [persons, addresses] = [new KeyedSemaphore(most), new KeyedSemaphore(mostConnections / 2)]
   return <R>(requester: Requester, work: () => Promise<R>): Promise<R> =>
     persons.run(standOf(requester), () => addresses.run(requester.address, work))
 }
 
-/** A PostgreSQL server of its own. */
 export async function openPostgres(connectionString: string, processName: string): Promise<Database> {
-  // A server that has gone without a word is noticed.
+  // With keep-alive, a server that disappears without closing its connections is noticed.
   const options = {
     connectionString,
     application_name: processName,
     connectionTimeoutMillis: 30_000,
-    // A new connection has to learn all statements anew.
+    // Long, since a new connection has to prepare all statements again.
     idleTimeoutMillis: 300_000,
     keepAlive: true,
     keepAliveInitialDelayMillis: 30_000,
-    // What is asked on one connection is sent at once, and does not wait for the answers before it.
+    // Statements are sent at once, without waiting for earlier answers on the same connection.
     pipeline: true,
     stream: () => new GatheringSocket(),
   }
   const pool = new Pool({ ...options, max: mostConnections, statement_timeout: longestStatement })
-  // Transactions that wait for each other must not use up the connections of those who read.
+  // Transactions have a pool of their own: while they wait for each other, reads still get connections.
   const timeouts = { statement_timeout: longestStatement, idle_in_transaction_session_timeout: longestSilence }
   const writers = new Pool({ ...options, max: mostConnections, ...timeouts })
   const server = watchServer(options)
@@ -57,17 +59,17 @@ export async function openPostgres(connectionString: string, processName: string
   const watch = watchSilence(options)
   for (const each of [pool, writers]) {
     each.on('error', server.noted)
-    // A connection that breaks while it is held fails its next statement. Unheard, it would end this process.
+    // The next statement reports a broken connection. Without this listener, its `error` event would end the process.
     each.on('connect', (client) => {
       client.on('error', server.noted)
       watch(client)
       client.query(ownSettings).catch(server.noted)
     })
   }
-  // Searches need this, and only a database in UTF-8 has it.
+  // Searches need `normalize`, which works only in a UTF-8 database.
   await pool.query(`SELECT normalize('')`).catch(blame('DATABASE_URL'))
   let closed = false
-  /** Every `NOTIFY` wakes each connection that listens, so all channels share one. */
+  /** All channels share one connection, since each `NOTIFY` wakes every connection that listens. */
   const channels = new Map<string, (payload: string) => void>()
   let listener: Promise<pg.Client> | undefined
 
@@ -91,7 +93,7 @@ export async function openPostgres(connectionString: string, processName: string
       throw server.noted(error as Error)
     }
     client.once('end', listenAgain)
-    // What happened while nobody listened is unknown.
+    // Notifications may have been missed meanwhile.
     for (const heard of channels.values()) heard('')
     return client
   }
@@ -102,7 +104,7 @@ export async function openPostgres(connectionString: string, processName: string
     }, 1000).unref()
   }
 
-  /** A pooler that hands out its connections for one transaction each loses what the others tell. */
+  /** Checks that notifications arrive. They do not behind a pooler that hands out connections by the transaction. */
   async function expectNotices(): Promise<void> {
     let heard = () => {}
     const echo = new Promise<true>((resolve) => (heard = () => resolve(true)))
@@ -125,7 +127,7 @@ export async function openPostgres(connectionString: string, processName: string
     return { query: queryOn(client), release: (isBroken) => client.release(isBroken) }
   }
 
-  /** For what the server does by itself. */
+  /** A connection without a time limit, for the server's own work. */
   async function connectForLong(): Promise<HeldConnection> {
     const { query, release } = await connect()
     query('SET statement_timeout = 0').catch(() => {})
@@ -139,7 +141,7 @@ export async function openPostgres(connectionString: string, processName: string
   }
 
   const [reading, writing] = [inShares(ofPerson.connectionsForReading), inShares(ofPerson.connectionsForWriting)]
-  /** Its place is free again when it is released. */
+  /** A connection that counts as the requester's until it is released. */
   const connectFor = (requester: Requester) => new Promise<HeldConnection>((resolve, reject) => {
     writing(requester, async () => {
       const { query, release } = await connect()
@@ -158,7 +160,7 @@ export async function openPostgres(connectionString: string, processName: string
   return {
     shared: true,
     query: <T extends Row>(sql: string, values?: unknown[]) => carriedOn(({ requester }) => {
-      // What is prepared is quick.
+      // Prepared statements are fast enough to share a connection.
       if (nameOf(sql)) return onSharedConnection((client) => queryOn(client)<T>(sql, values)).catch(failed)
       return requester ? reading(requester, () => queryOn(pool)<T>(sql, values)) : askAlone<T>(sql, values)
     }),

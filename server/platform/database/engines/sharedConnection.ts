@@ -1,12 +1,12 @@
 import { Socket } from 'node:net'
 import type pg from 'pg'
 
-/** To hand a packet to the system costs more than most questions do, so all of one moment travel together. */
+/** Sends all queries of one moment in one packet: giving a packet to the system costs more than most queries do. */
 
-/** In milliseconds. Then nobody is there, or no word of his arrives. */
+/** Milliseconds in which a new connection has to bring its first data. */
 const longestKnocking = 10_000
 
-/** Sends in one packet what is written in one turn of the event loop. */
+/** Sends everything that is written in one turn of the event loop as one packet. */
 export class GatheringSocket extends Socket {
   constructor() {
     super()
@@ -19,7 +19,7 @@ export class GatheringSocket extends Socket {
   }
 }
 
-/** Gives all who ask in the same moment one connection. Nobody may ask there what takes long. */
+/** Runs all queries of one moment on the same connection. They wait for each other, so none may be slow. */
 export function sharedConnection(pool: pg.Pool) {
   let moment: { client: Promise<pg.PoolClient>; users: number } | undefined
 

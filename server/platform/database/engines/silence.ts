@@ -4,20 +4,20 @@ import type pg from 'pg'
 import { askAnew } from './outage'
 
 /**
- * A line may die without a word. The system would wait on it for a quarter of an hour, and so would whoever has asked
- * there, with all whose commits follow. A slow statement is as silent, but the server says that it works at it.
+ * Finds dead connections. The system would take a quarter of an hour, and with the query all later commits would wait.
+ * A slow statement is just as silent, so the server is asked whether it still works on it.
  */
 
-/** In milliseconds: then a silent connection is asked, and if it stays silent for as long again, judged. */
+/** Milliseconds of silence until a connection is tested, and the same again until it is judged. */
 export const patience = { silence: 3000 }
 
-/** In the middle of a long question or answer a server counts as active, also if its line has died. */
+/** `state` would not do: it stays `active` if a connection dies in the middle of a long query or answer. */
 const atWork = `SELECT pid FROM pg_stat_activity WHERE wait_event_type IS DISTINCT FROM 'Client'`
 
 export function watchSilence(options: pg.ClientConfig) {
   let looking: Promise<unknown[] | undefined> | undefined
 
-  /** The processes that wait for no client; none where nobody answers. Unknown where the server does not let us in. */
+  /** The server's processes that do not wait for a client. None if it does not answer, `undefined` if it refuses us. */
   const lookForWork = () => (looking ??= askAnew(options, atWork)
     .then((rows) => rows.map(({ pid }) => pid), ({ message }: Error) => (/timeout/.test(message) ? [] : undefined))
     .finally(() => (looking = undefined)))
@@ -27,13 +27,13 @@ export function watchSilence(options: pg.ClientConfig) {
     if (!(stream instanceof Socket)) return
     let process: number | undefined
     let isAsked = false
-    // A pooler has given the client a number of its own.
+    // Behind a pooler, `client.processID` is not that of the server.
     client.query<{ pid: number }>('SELECT pg_backend_pid() AS pid')
       .then(({ rows }) => (process = rows[0]?.pid), () => {})
 
     const judge = async (): Promise<void> => {
       const working = await lookForWork()
-      // What it has just answered is on its way.
+      // An answer may be on its way.
       await pause(1000, undefined, { ref: false })
       if (isAsked && working && !working.includes(process)) stream.destroy(new Error('The connection has died'))
       else stream.setTimeout(patience.silence)
@@ -44,7 +44,7 @@ export function watchSilence(options: pg.ClientConfig) {
     stream.on('timeout', () => {
       if (isAsked) return void judge()
       isAsked = true
-      // Behind a long question that goes no further, this one is no sign of life of ours.
+      // Set again, because writing does not restart the timeout while a long query is stuck in front.
       stream.setTimeout(patience.silence)
       client.query('SELECT 1').catch(() => {})
     })

@@ -1,6 +1,6 @@
 const mostPrepared = 1000
 
-/** Names the statements to prepare: their plan does not depend on their values, and each is needed again and again. */
+/** Names the statements that are worth preparing: frequent ones, whose plan does not depend on their values. */
 export function statementNames() {
   const names = new Map<string, string>()
   return (sql: string): string | undefined => {

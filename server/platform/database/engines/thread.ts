@@ -7,11 +7,11 @@ import type { Row } from './database'
 import { statementNames } from './statements'
 
 interface Reply {
-  /** What PostgreSQL says to a statement. */
+  /** PostgreSQL's answer to a statement. */
   bytes: Uint8Array
   /** Why the database could not be opened or closed. */
   failure?: { message: string }
-  /** The milliseconds that the thread has worked for it. */
+  /** Milliseconds that the thread has worked on it. */
   took: number
 }
 
@@ -27,16 +27,16 @@ interface Opening {
   startParams: string[]
 }
 
-/** The embedded database, as seen from the server's thread. It answers one after the other, in the order of asking. */
+/** The embedded database, as the server's thread sees it. It answers requests one by one, in their order. */
 export class DatabaseThread {
   private readonly heartbeat = newHeartbeat()
   private readonly worker = new Worker(new URL('./pglite.js', import.meta.url), { workerData: this.heartbeat.signs })
-  /** Those without an answer: the first is being dealt with. */
+  /** Requests without an answer. The thread is working on the first. */
   private readonly questions: Question[] = []
   private readonly nameOf = statementNames()
   private isEnding = false
 
-  /** Hears how many milliseconds each statement has taken. */
+  /** Called with the milliseconds that each statement has taken. */
   worked: (time: number) => void = () => {}
 
   constructor() {
@@ -54,7 +54,7 @@ export class DatabaseThread {
     await this.ask(atWork(), 'close')
   }
 
-  /** Closes the database for good. Whoever asks later is refused. */
+  /** Closes the database for good. Later requests are rejected. */
   async end(): Promise<void> {
     const closed = this.close()
     this.isEnding = true
@@ -92,10 +92,10 @@ export class DatabaseThread {
     const { work, resolve, reject } = this.questions.shift()!
     this.tellWork()
     this.worked(took)
-    // Whoever has asked pays for the time of both threads.
+    // The requester is charged for the time of both threads.
     requesterOf(work).pay(took)
     const { rows, error = failure && errorOf(failure) } = during(work, () => readAnswer(bytes))
-    // It has ended, for lack of space on the disk above all, and would leave every question without an answer.
+    // After a `PANIC`, mostly because the disk is full, the database would never answer again.
     if (error?.severity === 'PANIC') hasStopped(error)
     if (error) reject(error)
     else resolve(rows)
@@ -107,7 +107,7 @@ function hasStopped(error: unknown): never {
   process.exit(1)
 }
 
-/** A parameter as PostgreSQL reads it. */
+/** A parameter in PostgreSQL's text format. */
 function asText(value: unknown): string | null {
   if (value === null || value === undefined) return null
   if (Array.isArray(value)) return `{${value.map((each) => `"${String(each).replace(/["\\]/g, '\\$&')}"`).join()}}`

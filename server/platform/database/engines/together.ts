@@ -6,9 +6,9 @@ import { isInTime } from '../documents/sql'
 import type { Database, Row } from './database'
 
 /**
- * Pages that come back after a restart all ask the same few questions, each with values of its own, and so do people
- * who write to each other. To send, plan and begin a question costs more than to answer it: so those that are asked in
- * the same moment are batched into one statement.
+ * Batches equal queries of the same moment into one statement. After a restart, all pages ask the same few queries with
+ * different values, and so do people who write to each other. Sending, planning and starting a query costs more than
+ * answering it.
  */
 
 interface Question {
@@ -18,10 +18,10 @@ interface Question {
 }
 
 const mostAtOnce = 50
-/** One stands for them all, so each queue of `turns.ts` has questions of its own. */
+/** The waiting queries by SQL, for each queue of `turns.ts`: a batch takes its turn as one requester. */
 const asked = new WeakMap<Database, Map<string, Question[]>[]>()
 
-/** Like `database.query`, for a SELECT whose parameters are texts, or are cast from them. */
+/** Like `database.query`, for a `SELECT` whose parameters are text, or are cast from text. */
 export function readTogether<T extends Row>(database: Database, sql: string, values: unknown[]): Promise<T[]> {
   const queues = asked.get(database) ?? []
   asked.set(database, queues)
@@ -37,21 +37,21 @@ export function readTogether<T extends Row>(database: Database, sql: string, val
   return carriedOn((work) => new Promise<Row[]>((answer) => questions.push({ values, work, answer }))) as Promise<T[]>
 }
 
-/** A database server that is asked together for all single documents. */
+/** Batches the queries for single documents on a database server. */
 export const askedTogether = (database: Database): Database => ({
   ...database,
   query: <T extends Row>(sql: string, values: unknown[] = []) =>
     (isForOne(sql) ? readTogether<T>(database, sql, values) : database.query<T>(sql, values)),
 })
 
-/** Only short questions: all who ask wait for each other. */
+/** Only short queries, since all in a batch wait for each other. */
 const isForOne = (sql: string) =>
   sql.length < 500 && /^SELECT id, version, doc::text .+( WHERE id = \$1| LIMIT 1)$/.test(sql)
 
 interface Found extends Row {
   question: number
   isBegun: boolean
-  /** Missing where a question finds nothing. */
+  /** Null if the query has found nothing. */
   isRow: true | null
 }
 
@@ -64,7 +64,7 @@ async function ask(database: Database, sql: string, questions: Question[]): Prom
   if (!others.length) return first.answer(database.query(sql, first.values))
   const given = JSON.stringify(questions.map(({ values }) => values))
   const found = await database.query<Found>(together(sql), [given]).catch(() => undefined)
-  // One question that cannot be answered must not fail the others.
+  // One failing query must not fail the others, so each is repeated alone.
   if (!found) return questions.forEach((question) => void ask(database, sql, [question]))
   const answers = questions.map((): Row[] => [])
   const late = new Set<Question>()
@@ -76,7 +76,7 @@ async function ask(database: Database, sql: string, questions: Question[]): Prom
   return ask(database, sql, [...late])
 }
 
-/** Once its time is up it begins with no other question: that is asked anew, after all who have come meanwhile. */
+/** After 20 ms no further query of the batch is started. Those are asked again, after others have had their turn. */
 const together = (sql: string) => `SELECT asked.question, asked."isBegun", answer.* FROM (
     SELECT given, number::int - 1 AS question, ${isInTime} AS "isBegun"
     FROM jsonb_array_elements($1::jsonb) WITH ORDINALITY AS every (given, number) OFFSET 0

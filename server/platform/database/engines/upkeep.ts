@@ -1,12 +1,12 @@
 import { report } from '../../report'
 import type { Database } from './database'
 
-/** What a database server has processes for, and the embedded one has to be told. */
+/** The maintenance that a database server does by itself, and the embedded database only when it is told to. */
 
-/** The milliseconds of work between two looks at what has piled up. */
+/** Milliseconds of work between two checks for chores. */
 const workBetweenLooks = 250
 
-/** Tables with many versions that nobody can read any more (large values have tables of their own), and a long log. */
+/** `VACUUM` for tables with many dead rows (large values have tables of their own), and `CHECKPOINT` for a long log. */
 const choresSql = `
   SELECT 'VACUUM (TRUNCATE false, PROCESS_TOAST false) ' || oid::regclass AS chore FROM pg_class
   WHERE relkind IN ('r', 't')
@@ -19,10 +19,10 @@ export class Upkeep {
   private tidying?: Promise<void>
   private isClosed = false
 
-  /** Chores wait for their turn at `database` like everybody, one by one. */
+  /** Chores run one by one, and wait for their turn at `database` like all other statements. */
   constructor(private readonly database: Pick<Database, 'query' | 'run'>) {}
 
-  /** Hears how many milliseconds each statement has taken. */
+  /** Called with the milliseconds that each statement has taken. */
   worked(time: number): void {
     this.sinceLastLook += time
     if (this.sinceLastLook > workBetweenLooks && !this.isClosed) this.tidying ??= this.tidy()

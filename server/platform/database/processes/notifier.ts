@@ -5,31 +5,31 @@ import type { ServerCollection } from '../documents/types'
 import type { Database } from '../engines/database'
 
 /**
- * A document that was changed. Where it is short it comes along, and without it and a version it was removed. One
- * without both is to be read.
+ * A changed document. A short one is included, and a deleted one has `null` as its version. With neither, the receiver
+ * has to read the document.
  */
 export type ChangeNotice = [collection: ServerCollection, id: string, version?: number | null, document?: object]
 /**
- * Without notices it is the last of a process that has told everything. While an update replaces one process after the
- * other, they hear each other: this may only gain what earlier versions can do without.
+ * A message to the other processes. Without notices it is the last of a process that has ended properly. During an
+ * update, old and new versions exchange these messages, so the old ones must be able to ignore what is added.
  */
 export type Payload = [origin: string, ...notices: ChangeNotice[]]
 
 export const channel = 'korvana'
-/** The database takes less than 8000 bytes. */
+/** PostgreSQL accepts less than 8000 bytes. */
 const longestPayload = 7900
 /**
- * While it writes down a notice, no transaction can be committed: so all of some milliseconds go together, the more of
- * them the more there are to tell.
+ * Milliseconds in which notices are collected, the longer the more there are: no transaction can commit while
+ * PostgreSQL stores a message.
  */
 const pace = (notices: number) => Math.min(Math.max(notices, 5), 20)
 const payloadsAtOnce = 50
-/** To write out thousands of documents would hold up everybody. */
+/** Above this number documents are not included: serialising thousands would block everybody. */
 const mostWrittenOut = 20
-/** What was kept waiting for longer may have been overtaken by a newer version. */
+/** Milliseconds. After a longer delay, a document may be outdated and is not included. */
 const staysFresh = 10_000
 
-/** A notice, as JSON without its last bracket. */
+/** A notice as JSON, without its closing bracket. */
 interface Waiting {
   name: string
   /** The version and the document. */
@@ -37,7 +37,7 @@ interface Waiting {
   since: number
 }
 
-/** Notifies the other processes on the database of what this one has committed. */
+/** Tells the other processes on the database what this one has committed. */
 export class Notifier {
   private waiting: Waiting[] = []
   private sending?: Promise<void>
@@ -45,7 +45,7 @@ export class Notifier {
 
   constructor(private readonly database: Pick<Database, 'notify'>, private readonly origin: string) {}
 
-  /** Where it is not certain that they were committed, the others look for themselves. */
+  /** Without `isCertain` the commit may have failed, so the other processes read the documents. */
   tell(changes: readonly Change[], isCertain = true): void {
     const since = performance.now()
     const comeAlong = isCertain && changes.length <= mostWrittenOut
@@ -56,11 +56,11 @@ export class Notifier {
       const name = JSON.stringify([change.collection, change.id]).slice(0, -1)
       this.waiting.push({ name, rest: isShort && rest.length < longestPayload ? rest : '', since })
     }
-    // With nothing to tell it would end before it is noted, and seem to be under way for ever.
+    // With nothing to send, `sendAll` would end before `sending` is set, which would then stay set for ever.
     if (this.waiting.length) this.sending ??= this.sendAll()
   }
 
-  /** Tells what is left, and that it was all. */
+  /** Sends the rest, and then the last message. */
   async close(): Promise<void> {
     this.isClosing = true
     await this.sending
@@ -83,7 +83,7 @@ export class Notifier {
     this.sending = undefined
   }
 
-  /** As many notices as go at once, and their count. */
+  /** The messages of one round, and the number of notices in them. */
   private written(): { payloads: string[]; count: number } {
     const beginning = JSON.stringify([this.origin]).slice(0, -1)
     const payloads: string[] = []

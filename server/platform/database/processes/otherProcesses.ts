@@ -32,8 +32,8 @@ const keyOf = (collection: string, id: string) => `${collection} ${id}`
 const isToBeRead = ({ length }: ChangeNotice) => length === 2
 
 /**
- * Changes made through other processes arrive as notices, and go the same way as our own. All that arrive while some
- * are being told are told together next, so that the delay does not grow with their number.
+ * Publishes the changes of other processes like our own. Notices that arrive while others are being handled are
+ * collected and handled together, so that the delay does not grow with their number.
  */
 export async function followOtherProcesses(database: Database, changes: Changes, processName: string): Promise<void> {
   const waiting = new Map<string, ChangeNotice>()
@@ -42,7 +42,7 @@ export async function followOtherProcesses(database: Database, changes: Changes,
   let isTelling = false
 
   async function tell(notices: ChangeNotice[]): Promise<void> {
-    // A call whose commit has failed is sent again, and its documents come under the ids that were looked for in vain.
+    // A missing document may appear later: a call whose commit has failed is repeated, and uses the same ids.
     const mayBeBack = ([collection, id, version]: ChangeNotice) => !!version && recent.isGone(keyOf(collection, id))
     const unread = notices.filter((notice) => isToBeRead(notice) || mayBeBack(notice))
     const found = unread.length ? await read(unread) : []
@@ -58,7 +58,7 @@ export async function followOtherProcesses(database: Database, changes: Changes,
 
   async function read(notices: ChangeNotice[]): Promise<Told[]> {
     const sql = new SqlText()
-    // Only where the one before is known can be told what has changed in a history.
+    // What has changed in a history can only be told by comparing it with the known one.
     const known = new Map(notices.map(([name, id]) => [id, recent.historyOf(keyOf(name, id))]))
     const selects = [...new Set(notices.map(([collection]) => collection))].map((name) => {
       const ids = notices.filter(([collection]) => collection === name).map(([, id]) => id)
@@ -87,7 +87,7 @@ export async function followOtherProcesses(database: Database, changes: Changes,
       for (const [collection, id] of notices) waiting.delete(keyOf(collection, id))
       await changes.lock.run(notices.map(([, id]) => id), () => tell(notices)).catch((error: unknown) => {
         report('Aviso de otro proceso', error)
-        // What they told of is unknown.
+        // The changes in these notices are lost, so everything has to be read again.
         changes.reload()
       })
     }
@@ -103,17 +103,17 @@ export async function followOtherProcesses(database: Database, changes: Changes,
     }
     const key = keyOf(collection, id)
     const earlier = waiting.get(key)
-    // What is read will be the newest in any case.
+    // The document will be read in its newest version anyway.
     if (earlier && (isToBeRead(earlier) || (earlier[2] ?? Infinity) > (version ?? Infinity))) return
     waiting.set(key, notice)
     if (!isTelling) void tellAll()
   }
 
-  /** One at a time: it may take half a minute, and whoever writes waits for its connection. */
+  /** Only one at a time: it may take half a minute, and other writers wait for its connection. */
   let puttingTogether: Promise<unknown> | undefined
   const processes = await watchForVanished(database.query, () => changes.reload(), async (areAllNew) => {
     changes.histories.mayBegin = areAllNew
-    // One of the version before has come, or come back, beside records that were parted meanwhile.
+    // A process of the previous version has started, and would not find the histories that were stored meanwhile.
     if (!areAllNew) await (puttingTogether ??= database.query(togetherSql('clients'))
       .catch((error: unknown) => report('Otros procesos', error))
       .finally(() => (puttingTogether = undefined)))
@@ -144,12 +144,12 @@ interface Remembered {
 
 const sizeOf = ({ text = '', history }: Partial<Remembered> = {}) => text.length + (history?.text?.length ?? 0)
 
-/** What was last told of each document, and in which version. */
+/** The last published state of each document, and its version. */
 class Recent {
-  /** Those that pages hold: comparing with them shows what has changed. */
+  /** Documents that pages hold. A new state is compared with them to find what has changed. */
   private readonly documents = new Map<string, Remembered>()
   private length = 0
-  /** A notice may be overtaken by that of a newer version from another process, but not for minutes. */
+  /** Kept for a minute or two: notices of different processes may arrive in the wrong order, but not that late. */
   private versions = new Map<string, number>()
   private olderVersions = new Map<string, number>()
   private since = performance.now()

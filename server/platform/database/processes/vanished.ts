@@ -3,20 +3,17 @@ import { report } from '../../report'
 import type { Database } from '../engines/database'
 
 const lookAgain = 2000
-/** After an outage of the database, processes come back one by one. So many looks in a row must miss one. */
+/** So many checks in a row must find no older version: after an outage, processes reconnect one by one. */
 const looksUntilGone = 3
 
-/** Of a process that lays the same things apart (`history.ts`). Those of the versions before have another. */
+/** Names the process on the database. Versions that store other lists as history (`history.ts`) have another prefix. */
 export const newProcessName = () => `${beginning}${randomUUID()}`
 const beginning = 'korvana-3-'
-/** None is seen where the address of the database gives all processes another name. */
+/** There are no names if the address of the database sets one for all processes. */
 const isAllNew = (names: string[]) => names.length > 0 && names.every(isNew)
 const isNew = (name: string) => name.startsWith(beginning)
 
-/**
- * A process that dies may have committed something that it has not told. Looks for those that have gone without having
- * said that they told everything, and whether there are any of the version before.
- */
+/** Looks for processes that have died before they could send all notices, and for those of the previous version. */
 export async function watchForVanished(
   query: Database['query'], vanished: () => void, areAllNew: (isSo: boolean) => unknown,
 ) {
@@ -37,7 +34,7 @@ export async function watchForVanished(
 
   await look()
   if (!present.every(isNew)) {
-    // Until they have seen this one, those of another version lay things apart that it would not find, and so lose.
+    // Processes of another version may still store histories that this one would not find. They stop once they see it.
     await new Promise((seen) => void setTimeout(seen, 2 * lookAgain))
     await look()
   }
