@@ -4,7 +4,7 @@ import { reportActivity } from '@/client/platform/accounts/activity'
 import { ask, sendLeftCalls } from '@/client/platform/connection/calls'
 import { endLeftLogins } from '@/client/platform/connection/leftLogins'
 import { online } from '@/client/platform/connection/online'
-import { takeMutations } from '@/client/platform/connection/optimistic'
+import { setMutations } from '@/client/platform/connection/optimistic'
 import { connection } from '@/client/platform/connection/page'
 import { forgetPage, keepPage } from '@/client/platform/device/worker'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
@@ -33,7 +33,7 @@ function goTo(data: unknown): void {
 
 onLogin(() => addPlayerId(currentPlayerId))
 onLogin(() => void import('@/client/platform/connection/mutations')
-  .then(({ mutations }) => takeMutations(mutations))
+  .then(({ mutations }) => setMutations(mutations))
   .catch(console.warn))
 
 const hour = 3_600_000

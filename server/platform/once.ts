@@ -63,7 +63,7 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
   const { key: given, isRepeated, isShared, usage, run, refusalOf } = call
   const { database } = services
   /** What this request has written into the call's row: `begun` at an early commit, `ended` at the last one. */
-  let noted: 'begun' | 'ended' | undefined
+  let rowState: 'begun' | 'ended' | undefined
   /** The outcome that this request has written last. `sending` tells it from an equal one of another request. */
   let written = ''
   let hashed: string | undefined
@@ -71,15 +71,15 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
 
   async function commitHook(session: Session, result?: { value: unknown }): Promise<void> {
     const outcome = result ? (written = JSON.stringify({ ...answered(result.value), sending: newId() })) : null
-    const conflict = noted ? 'UPDATE SET outcome = excluded.outcome' : 'NOTHING'
+    const conflict = rowState ? 'UPDATE SET outcome = excluded.outcome' : 'NOTHING'
     const sql = `INSERT INTO calls (key, outcome) SELECT key, outcome FROM ${rowsOf('key text, outcome text')}
       ON CONFLICT (key) DO ${conflict} RETURNING 1`
     if (!(await session.insert({ sql, row: JSON.stringify({ key: key(), outcome }) }))) throw new Overtaken()
-    noted = result ? 'ended' : 'begun'
+    rowState = result ? 'ended' : 'begun'
   }
 
   async function hasEnded(): Promise<boolean> {
-    if (noted !== 'ended') return false
+    if (rowState !== 'ended') return false
     // `FOR UPDATE` waits for a commit that may still be running after its connection was lost, if it updates the row.
     const sql = 'SELECT outcome FROM calls WHERE key = $1 FOR UPDATE'
     const [row] = await database.query<{ outcome: string | null }>(sql, [key()])
@@ -105,7 +105,7 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
 
   /** A retry follows a rollback, which has removed the call's row too. */
   const runAnew = (context: TransactionContext) => {
-    noted = undefined
+    rowState = undefined
     return run(context)
   }
 
@@ -121,17 +121,17 @@ export async function once(services: Services, call: Call): Promise<Outcome> {
   try {
     const unit = new UnitOfWork(services, usage)
     outcome = answered(await unit.run(runAnew, given ? commitHook : undefined, hasEnded))
-    if (noted !== 'begun') return outcome
+    if (rowState !== 'begun') return outcome
   } catch (error) {
     // Another request with the same key, perhaps from a second tab, may have succeeded and made this one fail.
-    const first = given && !noted && (await firstOutcome(database, key()).catch(() => notKnownYet))
+    const first = given && !rowState && (await firstOutcome(database, key()).catch(() => notKnownYet))
     if (first) return first
     const refused = outcome = refusalOf(error)
-    if (!noted) return given && isShared && !refused.isPassing ? keepRefusal(refused) : refused
+    if (!rowState) return given && isShared && !refused.isPassing ? keepRefusal(refused) : refused
   }
   return settle(database, key(), outcome).catch((error: unknown) => {
     refusalOf(error)
-    return noted === 'ended' ? notKnownYet : outcome
+    return rowState === 'ended' ? notKnownYet : outcome
   })
 }
 

@@ -3,7 +3,7 @@ import { expectNoTransaction, watched } from './database/openTransaction'
 import { isConflict, isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
 import type { Usage } from './limits/usage'
-import { atWork, takes } from './limits/work'
+import { atWork, tryGoOn } from './limits/work'
 import { keepMail, sendAwaited, sendKept } from './mail/waiting'
 import { report } from './report'
 import { retryAfterOutage } from './retryAfterOutage'
@@ -49,26 +49,28 @@ type CommitHook<R> = (session: Session, result?: { value: R }) => Promise<void>
 const mostTries = 6
 
 /** Called after a failure: true if the last commit took effect all the same, and only its answer was lost. */
-type HasHappened = () => Promise<boolean>
+type HasCommitted = () => Promise<boolean>
 
-/** Work that is queued until the next commit. */
-interface Awaiting {
+/** Work that waits for a commit. */
+interface Queues {
   pushes: Step[]
   followUps: Step[]
   background: Step[]
 }
-const nothing = (): Awaiting => ({ pushes: [], followUps: [], background: [] })
+const emptyQueues = (): Queues => ({ pushes: [], followUps: [], background: [] })
 
 export class UnitOfWork {
   private readonly session: Session
-  /** The work that thread time is counted to (`limits/work.ts`): restored after each wait by `takes`. */
+  /** The work that thread time is counted to (`limits/work.ts`): restored after each wait by `tryGoOn`. */
   private readonly work = atWork()
   private readonly context: TransactionContext
-  private uncommitted = nothing()
-  /** The queue of the step whose commit has failed. It still runs if `HasHappened` says that the commit took effect. */
-  private doubtful = nothing()
-  private readonly due = nothing()
-  private readonly undoings: Step[] = []
+  /** The queues of the current step. */
+  private uncommitted = emptyQueues()
+  /** Those of the step whose commit has failed. They still run if `HasCommitted` says that the commit took effect. */
+  private doubtful = emptyQueues()
+  /** Those of committed steps, which run at the end. */
+  private readonly committed = emptyQueues()
+  private readonly undoSteps: Step[] = []
   /** True once the current step has done what no rollback undoes: a commit or a mail. */
   private cannotRetry = false
   private tries = 0
@@ -83,7 +85,7 @@ export class UnitOfWork {
     // Optimistic locking is for the first try only. After a conflict, `update` locks each document as it reads it.
     const isRepeatable = () => !!usage && !this.asksOutside && !this.isOver && !this.cannotRetry && this.tries === 1
     const session = (this.session = new Session(database, changes, isRepeatable))
-    const later = (kind: keyof Awaiting) => (work: Step) => {
+    const later = (kind: keyof Queues) => (work: Step) => {
       if (this.isOver) services.background.add(logged(() => retryAfterOutage(services, work)))
       else this.uncommitted[kind].push(work)
     }
@@ -112,7 +114,7 @@ export class UnitOfWork {
       },
       commit: async ({ undo } = {}) => {
         await this.commit()
-        if (undo) this.undoings.unshift(undo)
+        if (undo) this.undoSteps.unshift(undo)
       },
       afterCommit: later('followUps'),
       afterAnswer: later('background'),
@@ -122,7 +124,7 @@ export class UnitOfWork {
   }
 
   async run<R>(
-    work: (context: TransactionContext) => Promise<R> | R, commitHook?: CommitHook<R>, hasHappened?: HasHappened,
+    work: (context: TransactionContext) => Promise<R> | R, commitHook?: CommitHook<R>, hasCommitted?: HasCommitted,
   ): Promise<R> {
     try {
       const value = await this.step(async () => {
@@ -135,12 +137,11 @@ export class UnitOfWork {
       return value
     } catch (error) {
       const end = async () => {
-        const hasFailed = !(await hasHappened?.())
-        if (!hasFailed) this.letGo(this.doubtful)
+        const hasFailed = !(await hasCommitted?.())
+        if (!hasFailed) this.release(this.doubtful)
         await this.end(hasFailed)
       }
-      // `hasHappened` fails while the database is away. Nothing may be undone before it has answered, so `end` is
-      // retried.
+      // `hasCommitted` fails while the database is away. Nothing may be undone before it has answered.
       await end().catch(() => this.services.background.add(logged(() => retryAfterOutage(this.services, end))))
       throw error
     }
@@ -176,7 +177,7 @@ export class UnitOfWork {
       } catch (error) {
         await session.rollback()
         this.doubtful = this.uncommitted
-        this.uncommitted = nothing()
+        this.uncommitted = emptyQueues()
         if (this.cannotRetry || tries === mostTries || !(isDeadlock(error) || isConflict(error))) throw error
         if (isDeadlock(error)) await pause(Math.random() * 20 * tries)
       }
@@ -185,13 +186,13 @@ export class UnitOfWork {
 
   /** Marks the thread as working for this again. There is no session once the work is over. */
   private resumed(): Session | undefined {
-    takes(this.work)
+    tryGoOn(this.work)
     return this.isOver ? undefined : this.session
   }
 
   private async commit(): Promise<void> {
     const { session } = this
-    takes(this.work)
+    tryGoOn(this.work)
     // Even if its writes changed nothing, the call is recorded: repeated later, it would undo newer changes.
     if (session.isOpen) {
       await this.commitHook?.(session)
@@ -200,21 +201,21 @@ export class UnitOfWork {
     if (!session.isAtRest) await session.commit()
     this.cannotRetry = true
     const awaiting = this.uncommitted
-    this.uncommitted = nothing()
-    this.letGo(awaiting)
+    this.uncommitted = emptyQueues()
+    this.release(awaiting)
   }
 
-  private letGo({ pushes, followUps, background }: Awaiting): void {
+  private release({ pushes, followUps, background }: Queues): void {
     for (const push of pushes) push()
-    this.due.followUps.push(...followUps)
-    this.due.background.push(...background)
+    this.committed.followUps.push(...followUps)
+    this.committed.background.push(...background)
   }
 
   /** Runs the follow-ups, or first the undo steps if the work has failed. Logs their errors, and never throws them. */
   private async end(hasFailed: boolean): Promise<void> {
     this.commitHook = undefined
-    const { followUps, background } = this.due
-    if (hasFailed) followUps.unshift(...this.undoings)
+    const { followUps, background } = this.committed
+    if (hasFailed) followUps.unshift(...this.undoSteps)
     // A follow-up may add others to the array while this runs.
     for (const followUp of followUps) await logged(() => this.step(followUp))
     // Parts of failed work may still be running. While `isOver` is false, they cannot write outside the session.

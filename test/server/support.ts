@@ -6,7 +6,7 @@ import WebSocket from 'ws'
 import { before, isRecord } from '@/both/platform/selector'
 import { Cache } from '@/client/platform/connection/cache'
 import { mutations } from '@/client/platform/connection/mutations'
-import { callAtOnce, takeMutations } from '@/client/platform/connection/optimistic'
+import { callAtOnce, setMutations } from '@/client/platform/connection/optimistic'
 import { type Login, ServerConnection } from '@/client/platform/connection/serverConnection'
 import type { Role } from '@/collections/people'
 import { hashPassword } from '@/server/account/passwords'
@@ -18,7 +18,7 @@ import { type Options, type Server, startServer } from '@/server/server'
 import { brought } from '../later'
 import { asInTheWorld, startMailServer } from '../mailServer'
 
-takeMutations(mutations)
+setMutations(mutations)
 
 type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? Unseen<I> : never
 /** Pages have to say what they have last seen of a record. Tests may leave it out, as pages of an earlier version. */

@@ -68,7 +68,7 @@ export class Cached<T extends Document> {
   }
 
   /** What this feed has sent of a document. */
-  given(feed: string, id: string): T | undefined {
+  partOf(feed: string, id: string): T | undefined {
     return this.parts.get(id)?.get(feed)
   }
 
@@ -156,12 +156,12 @@ export class Cache {
   }
 
   /** Called when a subscription has received a change. */
-  heard?: (subscription: number) => void
+  onChange?: (subscription: number) => void
 
   /** The present content of a subscription. */
-  given(subscription: number): Sets {
+  contentOf(subscription: number): Sets {
     return (this.feeds.get(subscription) ?? []).map(({ collection, ids }, index) =>
-      [collection, [...ids].flatMap((id) => this.stored(collection).given(`${subscription}/${index}`, id) ?? [])])
+      [collection, [...ids].flatMap((id) => this.stored(collection).partOf(`${subscription}/${index}`, id) ?? [])])
   }
 
   /** Replaces the content of a subscription. `isEarlier` marks what comes from the device, and not from the server. */
@@ -188,19 +188,19 @@ export class Cache {
     if (!feed) return
     feed.ids.add(document._id)
     this.stored(feed.collection).set(`${subscription}/${index}`, document)
-    this.heard?.(subscription)
+    this.onChange?.(subscription)
   }
 
   edit(subscription: number, index: number, id: string, edits: Edit[]): void {
     const feed = this.feeds.get(subscription)?.[index]
     if (feed) this.stored(feed.collection).edit(`${subscription}/${index}`, id, edits)
-    this.heard?.(subscription)
+    this.onChange?.(subscription)
   }
 
   drop(subscription: number, index: number, id: string): void {
     const feed = this.feeds.get(subscription)?.[index]
     if (feed?.ids.delete(id)) this.stored(feed.collection).remove(`${subscription}/${index}`, id)
-    this.heard?.(subscription)
+    this.onChange?.(subscription)
   }
 
   /**

@@ -5,7 +5,7 @@ import type { Method } from '@/server/platform/declare'
 import { onTabGone, ownTab } from '../device/tabs'
 import { busy } from '../dialogs/busy'
 import { toast } from '../dialogs/toasts'
-import { giveBack, isForGone } from '../drafts/kept'
+import { giveBack, isRecordGone } from '../drafts/kept'
 import { kindOf, reasonOf } from '../reason'
 import { online } from './online'
 import { callAtOnce, carryThrough, isUnderWay, newCall } from './optimistic'
@@ -155,7 +155,7 @@ export async function takesTime(answer: Promise<unknown>): Promise<boolean> {
 export async function tellRefusal(from: KeptCall['from'], error: unknown): Promise<void> {
   const reason = reasonOf(error)
   const isBack = from && 'draft' in from && await giveBack(from, reason, kindOf(error))
-  const place = isForGone(kindOf(error)) ? 'te espera al crear otro elemento' : 'está de nuevo en su sitio'
+  const place = isRecordGone(kindOf(error)) ? 'te espera al crear otro elemento' : 'está de nuevo en su sitio'
   const where = isBack ? ` Lo que escribiste ${place}.` : ''
   const what = from?.what ?? 'un cambio'
   const news = reason === outcomeUnknown

@@ -56,7 +56,7 @@ export function onDevice(name: string, args: readonly unknown[], shown: () => vo
       ? keptFeed<Feed>(keyOf(name, args)).then((feed) => feed?.sets)
       : Promise.resolve(undefined),
     begin(id: number) {
-      cache.heard ??= keepSoon
+      cache.onChange ??= keepSoon
       opened.set((subscription = id), [name, args])
     },
     keep() {
@@ -85,7 +85,7 @@ export function keepFeeds(): void {
   const roles = cache.collection('accounts').get(currentLogin()?.accountId)?.roles ?? []
   if (!roles.length || roles.some((role) => role !== 'client')) return
   for (const subscription of changed) {
-    const feed: Feed = { sets: cache.given(subscription), at: Date.now() }
+    const feed: Feed = { sets: cache.contentOf(subscription), at: Date.now() }
     void keep('feeds', keyOf(...opened.get(subscription)!), feed)
   }
   changed.clear()

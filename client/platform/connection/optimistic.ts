@@ -14,7 +14,7 @@ export type AnyMutation = (
 let mutations: ReadonlyMap<string, AnyMutation> = new Map()
 
 /** Sets the mutations, which load only for people with a login (`mutations.ts`), and replays pending calls. */
-export function takeMutations(found: typeof mutations): void {
+export function setMutations(found: typeof mutations): void {
   mutations = found
   void applyAgain()
 }
@@ -28,13 +28,13 @@ interface Page {
 }
 
 /** A pending call with its optimistic changes. */
-interface Shown extends Pick<KeptCall, 'name' | 'args' | 'seed' | 'at'> {
+interface PendingCall extends Pick<KeptCall, 'name' | 'args' | 'seed' | 'at'> {
   page: Page
   handle: object
   end(): void
 }
 /** All pending calls, in the order in which people made them. */
-const shown = new Set<Shown>()
+const pending = new Set<PendingCall>()
 
 const leftToServer: ServerOperations = {
   NtfGeneric() {},
@@ -58,7 +58,7 @@ let latest = 0
 /** A different time for each call, since stored calls are sent in the order of these times. */
 const nextMoment = () => (latest = Math.max(Date.now(), latest + 1))
 
-export const isUnderWay = (seed: string): boolean => [...shown].some((call) => call.seed === seed)
+export const isUnderWay = (seed: string): boolean => [...pending].some((call) => call.seed === seed)
 
 type Carried = Omit<KeptCall, 'accountId'> & Partial<Pick<KeptCall, 'accountId'>>
 
@@ -68,8 +68,8 @@ export async function carryThrough(page: Page, call: Carried, isLeft = false): P
   const { connection, outbox } = page
   // The device's clock may have been set back since that call.
   latest = Math.max(latest, at)
-  const entry: Shown = { page, name, args, seed, at, ...applyAtOnce(page, call) }
-  shown.add(entry)
+  const entry: PendingCall = { page, name, args, seed, at, ...applyAtOnce(page, call) }
+  pending.add(entry)
   const kept = accountId !== undefined && outbox
     ? { accountId, sentAt, isLeft, sent: (at: number) => outbox.sent({ ...call, accountId, sentAt: at }) }
     : undefined
@@ -82,7 +82,7 @@ export async function carryThrough(page: Page, call: Carried, isLeft = false): P
     if (isPutBy) return new Promise(() => {})
     throw error
   } finally {
-    shown.delete(entry)
+    pending.delete(entry)
     changes++
     entry.end()
     if (kept) outbox?.ended(seed, isPutBy)
@@ -98,13 +98,13 @@ export async function applyAgain(): Promise<void> {
   const own = ++rounds
   const before = changes
   const isLatest = () => own === rounds
-  const page = [...shown].at(-1)?.page
-  await page?.cache.reapply([...shown].flatMap(reapplied), () => isLatest() && before === changes)
+  const page = [...pending].at(-1)?.page
+  await page?.cache.reapply([...pending].flatMap(reapplied), () => isLatest() && before === changes)
   // Of several rounds at the same time, only the latest starts another one.
   if (isLatest() && before !== changes) await applyAgain()
 }
 
-function reapplied({ page, name, args, seed, at, handle }: Shown) {
+function reapplied({ page, name, args, seed, at, handle }: PendingCall) {
   const mutation = mutations.get(name)
   const caller = mutation && ownCaller(page.cache, page.login()?.accountId)
   if (!caller) return []

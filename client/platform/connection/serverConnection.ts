@@ -115,7 +115,7 @@ const mostRefusals = { kept: 8, fleeting: 3 }
 const longestTrying = { kept: longestHold, fleeting: 7000 }
 const longestWait = 10_000
 const longestPause = 30_000
-const quiet = 20_000
+const pingAfter = 20_000
 const answerTimeout = 8_000
 /** For a connection that is probably dead, and before the first ping while a call waits for its answer. */
 const shortTimeout = 2_000
@@ -140,8 +140,8 @@ export class ServerConnection {
   private stopped = false
   private lastSign = 0
   /** Characters sent since `lastSign`. */
-  private unheard = 0
-  private isAsked = false
+  private sentSinceSign = 0
+  private isPinged = false
   /** The stored call that is repeated after a temporary refusal. Later ones wait: the server keeps their order. */
   private retried = Infinity
   /** The id of the latest call that signs in. */
@@ -193,14 +193,14 @@ export class ServerConnection {
   reconnect(): void {
     this.failures = 0
     // A longer silence means that the timers were stopped, as on a phone in a pocket.
-    const hasSlept = Date.now() - this.lastSign > quiet + answerTimeout
-    if (this.online) this.check(hasSlept ? shortTimeout : answerTimeout)
+    const hasSlept = Date.now() - this.lastSign > pingAfter + answerTimeout
+    if (this.online) this.ping(hasSlept ? shortTimeout : answerTimeout)
     else this.connect()
   }
 
   /** Checks the connection when the device reports that it is offline: the server has a second to answer. */
   doubt(): void {
-    if (this.online) this.check(1000)
+    if (this.online) this.ping(1000)
   }
 
   /**
@@ -219,7 +219,7 @@ export class ServerConnection {
   }
 
   /** Resolves at the next message from the server: a dead connection may go unnoticed for a while. */
-  sign(): Promise<void> {
+  nextSign(): Promise<void> {
     return new Promise((resolve) => this.signWaiters.push(resolve))
   }
 
@@ -254,9 +254,9 @@ export class ServerConnection {
   private begin(): void {
     this.online = true
     this.lastSign = Date.now()
-    this.unheard = 0
+    this.sentSinceSign = 0
     // Some networks accept the connection but carry no data, so only an answer counts.
-    this.check(answerTimeout)
+    this.ping(answerTimeout)
     const login = this.options.login()
     if (login) this.resume(login)
     for (const [id, { name, args }] of this.opened) this.socket?.send(textOf(['open', id, name, args]))
@@ -285,30 +285,30 @@ export class ServerConnection {
     this.retry = setTimeout(() => this.connect(), wait * (0.75 + Math.random() / 2))
   }
 
-  private listen(): void {
+  private noteMessage(): void {
     this.options.statusChanged?.(true)
     this.lastSign = Date.now()
     for (const tell of this.signWaiters.splice(0)) tell()
-    this.unheard = 0
-    this.isAsked = false
-    this.rest()
+    this.sentSinceSign = 0
+    this.isPinged = false
+    this.schedulePing()
     if (!this.isSilent) return
     this.isSilent = false
     this.transmitWaiting()
   }
 
   /** Schedules the next ping: soon while a call waits for its answer, and otherwise after a longer silence. */
-  private rest(): void {
+  private schedulePing(): void {
     clearTimeout(this.heartbeat)
     const isAwaited = [...this.calls.values()].some(({ isOut }) => isOut)
     const within = isAwaited ? 2 * shortTimeout : answerTimeout
-    this.heartbeat = setTimeout(() => this.check(within), isAwaited ? shortTimeout : quiet)
+    this.heartbeat = setTimeout(() => this.ping(within), isAwaited ? shortTimeout : pingAfter)
   }
 
-  private check(within: number): void {
-    this.isAsked = true
+  private ping(within: number): void {
+    this.isPinged = true
     this.socket?.send(textOf(['ping']))
-    this.expectSign(within + this.unheard / slowest)
+    this.expectSign(within + this.sentSinceSign / slowest)
   }
 
   /** Gives up the connection if the server stays silent. Browsers would wait for minutes. */
@@ -326,7 +326,7 @@ export class ServerConnection {
   }
 
   private receive(messages: FromServer[]): void {
-    this.listen()
+    this.noteMessage()
     this.failures = 0
     const { cache } = this.options
     for (const message of messages) {
@@ -401,8 +401,8 @@ export class ServerConnection {
     this.socket?.send(call.sentAt ? `${message.slice(0, -1)},true]` : message)
     Object.assign(call, { isOut: true, sentAt, accountId })
     if (signsIn(call)) this.signIn = id
-    this.unheard += message.length
-    if (!this.isAsked) this.rest()
+    this.sentSinceSign += message.length
+    if (!this.isPinged) this.schedulePing()
   }
 
   /** Keeps a call for another try after a temporary refusal. False if it has to fail. */

@@ -76,7 +76,7 @@ function use(name: string, args: readonly unknown[]): Used {
     const held = shared.get(key)
     if (!held) return
     held.users--
-    setTimeout(() => void connection.sign().then(() => {
+    setTimeout(() => void connection.nextSign().then(() => {
       if (held.users || shared.get(key) !== held) return
       shared.delete(key)
       held.close()

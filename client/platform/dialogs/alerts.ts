@@ -1,7 +1,7 @@
 import { shallowReactive, shallowRef, watch } from 'vue'
 import { online } from '../connection/online'
 import { isLatestWaiting } from '../connection/outbox'
-import { isForGone } from '../drafts/kept'
+import { isRecordGone } from '../drafts/kept'
 import { kindOf } from '../reason'
 import { addLayer } from './layers'
 import { dismissErrors, toastError, toastSuccess } from './toasts'
@@ -102,7 +102,7 @@ export async function confirmWhile(
       return true
     } catch (error) {
       toastError(error)
-      if (isForGone(kindOf(error))) asked?.end()
+      if (isRecordGone(kindOf(error))) asked?.end()
       return false
     }
   }

@@ -44,12 +44,12 @@ export const draftsReady = Promise.all([kept<KeptDraft>('drafts'), kept<KeptCall
     // This page or another tab has stored a newer draft while this one was loading.
     if (drafts.has(key)) continue
     if (Date.now() - draft.at < keptFor && !isSent(key, draft)) drafts.set(key, draft)
-    else void takeOff(key, draft)
+    else void deleteStored(key, draft)
   }
 })
 
 /** Deletes a draft on the device, unless another tab has stored a newer one while this tab was asleep. */
-const takeOff = (key: string, { at }: KeptDraft) =>
+const deleteStored = (key: string, { at }: KeptDraft) =>
   changeKept<KeptDraft>('drafts', key, (stored) => (stored && stored.at > at ? stored : undefined))
 
 function note(key: string, draft?: KeptDraft): void {
@@ -67,7 +67,7 @@ export const draftKey = (accountId: string | undefined, purpose: string): string
 export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
 
 /** Keys of the drafts that are being sent. */
-export const goingOut = new Set<string>()
+export const beingSent = new Set<string>()
 
 /** The key under which a refused draft waits while its form has another one. */
 const behind = (key: string, seed = '') => `${key}+${seed}`
@@ -101,18 +101,20 @@ export function dropDraft(key: string): void {
   const known = drafts.get(key)
   if (!known) return
   note(key)
-  dropping = takeOff(key, known)
+  dropping = deleteStored(key, known)
   otherTabs?.postMessage([key])
 }
 
 /** True if the form's record was deleted. The draft then moves to the form of a new record. */
-export const isForGone = (kind?: RefusalKind): boolean => kind === 'recordGone' || kind === 'sessionGone'
+export const isRecordGone = (kind?: RefusalKind): boolean => kind === 'recordGone' || kind === 'sessionGone'
 
 /**
  * True if `later` is a correction of `earlier`: its form was opened with what `earlier` had sent. The seed is compared
  * too, because records do not store every value as it was typed.
  */
-const isOver = (later: Pick<KeptDraft, 'begun' | 'version'>, earlier: Pick<KeptDraft, 'value' | 'seed'>): boolean =>
+const isCorrectionOf = (
+  later: Pick<KeptDraft, 'begun' | 'version'>, earlier: Pick<KeptDraft, 'value' | 'seed'>,
+): boolean =>
   isSame(later.begun, earlier.value) || (!!earlier.seed && earlier.seed === later.version)
 
 /**
@@ -125,11 +127,11 @@ export async function giveBack(
 ): Promise<boolean> {
   if (kind && kind === settledBy) return false
   await draftsReady
-  const isNew = isForGone(kind) && !!anew
+  const isNew = isRecordGone(kind) && !!anew
   const place = isNew ? anew : draft
   const stored = keptDraft(place)
   // Both the stored draft and its correction were sent and refused.
-  const isCorrected = !!stored && isOver(held, stored)
+  const isCorrected = !!stored && isCorrectionOf(held, stored)
   // The correction was back at the original text, which the record still has.
   if (isCorrected && isSame(stored.begun, held.value)) {
     dropDraft(place)
@@ -138,11 +140,11 @@ export async function giveBack(
   const from = isCorrected ? stored : isNew ? { what: held.what } : held
   const give = (value: unknown, at = place) => keepDraft(at, { ...from, value, refusal, seed: held.seed })
   // While a form is being sent, it would mistake a draft under its own key for the one that it is sending.
-  if (goingOut.has(place)) give(held.value, behind(place, held.seed))
+  if (beingSent.has(place)) give(held.value, behind(place, held.seed))
   else if (!stored || isCorrected || isSame(stored.value, held.value)) give(held.value)
   else if (typeof stored.value === 'string' && typeof held.value === 'string') give(`${held.value}\n${stored.value}`)
   // The stored draft is an unsent correction of the refused one: it now starts from what the record still has.
-  else if (isOver(stored, held)) give(stored.value)
+  else if (isCorrectionOf(stored, held)) give(stored.value)
   else if (anew) give(held.value, behind(place, held.seed))
   else return false
   return true

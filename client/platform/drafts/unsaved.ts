@@ -24,23 +24,23 @@ interface Place {
 }
 
 /** All unsaved changes of the page, each with its dialog or editor. Leaving a screen and signing out ask about them. */
-const everywhere = new Map<Unsaved, Place | undefined>()
+const allUnsaved = new Map<Unsaved, Place | undefined>()
 
 /** The dialog or editor around a form. Closing it (by its cross, Escape or Back) asks only about the forms inside. */
 export const unsavedHere: InjectionKey<Place> = Symbol('unsaved')
 
 export function watchOver(work: Unsaved, here?: Place): void {
-  everywhere.set(work, here)
+  allUnsaved.set(work, here)
   here?.works.add(work)
   onScopeDispose(() => {
-    everywhere.delete(work)
+    allUnsaved.delete(work)
     here?.works.delete(work)
   })
 }
 
 /** Assigns a draft to the dialog that shows its form, if the draft was created outside of it. */
 export function standsIn(work: Unsaved, place: Place): void {
-  if (everywhere.has(work)) everywhere.set(work, place)
+  if (allUnsaved.has(work)) allUnsaved.set(work, place)
 }
 
 const mayDiscard = (works: string[], consequence = 'no se ha guardado', news = '') =>
@@ -58,11 +58,11 @@ export const goneNews = (what: string): string => `${gone(what)} Al guardar se c
 /** Closes the editor of a record that was deleted elsewhere. If there are unsaved changes, the question says why. */
 export function endGone(work: Unsaved): void {
   if (!work.isChanged()) toast(gone(work.what))
-  void everywhere.get(work)?.close()
+  void allUnsaved.get(work)?.close()
 }
 
 /** Asks whether to discard unsaved changes, if there are any, and discards them. */
-export async function mayLeave(works: Iterable<Unsaved> = everywhere.keys()): Promise<boolean> {
+export async function mayLeave(works: Iterable<Unsaved> = allUnsaved.keys()): Promise<boolean> {
   const changed = [...works].filter((work) => work.isChanged())
   if (!changed.length) return true
   const gone = changed.find((work) => work.isGone?.())
@@ -74,7 +74,7 @@ export async function mayLeave(works: Iterable<Unsaved> = everywhere.keys()): Pr
 
 function leadBackTo(works: Iterable<Unsaved>): void {
   const changed = [...works].find((work) => work.isChanged())
-  if (changed) everywhere.get(changed)?.open?.()
+  if (changed) allUnsaved.get(changed)?.open?.()
 }
 
 /** Asks before a sign-out, which deletes the drafts of other tabs too. */
@@ -82,12 +82,12 @@ export async function mayForgetDrafts(accountId: string): Promise<boolean> {
   await draftsReady
   const works = draftsOf(accountId).flatMap(([, { what }]) => what ?? [])
   const isSure = !works.length || await mayDiscard(works, 'no se ha guardado, y se perderá al cerrar sesión')
-  if (!isSure) leadBackTo(everywhere.keys())
+  if (!isSure) leadBackTo(allUnsaved.keys())
   return isSure
 }
 
 export function forgetDrafts(accountId: string): void {
-  for (const work of everywhere.keys()) if (work.isChanged()) work.discard()
+  for (const work of allUnsaved.keys()) if (work.isChanged()) work.discard()
   for (const [key] of draftsOf(accountId)) dropDraft(key)
 }
 

@@ -6,7 +6,7 @@ import { userId } from '../accounts/accounts'
 import { sentFrom, waitingFrom } from '../connection/outbox'
 import { plain } from '../device/plain'
 import { kindOf } from '../reason'
-import { draftKey, dropDraft, goingOut, keepDraft, type KeptDraft, keptDraft, nextDraft } from './kept'
+import { beingSent, draftKey, dropDraft, keepDraft, type KeptDraft, keptDraft, nextDraft } from './kept'
 import { mayReplace } from './replacing'
 import { endGone, type Unsaved, unsavedHere, watchOver } from './unsaved'
 
@@ -112,15 +112,15 @@ export function useDraft<Stored, Value extends object>(
   /** The record, or its last state once it was deleted: otherwise the fields would go empty. */
   const latest = computed<Stored | undefined>((last) => record?.() ?? last)
   /** The initial values, with the changes of calls that still wait: a correction starts from the text that was sent. */
-  const filled = () => {
+  const initialNow = () => {
     const sent = latest.value === undefined ? [] : waitingFrom(key)
     return sent.reduce((now, { begun, value }) => withSent(now, begun, value) as Value, plain(initial(latest.value)))
   }
   const stored = nextDraft(key)
-  const earlier = stored && withGained(stored, filled)
-  let begun = (earlier?.begun as Value | undefined) ?? filled()
-  const present = () => (latest.value === undefined ? undefined : version?.(latest.value)) ?? ''
-  let opened = earlier ? earlier.version ?? '' : present()
+  const earlier = stored && withGained(stored, initialNow)
+  let begun = (earlier?.begun as Value | undefined) ?? initialNow()
+  const currentVersion = () => (latest.value === undefined ? undefined : version?.(latest.value)) ?? ''
+  let openedVersion = earlier ? earlier.version ?? '' : currentVersion()
   let madeId = earlier?.madeId
   const value = reactive(structuredClone(plain((earlier?.value as Value | undefined) ?? begun))) as Value
   const isSending = ref(false)
@@ -134,9 +134,9 @@ export function useDraft<Stored, Value extends object>(
     begun = follow?.(value, begun, structuredClone(now)) ?? now
   }
   if (follow) {
-    if (earlier) followTo(filled())
+    if (earlier) followTo(initialNow())
     // Not while sending: the record may already show the change, and loses it again if the call is refused.
-    watch(filled, (now, before) => isSending.value || isSame(now, before) || followTo(now))
+    watch(initialNow, (now, before) => isSending.value || isSame(now, before) || followTo(now))
   }
   const isRestored = ref(!!earlier && isChanged())
   const refusal = ref(earlier?.refusal)
@@ -144,16 +144,16 @@ export function useDraft<Stored, Value extends object>(
   // A call was refused after the screen had gone on, so its content comes back.
   watch(() => keptDraft(key), (returned, former) => {
     if (!returned?.refusal) return
-    const given = withGained(returned, filled)
+    const given = withGained(returned, initialNow)
     const isTyped = isChanged() && !isSame(plain(value), former?.value)
     // Newer input stays. With `follow`, the refused content returns to the fields that were not touched since.
     if (isTyped && !(follow && latest.value)) return
-    if (isTyped) follow?.(value, filled(), given.value as Value)
+    if (isTyped) follow?.(value, initialNow(), given.value as Value)
     else refill(value, given.value as Value)
-    begun = (given.begun as Value | undefined) ?? filled()
-    opened = given.version ?? ''
+    begun = (given.begun as Value | undefined) ?? initialNow()
+    openedVersion = given.version ?? ''
     madeId = given.madeId
-    if (follow) followTo(filled())
+    if (follow) followTo(initialNow())
     isCancelled.value = false
     isRestored.value = true
     refusal.value = given.refusal
@@ -168,7 +168,7 @@ export function useDraft<Stored, Value extends object>(
   function store(): void {
     clearTimeout(timer)
     timer = undefined
-    if (isChanged()) keepDraft(key, { value: plain(value), begun, version: opened, madeId, what })
+    if (isChanged()) keepDraft(key, { value: plain(value), begun, version: openedVersion, madeId, what })
     else if (!isSettled()) dropDraft(key)
   }
   watch([value, isIdle], () => (timer ??= setTimeout(store, pause)), { deep: true })
@@ -180,8 +180,8 @@ export function useDraft<Stored, Value extends object>(
   })
 
   function discard(): void {
-    begun = filled()
-    opened = present()
+    begun = initialNow()
+    openedVersion = currentVersion()
     madeId = undefined
     refill(value, begun)
     isRestored.value = false
@@ -193,9 +193,9 @@ export function useDraft<Stored, Value extends object>(
   ): Promise<Answer> {
     const stored = record?.()
     try {
-      return await sendOver({ stored, begun, version: opened }, act)
+      return await sendOver({ stored, begun, version: openedVersion }, act)
     } catch (error) {
-      if (kindOf(error) !== 'changedMeanwhile' || !await mayReplace(begun, value, filled(), photos)) throw error
+      if (kindOf(error) !== 'changedMeanwhile' || !await mayReplace(begun, value, initialNow(), photos)) throw error
       return sendOver({ stored, begun: null, version: null }, act)
     }
   }
@@ -204,15 +204,15 @@ export function useDraft<Stored, Value extends object>(
     known: Opened<Stored, Value>, act: (written: Value, opened: Opened<Stored, Value>) => Promise<Answer>,
   ): Promise<Answer> {
     const written = plain(value)
-    const before = filled()
+    const before = initialNow()
     const origin = isGone()
       ? { draft: keyOfNew, anew: keyOfNew }
-      : { draft: key, begun, version: opened, madeId, anew: keyOfNew }
+      : { draft: key, begun, version: openedVersion, madeId, anew: keyOfNew }
     const isNew = !known.stored && !madeId
     isSending.value = true
-    goingOut.add(key)
+    beingSent.add(key)
     try {
-      let seed = isNew ? '' : opened
+      let seed = isNew ? '' : openedVersion
       const from = { ...origin, value: written, what, settledBy }
       const answer = await sentFrom(from, () => act(written, known), (taken) => {
         seed = taken
@@ -222,13 +222,13 @@ export function useDraft<Stored, Value extends object>(
       // A call writes its seed into the record as its version, and uses it as the id of a new one. An empty `madeId`
       // means that a call without a seed has created the record.
       if (isNew) madeId = seed
-      opened = seed
+      openedVersion = seed
       isRestored.value = false
       return answer
     } finally {
       isSending.value = false
-      goingOut.delete(key)
-      const now = filled()
+      beingSent.delete(key)
+      const now = initialNow()
       if (follow && !isSame(now, before)) followTo(now)
       store()
     }
@@ -245,7 +245,7 @@ export function useDraft<Stored, Value extends object>(
   const draft: RecordDraft<Stored, Value> = {
     value,
     get begun() { return begun },
-    get version() { return opened },
+    get version() { return openedVersion },
     get madeId() { return madeId || undefined },
     get isRestored() { return isRestored.value },
     get refusal() { return refusal.value },

@@ -7,7 +7,7 @@ import {
 } from './documents/sql'
 import type { ServerCollection, ServerDocuments } from './documents/types'
 import type { Database } from './engines/database'
-import { isHeld } from './session'
+import { isLockTimeout } from './session'
 
 interface Index<T> {
   fields?: Path<T>[]
@@ -58,7 +58,7 @@ async function isPrepared(database: Database, part: string): Promise<boolean> {
     await database.run(`${turn};\n${part}`)
     return true
   } catch (error) {
-    if (isHeld(error)) return false
+    if (isLockTimeout(error)) return false
     throw error
   }
 }

@@ -38,15 +38,15 @@ export class Session {
   private held?: Promise<HeldConnection>
   private planned = new Planned()
   private readonly known = new Map<string, Known>()
-  private made: Change[] = []
+  private unpublished: Change[] = []
   private readonly writes = new KeyedLock()
   /** Why the transaction cannot be committed any more, even if the work has caught the error. */
   private failure?: unknown
   private rollbacks = 0
   /** Characters that the transaction has sent to the database. */
   written = 0
-  private asking = 0
-  private silence?: NodeJS.Timeout
+  private runningStatements = 0
+  private silenceTimer?: NodeJS.Timeout
 
   constructor(
     private readonly database: Database,
@@ -70,7 +70,8 @@ export class Session {
 
   /** True if the changes need more space, apart from marks and dates. Deliveries do not count: they are temporary. */
   get hasGrown(): boolean {
-    const sizes = [...this.made, ...this.planned.changes()].filter(({ collection }) => collection !== 'deliveries')
+    const sizes = [...this.unpublished, ...this.planned.changes()]
+      .filter(({ collection }) => collection !== 'deliveries')
       .map(({ length, previous }) => length - (previous?.length ?? 0))
     return sizes.reduce((sum, size) => sum + size, 0) > mark * sizes.length
   }
@@ -147,8 +148,8 @@ export class Session {
   }
 
   /** Adds a change to be published after the commit. */
-  changed(change: Change): void {
-    this.made.push(change)
+  addChange(change: Change): void {
+    this.unpublished.push(change)
   }
 
   /** Takes an advisory lock for all processes, until the transaction ends. */
@@ -167,9 +168,9 @@ export class Session {
       // Planned writes alone are one statement, and need no transaction. None may begin from here on.
       const connection = this.held && (await this.held)
       const planned = this.takePlanned()
-      const { made } = this
+      const { unpublished } = this
       // Taken before the commit, so that the next change of these documents is published after this one.
-      const turn = this.changes.lock.acquire(made.map(({ id }) => id))
+      const turn = this.changes.lock.acquire(unpublished.map(({ id }) => id))
       try {
         if (!connection) await this.inside(() => this.database.write(planned))
         else await Promise.all([this.writeOut(planned, connection), this.inside(() => connection.query('COMMIT'))])
@@ -179,14 +180,14 @@ export class Session {
         // The commit may have taken effect before its answer was lost.
         if (error instanceof DatabaseLost && !(error instanceof NoConnection)) {
           this.changes.reload()
-          this.changes.otherProcesses?.tell(made, false)
+          this.changes.otherProcesses?.tell(unpublished, false)
         }
         throw error
       }
-      this.changes.otherProcesses?.tell(made)
+      this.changes.otherProcesses?.tell(unpublished)
       const end = await turn
       try {
-        for (const [place, change] of made.entries()) {
+        for (const [place, change] of unpublished.entries()) {
           // Publishing thousands of changes takes a while, so others get their turn.
           if (place % 100 === 99) await tick()
           this.changes.publish(change)
@@ -219,7 +220,7 @@ export class Session {
 
   private async begin(): Promise<HeldConnection> {
     const connection = await this.connect()
-    this.silence = setTimeout(() => this.giveUp(), longestSilence).unref()
+    this.silenceTimer = setTimeout(() => this.giveUp(), longestSilence).unref()
     // If this fails, the next statement fails too.
     this.inside(() => connection.query('BEGIN')).catch(() => {})
     return connection
@@ -239,7 +240,7 @@ export class Session {
   private takePlanned(): Planned {
     const { planned } = this
     this.planned = new Planned()
-    this.made.push(...planned.changes())
+    this.unpublished.push(...planned.changes())
     return planned
   }
 
@@ -260,19 +261,19 @@ export class Session {
   }
 
   private async inside<R>(statement: () => Promise<R>): Promise<R> {
-    this.asking++
+    this.runningStatements++
     try {
       return await statement()
     } catch (error) {
       throw (this.failure ??= toldIfFull(error))
     } finally {
-      this.asking--
-      this.silence?.refresh()
+      this.runningStatements--
+      this.silenceTimer?.refresh()
     }
   }
 
   private giveUp(): void {
-    if (this.asking) return
+    if (this.runningStatements) return
     this.failure ??= new Error('A transaction has waited for something outside it')
     void this.rollback()
   }
@@ -285,11 +286,11 @@ export class Session {
   }
 
   private end(connection?: HeldConnection, isBroken = false): void {
-    clearTimeout(this.silence)
-    this.held = this.silence = undefined
+    clearTimeout(this.silenceTimer)
+    this.held = this.silenceTimer = undefined
     this.planned = new Planned()
     this.known.clear()
-    this.made = []
+    this.unpublished = []
     this.written = 0
     connection?.release(isBroken)
   }
@@ -308,6 +309,6 @@ const hasCode = (code: string) => (error: unknown) => error instanceof Error && 
 export const isUniqueViolation = hasCode('23505')
 export const isDeadlock = hasCode('40P01')
 /** A lock timeout: somebody else has held the lock for too long. */
-export const isHeld = hasCode('55P03')
+export const isLockTimeout = hasCode('55P03')
 /** Optimistic locking has failed: something that the work has read was changed. */
 export const isConflict = hasCode(conflictCode)

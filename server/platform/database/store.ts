@@ -199,7 +199,7 @@ class Collection<T extends Document> implements Stored<T> {
       if (session.isRepeatable() && !this.unique.length) await session.plan({ change, text })
       else {
         if (!(await session.execute(insertSql(this.name), [stored._id, text])).length) throw new Duplicate()
-        session.changed(change)
+        session.addChange(change)
       }
       return stored
     })
@@ -248,7 +248,7 @@ class Collection<T extends Document> implements Stored<T> {
     if (this.unique.some((path) => valueAt(rest, path) !== valueAt(document as T, path))) {
       const { sql, row } = insertionOf(next, this.common.shared)
       await session.attempt(sql, [`[${row}]`]).catch(taken)
-      session.changed(next.change)
+      session.addChange(next.change)
     } else if (planned === undefined) {
       await session.plan(next)
     } else {
@@ -279,7 +279,7 @@ class Collection<T extends Document> implements Stored<T> {
         const isFull = texts.size === mostTogether.documents || length > mostTogether.length
         if (!isFull && place < documents.length - 1) continue
         const rows = await session.execute<{ id: string }>(sql, [`[${[...texts.values()].join()}]`])
-        for (const { id } of rows) session.changed(new Change(this.name, id, 1, JSON.parse(texts.get(id)!) as T))
+        for (const { id } of rows) session.addChange(new Change(this.name, id, 1, JSON.parse(texts.get(id)!) as T))
         texts.clear()
         length = 0
       }
@@ -390,7 +390,7 @@ class Collection<T extends Document> implements Stored<T> {
       await session.execute(changePartsSql(this.name), [`[${rows.join()}]`])
       for (const { version, before, after } of group) {
         const previous = new Change(this.name, after.rest._id, version, before.rest, undefined, before.history)
-        session.changed(new Change(this.name, after.rest._id, version + 1, after.rest, previous, after.history))
+        session.addChange(new Change(this.name, after.rest._id, version + 1, after.rest, previous, after.history))
       }
     }
   }
@@ -408,7 +408,7 @@ class Collection<T extends Document> implements Stored<T> {
       const sql = new SqlText()
       const deleting = `DELETE FROM ${this.table} WHERE ${sql.where(selector)} RETURNING id`
       const removed = await session.execute<{ id: string }>(deleting, sql.values)
-      for (const { id } of removed) session.changed(new Change(this.name, id, Infinity))
+      for (const { id } of removed) session.addChange(new Change(this.name, id, Infinity))
     })
   }
 

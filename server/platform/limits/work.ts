@@ -65,7 +65,7 @@ export const atWork = (): Work => present ?? own
 export const goOn = (work: Work): Promise<void> => new Promise((go) => whenFree(work, go))
 
 function whenFree(work: Work, go: () => void): void {
-  if (!(isListening && present !== work) && takes(work)) go()
+  if (!(isListening && present !== work) && tryGoOn(work)) go()
   else if (work.isAwaited) awaited.join(() => whenFree(work, go))
   else turns.join(requesterOf(work), () => whenFree(work, go))
 }
@@ -76,7 +76,7 @@ const itself = new Requester('')
 export const requesterOf = ({ requester }: Work): Requester => requester ?? itself
 
 /** As `goOn`, where the thread is free, as it is for whoever has waited for something that is not ours. */
-export function takes(work: Work): boolean {
+export function tryGoOn(work: Work): boolean {
   if (present) return present === work
   begin(work)
   // The next tick comes when all promises that can go on have done so.

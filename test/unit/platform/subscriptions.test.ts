@@ -19,7 +19,7 @@ vi.mock('@/client/platform/connection/page', () => ({
       refuse.set(id, refused)
       return () => opened.delete(id)
     },
-    async sign() {
+    async nextSign() {
       while (network.isDead) await new Promise((resolve) => setTimeout(resolve, 100))
     },
   },

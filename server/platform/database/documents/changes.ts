@@ -92,7 +92,7 @@ export class Changes {
   otherProcesses?: { tell(changes: readonly Change[], isCertain?: boolean): void; close(): Promise<void> }
   readonly histories = new Histories()
   /** Called after each published change. `isHeld` tells whether a watcher holds the document. */
-  afterTelling?: (change: Change, isHeld: boolean) => void
+  afterPublish?: (change: Change, isHeld: boolean) => void
   private readonly collections = new Map<ServerCollection, Watchers>()
 
   watchers(collection: ServerCollection): Watchers {
@@ -106,7 +106,7 @@ export class Changes {
     if (!change.document) this.histories.forget(change.id)
     const watchers = this.collections.get(change.collection)
     watchers?.tell(change)
-    this.afterTelling?.(change, !!watchers?.isHeld(change.id))
+    this.afterPublish?.(change, !!watchers?.isHeld(change.id))
   }
 
   watched(collection: ServerCollection): boolean {

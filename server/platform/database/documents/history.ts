@@ -82,14 +82,14 @@ export function whole<T extends Document>(collection: ServerCollection, { rest, 
     const record = { ...recordAt(rest, field) }
     unread.set(record, history)
     for (const name of names) {
-      giveLater(record, name, () => (parts ??= JSON.parse(textOf(history)) as Records)[field]?.[name] ?? undefined)
+      defineLazy(record, name, () => (parts ??= JSON.parse(textOf(history)) as Records)[field]?.[name] ?? undefined)
     }
     Reflect.set(document, field, record)
   }
   return document
 }
 
-function giveLater(record: object, name: string, read: () => unknown): void {
+function defineLazy(record: object, name: string, read: () => unknown): void {
   const usual = { configurable: true, enumerable: true }
   const set = (value: unknown) => {
     Object.defineProperty(record, name, { ...usual, value, writable: true })

@@ -78,7 +78,7 @@ export class Planned {
   join(other: Planned): boolean {
     for (const [key, write] of other.documents) {
       const own = this.documents.get(key)
-      if (own && !(isHeld(own) && isHeld(write) && own.change.version === write.change.version)) return false
+      if (own && !(isUnchanged(own) && isUnchanged(write) && own.change.version === write.change.version)) return false
     }
     for (const write of other.documents.values()) this.set(write)
     for (const insertion of other.others) this.add(insertion)
@@ -100,7 +100,7 @@ export class Planned {
   }
 }
 
-const isHeld = ({ text }: PlannedWrite) => text === undefined
+const isUnchanged = ({ text }: PlannedWrite) => text === undefined
 
 export const lengthOf = ({ change, text }: PlannedWrite) =>
   (text === undefined ? 0 : text.length + (change.newHistory?.text?.length ?? 0))

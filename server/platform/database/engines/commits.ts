@@ -27,7 +27,7 @@ export function sharedCommits(hold: Hold): Database['write'] {
   async function commitAll(): Promise<void> {
     isCommitting = true
     while (waiting.length) {
-      const { together, writes } = taken()
+      const { together, writes } = nextBatch()
       const isDone = writes.length > 1 ? commitTogether(hold, together) : Promise.resolve(false)
       const written = writes.map(async ({ planned }) => {
         if (!(await isDone)) await commitAlone(hold, planned)
@@ -40,7 +40,7 @@ export function sharedCommits(hold: Hold): Database['write'] {
   }
 
   /** Takes the oldest writes. One that relies on what another changes waits for the next commit. */
-  function taken() {
+  function nextBatch() {
     const together = new Planned()
     const writes = waiting.slice(0, mostTogether).filter(({ planned }) => together.join(planned))
     for (const write of writes) waiting.splice(waiting.indexOf(write), 1)

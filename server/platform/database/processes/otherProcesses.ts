@@ -38,7 +38,7 @@ const isToBeRead = ({ length }: ChangeNotice) => length === 2
 export async function followOtherProcesses(database: Database, changes: Changes, processName: string): Promise<void> {
   const waiting = new Map<string, ChangeNotice>()
   const recent = new Recent()
-  changes.afterTelling = (change, isHeld) => recent.keep(change, isHeld)
+  changes.afterPublish = (change, isHeld) => recent.keep(change, isHeld)
   let isTelling = false
 
   async function tell(notices: ChangeNotice[]): Promise<void> {
