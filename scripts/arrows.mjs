@@ -1,12 +1,12 @@
-// The lint's rules: who may import whom, and what has its time and its ids from the call alone.
+// Two lint rules: `arrows` checks which folder may import which, and `marks` where shared code gets times and ids from.
 import { statSync } from 'node:fs'
 import { join, posix, relative } from 'node:path'
 import { root } from './prepare.mjs'
 
-/** From the ground up: each layer imports from itself and from those before it. */
+/** The layers, from the lowest: each imports from itself and from those before it. */
 const shared = [/^collections\//, /^both\/platform\//, /^both\//]
 const sides = {
-  // The table of addresses is data, which whoever serves the page has to know.
+  // The table of routes is plain data, which the server needs to serve the page.
   server: [...shared, /^imports\/startup\/client\/routes$/, /^server\/platform\//, /^server\/(?!demo\/)\w+\//, /^server\//],
   page: [
     ...shared,
@@ -20,11 +20,11 @@ const sides = {
 }
 
 const onServer = /^server\/(?!platform\/|demo\/)(\w+)\//
-/** An area lies under each of its audiences, or directly under loggedIn/ when they all share its screens. */
+/** An area has a folder for each of its audiences, or one directly under loggedIn/ when all share its screens. */
 const onPage = /^client\/korvanaViews\/(?:exposed|loggedIn(?:\/(?:client|professional|collaborator))?)\/(\w+)\//
 const areaOf = (path) => (onServer.exec(path) ?? onPage.exec(path))?.[1]
 
-/** What is wrong with an import between two paths of the project, if anything. */
+/** Returns what is wrong with an import between two paths of the project, if anything. */
 function objection(from, to, isType) {
   if (!/^(collections|both|server|client|imports)\//.test(from)) return undefined
   const isPage = /^(client|imports)\//.test(from)
@@ -46,7 +46,7 @@ function arrows(context) {
     const name = node.source?.value
     if (typeof name !== 'string' || !/^(@\/|\.)/.test(name)) return
     const path = name.startsWith('@/') ? name.slice(2) : posix.join(posix.dirname(from), name)
-    // A folder may stand for its index.
+    // An import of a folder means its index file.
     const to = statSync(join(root, path), { throwIfNoEntry: false })?.isDirectory() ? `${path}/index` : path
     const message = objection(from, to, (node.importKind ?? node.exportKind) === 'type')
     if (message) context.report({ node, message })
@@ -57,7 +57,7 @@ function arrows(context) {
 
 const ownClock = 'Page and server each have their own clock: take the time and new ids from the context of the call.'
 
-/** What runs on the page and on the server has to make the same of one call. */
+/** Forbids clocks and random ids in `both/`: a call has to give the same result on the page and on the server. */
 function marks(context) {
   if (!pathOf(context).startsWith('both/')) return {}
   const report = (node) => context.report({ node, message: ownClock })

@@ -1,5 +1,5 @@
-// Measures what Korvana costs on this machine and prints each figure as `name: value`. With arguments, runs only the
-// parts that they name: `npm run bench -- clients`.
+// Runs the benchmarks on this machine, and prints each figure as `name: value`. With arguments, runs only the parts
+// that they name: `npm run bench -- clients`.
 import { readdirSync } from 'node:fs'
 import { bundle } from './bundle.mjs'
 import { build, install, root } from './prepare.mjs'

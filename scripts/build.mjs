@@ -12,10 +12,10 @@ if (isBuilt()) process.exit()
 console.log('Construyendo Korvana…')
 
 const { build: buildPage } = await import('vite')
-// Whoever builds for a test would otherwise leave a page with the framework's own checks in it.
+// Otherwise a build that a test starts would keep the test's `NODE_ENV`, and contain the framework's own checks.
 process.env.NODE_ENV = 'production'
 
-/** The bundler names the licences of scripts alone. */
+/** The bundler lists the licences of scripts only. These are for the style sheets and their fonts. */
 const licensesOfStyles = [
   '@fontsource-variable/figtree/LICENSE', '@fortawesome/fontawesome-free/LICENSE.txt', 'bootstrap/LICENSE',
 ]
@@ -42,7 +42,7 @@ async function page() {
   }
 }
 
-/** Every browser asks for one of the two; the server only hands them out. */
+/** Compresses all texts in advance with Brotli and gzip, since every browser requests one of the two. */
 async function compress() {
   const least = 1024
   await Promise.all((await filesOf(join(fresh, 'page'))).map(async (file) => {

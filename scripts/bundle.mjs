@@ -1,12 +1,12 @@
-// Makes programs that Node.js runs out of TypeScript sources.
+// Bundles TypeScript sources into programs for Node.js.
 import { root } from './prepare.mjs'
 
 export const serverEntries = ['server/main.ts', 'server/demo.ts', 'server/forget.ts', 'server/move.ts']
 
-/** The program of a thread, which lies beside whatever starts it. */
+/** The program of the database's thread. It has to be in the same folder as the file that starts it. */
 const thread = 'server/platform/database/engines/pglite.js'
 
-/** Each entry becomes a file of its name in `outDir`. With `watch` it is done anew at every change. */
+/** Writes a file for each entry into `outDir`, and with `watch` again after every change. */
 export async function bundle(entries, outDir, { watch = false } = {}) {
   const { build } = await import('vite')
   return build({
@@ -22,7 +22,7 @@ export async function bundle(entries, outDir, { watch = false } = {}) {
       target: 'node20',
       sourcemap: true,
       watch: watch ? {} : null,
-      // All in one folder, from where each finds the page and the pictures.
+      // All files in one folder, since each finds the page and the pictures by a relative path.
       rolldownOptions: {
         input: [...entries, thread],
         output: { chunkFileNames: '[name]-[hash].js' },

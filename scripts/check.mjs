@@ -1,4 +1,4 @@
-// Checks types, lint and format, and runs no test.
+// Checks types, lint and format, without running tests.
 import { startChecks, tell } from './checks.mjs'
 import { install, root } from './prepare.mjs'
 

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 
-/** All that is checked without running anything. Each tells how it went, once it is done. */
+/** Starts all checks that run no tests, and returns a promise of each result. */
 export const startChecks = () => [
   check('Types', 'node_modules/.bin/vue-tsc', '--noEmit'),
   check('Lint', 'node_modules/.bin/oxlint', '--deny-warnings'),

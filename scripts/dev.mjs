@@ -1,4 +1,4 @@
-// Runs the demonstration while Korvana is being changed: the page reloads hot, the server restarts, the studio stays.
+// Runs the demonstration for development: the page reloads hot, the server restarts, and the data stay.
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -9,7 +9,7 @@ import { bundle } from './bundle.mjs'
 import { install, root } from './prepare.mjs'
 
 process.chdir(root)
-// Building the server would otherwise turn it to production, and silence what Vue warns of in the page.
+// Set first, since building the server would set it to `production`, which silences Vue's warnings in the page.
 process.env.NODE_ENV ||= 'development'
 await install()
 const { createServer } = await import('vite')
@@ -21,7 +21,7 @@ const built = `build/dev-${port}`
 const env = { DEMO_PASSWORD: 'entrenar', ...process.env, PORT: serverPort, ROOT_URL: `http://localhost:${port}` }
 
 let server
-/** What the server lets pages know of its settings; it tells once it listens. */
+/** The settings for pages. The server sends them once it listens. */
 let settings
 let restarted = Promise.resolve()
 
@@ -54,7 +54,7 @@ await page.listen()
 process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => void stopServer().then(() => process.exit()))
 
-/** A server that does not start has told why; the next change tries again. */
+/** Starts the server, and waits until it listens or ends. If it fails, it says why, and the next change retries. */
 async function startServer() {
   server = fork(`${built}/dev.js`, [folder], { env, execArgv: ['--enable-source-maps'] })
   server.once('message', (told) => (settings = told))

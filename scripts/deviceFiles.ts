@@ -5,7 +5,7 @@ const { clients, loggedIn: { Chat, dashboardClient, dashboardClientPast } } = ro
 const screens = [...Object.values(clients), Chat, dashboardClient, dashboardClientPast]
   .flatMap(([, { layout, content, bodyContent }]) => [layout, content, ...(bodyContent ? [bodyContent] : [])])
 
-/** What a client's device keeps, beside what the first load brings. */
+/** The modules whose files a client's device stores, besides those of the first load. */
 const kept = [
   new RegExp(`/(${[...new Set(screens)].join('|')})\\.vue$`),
   /\/client\/(ahead|platform\/connection\/mutations)\.ts$/,
@@ -14,8 +14,8 @@ const kept = [
 ]
 
 /**
- * Lists the files with which a client's app works offline. The page names the list, and the list's name stands
- * for its content: whoever has a page and its list has a whole version, and never a half of two.
+ * Lists the files with which a client's app works offline. The page refers to the list by a name that contains its
+ * hash, so a stored page and its list always belong to the same version.
  */
 export const deviceFiles = (): Plugin => ({
   name: 'device-files',
@@ -40,15 +40,15 @@ export const deviceFiles = (): Plugin => ({
         for (const asset of [...(importedCss ?? []), ...(importedAssets ?? [])]) files.add(asset)
       }
       wanted.forEach(({ fileName }) => add(fileName))
-      // A style sheet that is imported by itself has no chunk any more.
+      // The style sheet of the icons is imported alone, so no chunk refers to it any more.
       for (const name in bundle) if (/^assets\/icons-.+\.css$/.test(name)) files.add(name)
-      // Whatever the pages' own style sheets name.
+      // The files that the style sheets refer to.
       for (const name of [...files]) {
         const sheet = bundle[name]
         if (sheet?.type !== 'asset' || !name.endsWith('.css')) continue
         for (const [, asset] of String(sheet.source).matchAll(/url\(\/((?:assets|img)\/[^)]+)\)/g)) files.add(asset!)
       }
-      // And the standing pictures of the screens, which are not built.
+      // The pictures from `public` that the screens refer to. They are not part of the build.
       for (const chunk of chunks.filter(({ fileName }) => files.has(fileName))) {
         for (const [, picture] of chunk.code.matchAll(/["'`]\/(img\/[\w/.-]+\.\w+)/g)) files.add(picture!)
       }

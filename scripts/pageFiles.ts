@@ -9,15 +9,15 @@ const trainerStart = /\/(dashboardProfessional|dashboardPtModals|clients|clients
 const seenByOthers = /\/(loggedIn\/(client|chat)|exposed)\//
 
 /**
- * How the page is cut into files. Each costs a phone a way to the server and back, so what is needed together travels
- * together. A group takes along all that its modules import, unless an earlier group has it; what none takes is
- * loaded with the screens that need it. A first visit thus grows only by what its own screens import.
+ * Splits the page into files. Each file costs a phone a round trip, so modules that are needed together are in one. A
+ * group includes all that its modules import, unless an earlier group has it. The rest is loaded with the screens that
+ * need it, so a first visit grows only by what its own screens import.
  */
 export const pageFiles: Groups = [
   { name: 'start', tags: ['$initial'] },
   { name: 'forms', test: /\/(AppForm|FormField)\.vue$/ },
   { name: 'bars', test: /\/layouth\.vue$/ },
-  // What a client's screens share with everybody else's.
+  // What a client's agenda and workouts share with other people's screens.
   {
     debugName: 'basics',
     test: (id) => !id.includes('/loggedIn/client/'),
@@ -25,9 +25,9 @@ export const pageFiles: Groups = [
   },
   { name: 'agenda', test: agenda },
   { name: 'training', test: training },
-  // Small ones that many screens share. None of them may import a big library.
+  // Small modules that many screens share. None of them may import a big library.
   { name: 'widgets', test: /korvanaViews\/common\/(screen|people|pictures)\//, minShareCount: 3 },
-  // What a trainer begins with: first that part of it which others need too.
+  // The trainer's first screens. Modules that other people's screens need too have a file of their own, `shared`.
   {
     debugName: 'shared',
     name: (id, graph) =>

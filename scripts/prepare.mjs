@@ -1,4 +1,4 @@
-// What has to be there before anything of Korvana can run. Plain Node.js: no package is installed yet.
+// Installs and builds what Korvana needs to run. Uses only Node.js itself, since no package may be installed yet.
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, statfsSync, statSync } from 'node:fs'
@@ -21,13 +21,13 @@ const sources = [
 
 /** Installs the packages that are missing. */
 export async function install() {
-  // Not a matter of age alone: 20.19 can load all packages of the server, and 22.11 cannot.
+  // Checks for the feature, not for the version: 20.19 can load all packages of the server, and 22.11 cannot.
   if (!process.features.require_module) {
     fail(`Korvana necesita Node.js 20.19, o 22.12 o posterior; esta es la versión ${process.versions.node}.`)
   }
   if (isInstalled()) return
   if (root.includes('#')) fail(`Korvana no se puede construir en una carpeta con # en su nombre: ${root}`)
-  // On a full disk npm reports a success, and leaves files without their content.
+  // On a full disk, npm reports success, and leaves files without their content.
   const { bavail, bsize } = statfsSync(root)
   if (bavail * bsize < 500e6) fail('El disco está lleno: para instalar Korvana hacen falta 500 MB libres.')
   console.log('Instalando los paquetes que faltan…')
@@ -36,7 +36,7 @@ export async function install() {
   if (await run(npm, { shell: process.platform === 'win32' })) fail('No se han podido instalar los paquetes.')
 }
 
-/** Builds the page and the server if a source has changed since the last time. */
+/** Builds the page and the server if a source has changed since the last build. */
 export async function build() {
   if (isBuilt()) return
   if (await run([process.execPath, 'scripts/build.mjs'])) fail('No se ha podido construir Korvana.')
@@ -55,13 +55,13 @@ function isInstalled() {
 
 const ownLibc = process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl'
 
-/** Whether a package with machine code is for this machine: the folder may have been brought from another. */
+/** True if a package with machine code is for this machine. `node_modules` may have been copied from another one. */
 const isForHere = ({ os, cpu = [process.arch], libc = [ownLibc] }) =>
   os.includes(process.platform) && cpu.includes(process.arch) && libc.includes(ownLibc)
 
 export const isBuilt = () => readIfAny('build/sources') === sourcesKey()
 
-/** Stands for the content of everything that the build is made of. */
+/** Returns a hash of all files that the build is made of. */
 export function sourcesKey() {
   const hash = createHash('sha256')
   const add = (path) => {
@@ -73,7 +73,7 @@ export function sourcesKey() {
   return hash.digest('hex')
 }
 
-/** Runs a program to its end and gives its exit code. It ends with us. */
+/** Runs a program, and returns its exit code. Signals that would end this process end the program first. */
 export function run([command, ...args], options = {}) {
   const program = spawn(command, args, { cwd: root, stdio: 'inherit', ...options })
   const signals = ['SIGINT', 'SIGTERM']

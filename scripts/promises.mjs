@@ -1,4 +1,4 @@
-// Finds promises that nobody waits for, also those of functions that are handed on, as to `forEach`, and those in the
+// Finds promises that nobody waits for, also those of functions that are passed on, as to `forEach`, and those in the
 // scripts of `.vue` files, whose types the linter does not know.
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -7,11 +7,11 @@ import { parse } from 'vue/compiler-sfc'
 import { root } from './prepare.mjs'
 
 process.chdir(root)
-// Another check may be under way.
+// Each process has its own copies, since another check may run at the same time.
 const copies = `build/scripts-${process.pid}`
 process.once('exit', () => rmSync(copies, { recursive: true, force: true }))
 
-/** As `Form.vue.ts`, which an import of `./Form.vue` finds, since both folders count as one. */
+/** Copies the script of each `Form.vue` to a `Form.vue.ts`. An import of `./Form.vue` finds it through `rootDirs`. */
 function copyScripts(folder) {
   for (const file of readdirSync(folder, { recursive: true }).filter((name) => name.endsWith('.vue'))) {
     const { script, scriptSetup } = parse(readFileSync(join(folder, file), 'utf8')).descriptor

@@ -4,13 +4,13 @@ import { dirname, join, relative } from 'node:path'
 const week = 7 * 24 * 3600_000
 
 /**
- * Puts the files of a new build into `target`. Pages that were opened before an update still load their parts, and the
- * server gives them out until it is restarted, so what is no longer built stays for a week from now.
+ * Moves the files of a new build into `target`. Replaced files stay for another week: pages that were opened before the
+ * update still load them, and so do those that the server sends until it is restarted.
  */
 export async function putInPlace(fresh, target) {
   const built = (await filesOf(fresh)).map((file) => relative(fresh, file))
   await dateReplaced(target, new Set(built))
-  // File by file, the page itself last: a server that is running, or another build, never meets half a file.
+  // Moves one file at a time, and the page last, so that a running server or another build never reads half a file.
   const isPage = (file) => Number(file.endsWith('index.html'))
   for (const file of built.sort((one, other) => isPage(one) - isPage(other))) {
     const place = join(target, file)
@@ -21,15 +21,15 @@ export async function putInPlace(fresh, target) {
   await removeOld(target)
 }
 
-/** What the latest build has made. */
+/** The file that lists what the latest build has made. */
 const listIn = (target) => join(target, 'files.json')
 
-/** A file's date is that of its build, which may be months ago. */
+/** Dates replaced files from now, for `removeOld`. Until then they have the date of their build, maybe months ago. */
 async function dateReplaced(target, built) {
   const all = () => filesOf(target).then((files) => files.map((file) => relative(target, file)))
   const former = await readFile(listIn(target), 'utf8').then(JSON.parse).catch(all)
   const now = new Date()
-  // One that somebody has removed needs no date.
+  // A file that somebody has deleted needs no date.
   for (const file of former) if (!built.has(file)) await utimes(join(target, file), now, now).catch(() => {})
 }
 

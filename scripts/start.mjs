@@ -1,5 +1,5 @@
 // Starts Korvana, or another program of its server such as "demo", on a machine that may have only Node.js yet.
-// A Node.js that is far too old has to understand this file, or it could not say so: no `await` and no `import` here.
+// Even a far too old Node.js has to parse this file, to print the message: no `await` and no `import` statement.
 if (process.features.require_module) {
   void import('./startKorvana.mjs')
 } else {

@@ -4,6 +4,6 @@ process.chdir(root)
 await install()
 await build()
 process.setSourceMapsEnabled(true)
-// In this very process, so that signals and the exit code are the server's own.
+// Runs the server in this process, so that it gets the signals, and its exit code is that of the process.
 const [, , program = 'main'] = process.argv
 await import(`../build/server/${program}.js`)

@@ -31,13 +31,13 @@ async function runTests(args) {
   const { parseCLI, startVitest } = await import('vitest/node')
   const { filter, options } = parseCLI(['vitest', 'run', ...args])
   const guards = guardsOf(filter)
-  // Without this, the browser project's own number would count for more.
+  // Otherwise the browser project's own number of workers would take precedence over the given one.
   if (Number(options.maxWorkers)) process.env.VITEST_MAX_WORKERS = options.maxWorkers
   const vitest = await startVitest('test', [...filter, ...guards], options)
   const modules = vitest.state.getTestModules()
   const states = modules.flatMap((module) => [...module.children.allTests()]).map((test) => test.result().state)
   const count = (state) => states.filter((other) => other === state).length
-  // A file that does not load has no tests that could fail; nor has what goes wrong between them.
+  // A file that does not load has no failed tests, nor has an error between two tests. They are counted separately.
   const hasFailedTests = (module) => [...module.children.allTests('failed')].length > 0
   const broken = modules.filter((module) => module.state() === 'failed' && !hasFailedTests(module))
   const errors = broken.length + vitest.state.getUnhandledErrors().length
@@ -52,7 +52,7 @@ async function runTests(args) {
   }
 }
 
-/** With the tests of an area goes what tries the methods and publications of all, for that area alone. */
+/** Adds the access test to the tests of an area. It tries all methods and publications, here only those of the area. */
 function guardsOf(filter) {
   const access = 'test/server/platform/access.test.ts'
   const areas = filter.flatMap((path) => /^test\/server\/(?!storm)(\w+)\/?$/.exec(path)?.[1] ?? [])

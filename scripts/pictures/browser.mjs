@@ -1,16 +1,16 @@
-// Pictures are taken by the Chromium that the tests use.
+// Opens the Chromium that the tests use, to render pictures.
 import { bundle } from '../bundle.mjs'
 
 export async function launchBrowser() {
   await bundle(['test/programs.ts'], 'build/pictures')
   const { findChromium } = await import('../../build/pictures/programs.js')
   const { chromium } = await import('playwright-core')
-  // Photographs are computed, also where there is no graphics card.
+  // The photos are rendered in software, since there may be no graphics card.
   const args = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist']
   return chromium.launch({ executablePath: findChromium(), args })
 }
 
-/** A picture's address as the bytes of a file, in a size. */
+/** Converts an image, given by its address, to a WebP file of this size. */
 export async function asWebp(page, address, size, quality) {
   const coded = await page.evaluate(async ([address, [width, height], quality]) => {
     const image = new Image()

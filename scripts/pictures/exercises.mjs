@@ -1,6 +1,6 @@
-// Draws the two pictures of each exercise of the catalogue, and of those that the demonstration's studio has written:
+// Draws the two pictures of each exercise, those of the catalogue and those of the demonstration's studio:
 // node scripts/pictures/exercises.mjs ['part of a name|of another']
-// `build/exercises-1.png` and those after it show them side by side, to be looked through: a wrong posture teaches a
+// The files `build/exercises-1.png` and so on show them side by side. Look through them: a wrong posture teaches a
 // wrong lift.
 import { writeFile } from 'node:fs/promises'
 import { bundle } from '../bundle.mjs'
@@ -37,7 +37,7 @@ const sheet = wanted.map(() => '')
 const browsers = []
 while (browsers.length < Math.min(6, wanted.length)) browsers.push(await launchBrowser())
 try {
-  // Each takes the next exercise as soon as it is free
+  // Each page takes the next exercise as soon as it is free.
   const waiting = [...wanted.entries()]
   const viewport = { width: 1560, height: 900 }
   const pages = await Promise.all(browsers.map((browser) => browser.newPage({ viewport })))
@@ -61,7 +61,7 @@ try {
   await Promise.all(browsers.map((browser) => browser.close()))
 }
 
-/** Writes both pictures of an exercise, and gives them for the sheet. */
+/** Writes both pictures of an exercise, and returns them as HTML for the overview. */
 async function take(page, { name, files }) {
   const { pictures, missed } = drawExercise(drawn[name])
   if (missed.length) console.warn(`${name}: ${missed.join(', ')}`)

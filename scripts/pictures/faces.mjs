@@ -1,4 +1,4 @@
-// Whom the photographs show: their colours, and the hair, glasses and mood that they have.
+// The people in the photos: their colours, hair, glasses and mood.
 
 const fair = '#f5cdb0'
 const warm = '#eab58f'
@@ -33,7 +33,7 @@ export const faces = {
 
 const coloured = (skin, hair, top, shorts, shoes) => ({ skin, hair, top, shorts, shoes })
 
-/** Those of Korvana's own pictures. */
+/** The people in Korvana's own pictures. */
 export const people = {
   ana: { ...slender, ...coloured('#eab08a', '#4a2c20', '#e6ff85', '#0b5c46', '#fb9220'), has: ['tail'] },
   leo: { ...coloured('#b97a54', '#1d1715', '#0f7558', '#12372c', '#fb9220'), has: ['short', 'stubble'] },

@@ -1,10 +1,10 @@
-// How people stand and move in photographs.
+// Poses of people in photos (`people/body.mjs`).
 
 export const relaxed = { hip: [0, 88.8], feet: [0, 8, 11], reach: [2, -54, 8] }
 export const onHips = { hold: [3, -37, 15], elbows: [-0.6, 0, 1], grip: [1, 0, 0] }
 
 export const figures = {
-  /** Whoever is measured holds the arms away from the body. */
+  /** Holds the arms away from the body, as for being measured. */
   measured: { hip: [0, 88.2], feet: [0, 8, 14], reach: [2, -53.5, 18.5], elbows: [-0.3, 0, 1], weight: -0.4 },
   runner: {
     hip: [0, 93], lean: 17, nod: -12, rightFoot: [-46, 30, 8], rightToes: [0.3, -1, 0], leftFoot: [32, 42, 8],

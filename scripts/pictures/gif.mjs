@@ -1,10 +1,10 @@
-// A looping GIF from frames of RGBA pixels. After the first, a frame holds only what has changed.
+// Encodes frames of RGBA pixels as a looping GIF. After the first, a frame contains only the pixels that have changed.
 const unchanged = 255
 const channels = [0, 1, 2]
 
 export function encodeGif(frames, width, height, delay) {
   const places = Array.from({ length: width * height }, (_, at) => at)
-  // Eyes tell no finer shades apart
+  // Six bits for each channel, since eyes see no finer shades.
   const shadeAt = (frame, at) => channels.reduce((shade, channel) => shade << 6 | frame[at * 4 + channel] >> 2, 0)
   const shades = frames.map((frame) => Uint32Array.from(places, (at) => shadeAt(frame, at)))
   const uses = new Map()
@@ -38,7 +38,7 @@ export function encodeGif(frames, width, height, delay) {
   ])
 }
 
-/** The colours in as many groups as there are places in the table: the widest is halved until they are used up. */
+/** Divides the colours into as many groups as the table has places, by halving the widest group again and again. */
 function grouped(colours) {
   const measured = (group) => {
     const widths = channels.map((channel) => {
@@ -60,7 +60,7 @@ function grouped(colours) {
   return groups.map(({ group }) => group)
 }
 
-/** The format's own LZW: codes grow from 9 to 12 bits, then the table starts again. */
+/** GIF's variant of LZW compression: codes grow from 9 to 12 bits, then the table starts again. */
 function compress(pixels) {
   const clear = 256
   const end = 257

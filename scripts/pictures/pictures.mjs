@@ -1,4 +1,4 @@
-// What is drawn for which file, and at which size in pixels: about twice what screens show, for sharp phones.
+// All pictures: their files, drawings, and sizes in pixels. Those are about twice what screens show, for sharp phones.
 import { faces, people, slender } from './faces.mjs'
 import { pancakes, salmon, soup, yogurt } from './photos/dishes.mjs'
 import * as meals from './photos/meals.mjs'
@@ -16,11 +16,11 @@ const ofStudio = (picture) => ({ ...picture, folder: 'server/demo/pictures' })
 const dish = (name, photo) =>
   ofStudio({ file: `${name}.jpg`, drawing: 'photo', width: 960, height: 720, quality: 78, photos: { photo } })
 
-/** A thing that stands for what a screen is about. */
+/** A picture of a thing that stands for the subject of a screen. */
 const alone = (file, name, more) =>
   ({ file, drawing: 'object', width: 480, height: 360, photos: { photo: objects[name] }, ...more })
 
-/** Three sets of progress photos of somebody who gets slimmer. */
+/** Three sets of progress photos of a person who gets slimmer. */
 const progressOf = (name, weights) => weights.flatMap((weight, stage) =>
   ['front', 'side', 'back'].map((side) => ofStudio({
     file: `progress/${name}-${stage + 1}-${side}.jpg`, drawing: 'photo', width: 480, height: 640, quality: 80,
@@ -36,14 +36,14 @@ const view = (name, from) =>
   ({ file: `img/${name}.jpg`, drawing: 'body-view', width: 300, height: 400, photos: { photo: example(from) } })
 
 export const pictures = [
-  // The product
+  // Logos and icons
   { file: 'img/logo-korvana-3.0.png', drawing: 'logo', width: 400, height: 114 },
   { file: 'img/LogoKorvanaBlanco_OK.png', drawing: 'logo', width: 400, height: 114, colours: light },
   { file: 'img/logo-single.png', drawing: 'sign', width: 160, height: 160 },
   { file: 'icon/korvana_16.png', drawing: 'sign', width: 32, height: 32 },
   { file: 'favicon.png', drawing: 'sign', width: 128, height: 128 },
 
-  // All is soft in it, so that few points are enough, and phones need not blur it themselves
+  // Has only soft shapes, so that few pixels are enough, and phones need not blur it themselves
   { file: 'img/sunlight.webp', drawing: 'sunlight', width: 240, height: 180 },
 
   // Pages before the sign-in
@@ -75,7 +75,7 @@ export const pictures = [
   transformation('img/tansformation5_2.jpg', faces.marta, 'energetic'),
   transformation('img/tansformation6_2.jpg', faces.pablo, 'muscular'),
 
-  // In the place of what is not there yet
+  // Placeholders for content that does not exist yet
   ...Object.keys(objects).map((name) => alone(`img/objects/${name}.webp`, name)),
   ...Object.entries(meals).map(([name, photo]) =>
     ({ file: `img/meals/${name}.webp`, drawing: 'meal', width: 192, height: 192, photos: { photo } })),

@@ -25,7 +25,7 @@ async function logSets(page) {
   await page.getByText('Parte principal').evaluate((title) => scrollBy(0, title.getBoundingClientRect().top - 84))
 }
 
-/** The screens of each picture, from left to right: who looks, where he begins, and what he does there. */
+/** The screens of each picture, from left to right: the person, the first path, and the steps from there. */
 const pictures = {
   planning: [[laura, '/clientes', follow('Marta Ruiz')], [marta, '/dashboard-cliente']],
   client: [
@@ -62,7 +62,7 @@ for (const [name, screens] of Object.entries(pictures)) {
 await browser.close()
 process.exit()
 
-/** Gives its address once the studio is in it. It ends with us. */
+/** Starts the demonstration, which ends with this process, and returns its address once its studio is complete. */
 async function startDemo() {
   const env = { PORT: '0', DEMO_PASSWORD: password, TZ: 'Europe/Madrid' }
   const demo = spawn(process.execPath, ['build/server/demo.js'], { env, stdio: ['ignore', 'pipe', 'inherit'] })
@@ -78,7 +78,7 @@ async function photograph([{ email, kind, width, height }, path, ...steps]) {
     baseURL: address, viewport: { width, height }, deviceScaleFactor: 2, hasTouch: kind === 'phone',
     locale: 'es-ES', timezoneId: 'Europe/Madrid', reducedMotion: 'reduce',
   })
-  // The demonstration's videos are made up.
+  // The demonstration's videos do not exist, so nothing is loaded from other hosts.
   await page.route((url) => url.origin !== address, (route) => route.abort())
   if (email) await signIn(page, email)
   await page.goto(path)
@@ -97,7 +97,7 @@ async function signIn(page, email) {
   await page.waitForURL((url) => url.pathname !== '/login')
 }
 
-/** Records and photos arrive, and charts grow: the picture is the one that stays the same for a second. */
+/** Takes screenshots until one is the same as a second before: records and photos still arrive, and charts grow. */
 async function atRest(page, before) {
   await page.waitForTimeout(1000)
   const shot = await page.screenshot()

@@ -1,4 +1,4 @@
-// Makes Korvana's pictures from their drawings: node scripts/pictures/render.mjs [part of a name]
+// Renders Korvana's pictures from their drawings: node scripts/pictures/render.mjs [part of a name]
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -30,7 +30,7 @@ try {
   await browser.close()
 }
 
-/** Shows the drawing alone on a page of its size and takes its picture. */
+/** Shows a drawing alone on a page of its size, and takes a picture of it. */
 async function draw(picture) {
   const { file, drawing, width, height, quality = 82, frames, colours = {}, photos } = picture
   let source = String(await read(`scripts/pictures/sources/${drawing}.svg`))

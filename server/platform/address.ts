@@ -3,8 +3,8 @@ import { isIPv6 } from 'node:net'
 import type { Settings } from './settings'
 
 /**
- * Where a request comes from, as limits count it. Each of our proxies adds whom it has heard to `X-Forwarded-For`;
- * what stands before those entries is the caller's own word.
+ * Returns the address that a request's limits are counted by. Each of our proxies appends the address of its client to
+ * `X-Forwarded-For`. Entries before those are made up by the caller.
  */
 export function addressOf({ headers, socket }: IncomingMessage, proxies: number): string {
   const forwarded = String(headers['x-forwarded-for'] ?? '').split(',').map((entry) => entry.trim()).filter(Boolean)
@@ -13,8 +13,9 @@ export function addressOf({ headers, socket }: IncomingMessage, proxies: number)
 }
 
 /**
- * Some proxies add the port. Of IPv6, anybody can have all addresses that begin with the same three groups. Where homes
- * or phones share them, there are fewer of our people among them than in a gym, which has one address as well.
+ * Removes the port that some proxies add. Shortens IPv6 addresses to three groups, since anybody can use all that begin
+ * with the same ones. Several homes or phones may share these, but they are fewer of our people than there are in a
+ * gym, which has one address too.
  */
 function network(entry: string): string {
   const [, version4] = /^(?:::ffff:)?(\d+\.\d+\.\d+\.\d+)(?::\d+)?$/i.exec(entry) ?? []
@@ -26,13 +27,13 @@ function network(entry: string): string {
   return groups.slice(0, 3).map((group) => parseInt(group, 16).toString(16)).join(':')
 }
 
-/** Another site's page must not speak for whoever is signed in here. */
+/** False if a page of another site has sent the request, which must not act for the person who is signed in here. */
 export function isOwnPage({ origin, host }: IncomingHttpHeaders, { ROOT_URL }: Pick<Settings, 'ROOT_URL'>): boolean {
-  // Browsers say "null" for pages that come from nowhere.
+  // Browsers send "null" for pages without an origin.
   return !origin || origin === new URL(ROOT_URL).origin || origin.replace(/^https?:\/\//, '') === host
 }
 
-/** Tells the operator once if people seem to come by a proxy that the settings do not name. */
+/** Returns a function that tells the operator once if requests come through a proxy that the settings do not name. */
 export function proxyNotice(proxies: number): (request: Pick<IncomingMessage, 'headers'>) => void {
   let isTold = proxies > 0
   return ({ headers }) => {

@@ -1,28 +1,28 @@
 import { z } from 'zod'
 import { longestEmail, longestTag } from '@/both/rules'
 
-/** The kinds of arguments that methods and publications take; whatever else a page sends is refused. */
+/** The types of arguments for methods and publications. Everything else that a page sends is refused. */
 
 /**
- * How they are read: up to the first thing that is wrong, so that refusing never takes longer than the work itself.
- * `async` is what zod would add to a copy, which takes longer than all the reading.
+ * Options that end the parsing at the first error, so that refusing never takes longer than the work itself. Without
+ * `async`, zod would copy them to add it, which takes longer than the parsing.
  */
 export const upToFirstIssue: z.core.ParseContextInternal<z.core.$ZodIssue> = { async: false, abortEarly: true }
 
-/** A check without it lets the reading go on. */
+/** An option of checks: if one fails, the parsing ends, which would otherwise go on. */
 const abort = true
 
 const storable = (value: string) => value.isWellFormed() && !value.includes('\0')
 
-/** Ids are also keys of records, where one name means something else. */
+/** Ids are also used as keys of objects, where `__proto__` has a special meaning. */
 export const id = z.string().regex(/^(?!__proto__$)[\w-]{1,64}$/, { abort })
 export const text = (longest = 10_000) => z.string().max(longest, { abort }).refine(storable, { abort })
 export const emailAddress = text(longestEmail)
 export const flag = z.boolean()
 export const count = z.number().int().nonnegative().max(1_000_000)
-/** A day of the calendar. Browsers take a year typed as "90" for the year 90. */
+/** A calendar day. Browsers understand a typed year "90" as the year 90. */
 export const day = z.iso.date().refine((value) => value >= '1900')
-/** Years of other than four digits sort elsewhere, and what is cut out of their texts is no date. */
+/** A moment. Years without four digits would be sorted wrongly, and a part cut out of such a text is no date. */
 export const instant = z.iso.datetime({ offset: true }).transform((value) => new Date(value).toISOString())
   .refine((value) => value >= '1900', { abort: true })
 
@@ -30,33 +30,33 @@ export const instant = z.iso.datetime({ offset: true }).transform((value) => new
 export const optional = <T extends z.ZodType>(schema: T) => schema.nullish().transform((value) => value ?? undefined)
 
 /**
- * What an editor was filled with, by which a method sees what has been saved there since. No page can forget it: `null`
- * says that whoever writes was asked, and replaces that. Only pages of the version before leave it out.
+ * The content with which an editor was opened. With it, a method sees what was saved since then. Pages have to pass it:
+ * `null` means that the person has agreed to overwrite newer changes. Only pages of the previous version leave it out.
  */
 export const lastSeen = <T extends z.ZodType>(schema: T) =>
   optional(schema) as unknown as z.ZodType<z.output<T> | undefined, z.input<T> | null>
 
-/** The same of a record that is saved whole: when it had been changed; empty if never. */
+/** Like `lastSeen`, for a record that is saved as a whole: the time of its last change, or empty if there was none. */
 export const opened = lastSeen(text(30))
 
-/** Values by keys that the page chooses. A list has its bound by `.max`; a test finds those that lack one. */
+/** An object whose keys the page chooses. `most` limits its size. Lists have `.max` for that, as a test checks. */
 export const map = <Key extends z.ZodString, Value extends z.ZodType>(key: Key, value: Value, most: number) =>
   z.record(key, value).refine((given) => Object.keys(given).length <= most).meta({ maxProperties: most })
 
 export const tags = z.array(text(longestTag)).max(200)
 
-/** What the items of every library have. */
+/** The fields that all library items have. */
 export const itemName = text(500)
 export const description = text(20_000)
 export const videoUrl = text(2000)
 
-/** The shape of a record of the type `T`. It names every field, so that a new one cannot get lost on its way here. */
+/** A schema for records of type `T`. It has to name all fields, so that a new one is not dropped here. */
 export const shapeOf = <T extends object>() =>
   <Fields extends { [K in keyof T]-?: z.ZodType<T[K]> }>(fields: Fields) => z.object(fields)
 
 /**
- * What a method reads of a record that pages send whole. Pages may send no field that is named neither here nor there:
- * it would get lost in silence.
+ * The fields that a method uses of a record that pages send as a whole. Pages may not send fields that neither `Whole`
+ * nor `shape` has, since these would be dropped silently.
  */
 export const readFrom = <Whole extends object>() => <Shape extends z.ZodType<object, object>>(shape: Shape) =>
   shape as unknown as z.ZodType<z.output<Shape>, z.input<Shape> & Partial<Omit<Whole, keyof z.input<Shape>>>>

@@ -1,14 +1,14 @@
-/** Work that no answer waits for, mails above all. A server that closes does wait for it. */
+/** Background work that no answer waits for, mails above all. The server waits for it when it closes. */
 export class Background {
   private readonly running = new Set<Promise<unknown>>()
 
-  /** The work tells of its failures itself. */
+  /** `work` has to handle its own errors. */
   add(work: Promise<unknown>): void {
     const run = work.finally(() => this.running.delete(run))
     this.running.add(run)
   }
 
-  /** What runs may begin more. */
+  /** Work may add more while it runs. */
   async finish(): Promise<void> {
     while (this.running.size) await Promise.all(this.running)
   }

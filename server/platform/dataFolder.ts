@@ -7,14 +7,14 @@ import { basename, dirname, join } from 'node:path'
 import { report } from './report'
 import { blame, SettingsError } from './settings'
 
-/** Health data and keys are nobody else's business on this machine, also where the folder was made before. */
+/** Makes the folder private, even if it existed before: it contains health data and keys. */
 export async function closeToOthers(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true })
-  // A folder that belongs to another user is theirs to close.
+  // Fails if the folder belongs to another user, who then has to do this.
   await chmod(folder, 0o700).catch((error: unknown) => report('DATA_DIR', error))
 }
 
-/** What root writes there Korvana could not read. */
+/** Switches from root to the folder's owner. Files that root writes there could not be read by Korvana later. */
 export async function workAsOwner(folder: string): Promise<void> {
   // A container often runs as root on a folder of somebody else: there all that lies in it is root's.
   const { uid, gid } = await stat(join(folder, 'files')).catch(() => stat(folder)).catch(blame('DATA_DIR'))
@@ -24,8 +24,8 @@ export async function workAsOwner(folder: string): Promise<void> {
 }
 
 /**
- * Takes the data folder for this process. The sign is a socket, which ends with its process however that ends; the
- * embedded database would be damaged by a second one.
+ * Locks the data folder for this process, since a second one would damage the embedded database. The lock is a socket,
+ * which ends with its process, however that ends. Returns the function that releases it.
  */
 export async function takeFolder(folder: string): Promise<() => void> {
   mkdirSync(folder, { recursive: true })
@@ -35,7 +35,7 @@ export async function takeFolder(folder: string): Promise<() => void> {
   const last = Math.max(0, ...left)
   if (last && (await answers(address + last))) throw inUse
 
-  // Killed processes leave their signs behind. Of all who start after them, only one gets the next number.
+  // Killed processes leave their socket's file behind. Of all processes that start then, only one gets the next number.
   const sign = createServer((socket) => socket.end())
   const put = new Promise<void>((resolve, reject) => sign.once('error', reject).listen(address + (last + 1), resolve))
   await put.catch((error: NodeJS.ErrnoException) => {
@@ -46,7 +46,7 @@ export async function takeFolder(folder: string): Promise<() => void> {
   return () => sign.close()
 }
 
-/** The address of the folder's signs, but for their number. */
+/** The address of the folder's sockets, without their number. */
 function signOf(folder: string): string {
   const name = createHash('sha256').update(folder).digest('hex').slice(0, 24)
   if (process.platform === 'win32') return `\\\\.\\pipe\\korvana-${name}-`
@@ -56,7 +56,7 @@ function signOf(folder: string): string {
 }
 
 function numbersLeft(address: string): number[] {
-  // Windows keeps no sign of a process that has ended.
+  // Windows keeps nothing of a process that has ended.
   if (process.platform === 'win32') return []
   const name = basename(address)
   return readdirSync(dirname(address))
@@ -68,7 +68,7 @@ function answers(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address)
     socket.once('connect', () => resolve(true))
-    // Any other failure, such as a sign that belongs to another user, may hide a living process.
+    // Any other error, as for a socket of another user, may hide a running process.
     socket.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code !== 'ECONNREFUSED' && code !== 'ENOENT'))
     socket.unref()
     socket.once('close', () => socket.destroy())

@@ -7,10 +7,10 @@ import type { Query } from './live/liveQuery'
 import type { Services } from './services'
 import type { TransactionContext } from './transaction'
 
-/** Who may call a method or open a publication. */
+/** The callers for whom a method or a publication can be declared. */
 export interface Callers {
   anyone: Caller
-  /** Signed in, with or without a record. */
+  /** Everybody who is signed in, with or without a record. */
   account: Newcomer | Trainer | Trainee
   trainer: Trainer
   /** The owner of a team. */
@@ -36,10 +36,10 @@ export const admits = (who: Who, caller: Caller): boolean =>
 /** The page that calls, and who is signed in there. */
 interface CallingPage {
   readonly address: string
-  /** Settles when nobody waits for answers any more. */
+  /** Resolves when the page's connection is closed. */
   readonly gone: Promise<undefined>
   readonly identity: Identity
-  /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
+  /** The account of an unfinished sign-up on this page, with its stored password hash. */
   signedUp?: Pick<Account, '_id' | 'password'>
 }
 
@@ -48,21 +48,21 @@ export interface Context<W extends Who = 'anyone'> extends TransactionContext, C
   connection: CallingPage
 }
 
-/** What serves the methods of trainers and of clients alike. */
+/** The context of functions that methods of trainers and of clients share. */
 export type MemberContext = TransactionContext & { caller: Callers['member'] }
 
 export interface PublicationContext<W extends Who = 'anyone'> extends Services {
   caller: Callers[W]
   /**
-   * Reads documents that decide what is published. When one of them changes, the publication is worked out again:
-   * name the fields that matter.
+   * Reads documents that decide what is published. When one of them changes, the publication is evaluated again, so
+   * name only the fields that matter.
    */
   follow<T>(query: Query<T>): Promise<T[]>
 }
 
 export type Output<A extends readonly z.ZodType[]> = { [I in keyof A]: z.output<A[I]> }
 type Input<A extends readonly z.ZodType[]> = Shortened<{ -readonly [I in keyof A]: z.input<A[I]> }>
-/** Arguments at the end that may be missing need not be passed. */
+/** Lets callers leave out optional arguments at the end. */
 type Shortened<T extends readonly unknown[]> = T extends [...infer Rest, infer Last]
   ? undefined extends Last
     ? T | Shortened<Rest>
@@ -74,32 +74,32 @@ export interface Method<I extends readonly unknown[] = readonly unknown[], R = u
   args: z.ZodType[]
   run(context: Context, ...args: never[]): Promise<R> | R
   /**
-   * Later calls of the same connection need not wait for this one. Only a few such run at once; those that name what
-   * they wait for are counted apart, so that a service which hangs holds up no others.
+   * Later calls of the same page need not wait for this one. Only a few such calls run at once. Methods that wait for
+   * an outside service give its name and are counted separately, so that a service that hangs blocks no others.
    */
   unordered?: boolean | string
   /**
-   * It sets the connection's identity, answers with a secret, or may happen twice without harm, as what notes that
-   * something has been seen: it is not remembered, and runs anew. Pages call it by `ask`.
+   * Calls have no idempotency key, so a repeated one runs again. For methods that sign in or out, that answer with a
+   * secret, or that may run twice without harm, such as one that marks something as seen. Pages call them with `ask`.
    */
   anew?: boolean
   /**
-   * It counts only now: it reads, pays, or takes a secret. Pages do not keep it on the device until it is answered, and
-   * call it by `ask`.
+   * Pending calls are not stored on the device. For methods that only matter at this moment, since they read, pay, or
+   * take a secret. Pages call them with `ask`.
    */
   fleeting?: boolean
-  /** It takes what trainers write for weeks, such as whole programs. Others take short messages only. */
+  /** Accepts long messages, for what trainers write over weeks, such as whole programs. */
   long?: boolean
-  /** For types only: what a page passes. */
+  /** Only for types: the arguments that a page passes. */
   input?: I
 }
 
 type Options = Pick<Method, 'unordered' | 'anew' | 'fleeting' | 'long'>
 
-/** What pages must know of a method before they call it, told by its type alone. */
+/** The options that pages have to know before a call. They are a part of the method's type. */
 type Told<W extends Who, O> = { who: W } & Pick<O, Extract<keyof O, 'anew' | 'fleeting'>>
 
-/** A method that pages call by name. Its arguments are checked before it runs. */
+/** Declares a method that pages call by name. Its arguments are checked before it runs. */
 export function method<W extends Who, const A extends readonly z.ZodType[], R, const O extends Options = object>(
   who: W,
   args: A,
@@ -117,7 +117,7 @@ export interface Publication<I extends readonly unknown[] = readonly unknown[]> 
   input?: I
 }
 
-/** Documents that pages subscribe to by name. Whoever it is not for receives nothing. */
+/** Declares documents that pages subscribe to by name. Callers other than `who` get nothing. */
 export function publication<W extends Who, const A extends readonly z.ZodType[]>(
   who: W,
   args: A,
@@ -126,7 +126,7 @@ export function publication<W extends Who, const A extends readonly z.ZodType[]>
   return { who, args: [...args], queries: queries as unknown as Publication['queries'] }
 }
 
-/** Pages name whose record they want; it has to be the one that the login allows. */
+/** Refuses a record id that a page has sent, unless it is the caller's own. */
 export function expectOwn(named: string | undefined, own: string): void {
   if (named !== undefined && named !== own) throw notAllowed()
 }

@@ -1,13 +1,13 @@
 import { statfsSync } from 'node:fs'
 import { Refusal } from '@/both/platform/caller'
 
-/** On a full disk all that is stored is well, but nothing is added until somebody makes room. */
+/** When the disk is full, stored data are safe, but nothing can be added until somebody frees space. */
 
-/** The system, PostgreSQL and the embedded database each have a word of their own for it. */
+/** True for the errors of the system, of PostgreSQL and of the embedded database, which all have their own. */
 export const isDiskFull = ({ code, errno }: NodeJS.ErrnoException) =>
   code === 'ENOSPC' || code === '53100' || errno === 51
 
-/** In bytes: the embedded database writes its log in pieces of 16 MB. */
+/** Bytes. The embedded database writes its log in files of 16 MB. */
 const leastRoom = 32 * 1024 * 1024
 
 export function hasDiskSpace(folder: string): boolean {
@@ -15,10 +15,10 @@ export function hasDiskSpace(folder: string): boolean {
   return bavail * bsize >= leastRoom
 }
 
-/** What found no room can be done once there is some. */
+/** The refusal of a change because the disk is full. It may be repeated once there is space. */
 export class NoRoom extends Refusal {}
 
-/** A change that found no room is told to whoever made it, and to the operator. Any other failure stays as it is. */
+/** Turns the error of a full disk into a refusal, and tells the operator. Other errors are returned as they are. */
 export function toldIfFull(error: unknown): unknown {
   if (!(error instanceof Error) || !isDiskFull(error)) return error
   console.error('El disco está lleno, y un cambio no se ha guardado. Libera espacio: no hace falta reiniciar.')

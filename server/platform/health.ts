@@ -3,12 +3,12 @@ import type { Area } from './area'
 import { hasDiskSpace } from './diskSpace'
 
 /**
- * The milliseconds that the database has for an answer. The embedded one does one thing after the other, and whoever
- * restarted a server for being busy would only make it begin anew; should it die, the server ends by itself.
+ * Milliseconds until the database counts as down. The embedded one runs one statement after the other, and to restart a
+ * busy server would only make it begin again. If that database dies, the server ends by itself.
  */
 const timeouts = { server: 5000, embedded: 60_000 }
 
-/** For load balancers and monitors. */
+/** The health check for load balancers and monitors. */
 export const health = {
   routes: {
     async 'GET /api/health'({ database, settings }) {

@@ -3,21 +3,21 @@ import { report } from './report'
 import { retryAfterOutage } from './retryAfterOutage'
 import type { Services } from './services'
 
-/** Work that is done by the clock, by one of the processes. */
+/** Scheduled work. Each run is done by one of the processes. */
 export interface Job {
-  /** When, as a cron pattern in the time zone of the settings. */
+  /** The times, as a cron pattern in the time zone of the settings. */
   at: string
-  /** A run that was missed, for want of a server or of the database, is made up if it was due at most so long ago. */
+  /** Hours in which a missed run is still made up, after the server or the database was down. */
   catchUpHours?: number
   /**
-   * It is no transaction as a whole: a job over many records makes one for each. The clock also tells since when it has
-   * not run, as far back as it makes up for that.
+   * Not a transaction: a job over many records runs one for each. `since` is when the job was due before this run, but
+   * at most `catchUpHours` ago.
    */
   run(services: Services, due: Date, since?: Date): Promise<unknown>
 }
 
 export interface Scheduler {
-  /** Lets the runs under way finish, and begins no more. */
+  /** Starts no more runs, and waits for the current ones. */
   close(): Promise<void>
 }
 
@@ -42,7 +42,7 @@ export async function startJobs(services: Services, jobs: Record<string, Job>): 
     return run
   }
 
-  // A job that is new has missed nothing.
+  // A new job has missed nothing, so its last run counts as now.
   await database.query(
     'INSERT INTO jobs SELECT jsonb_array_elements_text($1::text::jsonb), $2 ON CONFLICT DO NOTHING',
     [JSON.stringify(Object.keys(jobs)), new Date().toISOString()],
@@ -70,13 +70,13 @@ const patienceOf = ({ catchUpHours = 0 }: Job): number => catchUpHours * 3_600_0
 const isTimely = (job: Job, due: Date): boolean => Date.now() - due.getTime() <= Math.max(patienceOf(job), 60_000)
 
 /**
- * Of all processes one gets the run, and when the job was due before. What was claimed while the clock was ahead keeps
- * nobody from the runs of today; but that run itself is nobody else's.
+ * Claims a run for one process, and returns when the job was due before. A time in the future, from when the clock was
+ * ahead, does not block the runs of today, but its own run is not claimed twice.
  */
 const claim = `WITH former AS (SELECT due FROM jobs WHERE name = $1 FOR UPDATE)
   UPDATE jobs SET due = $2 FROM former WHERE name = $1
     AND (jobs.due < $2 OR (jobs.due > now() + interval '10 minutes' AND jobs.due <> $2))
   RETURNING (extract(epoch FROM former.due) * 1000)::float8 AS at`
 
-/** All processes name a run by the time for which it was planned. The present second counts as past. */
+/** The planned time of the last run, by which all processes identify it. The current second counts as past. */
 const lastDue = (clock: Cron): Date | undefined => clock.previousRuns(1, new Date(Date.now() + 1000))[0]

@@ -1,4 +1,4 @@
-/** A mutex for each key: work that shares one runs one after the other, in the order of asking. */
+/** A mutex for each key: work with the same key runs one after the other, in the order of its requests. */
 export class KeyedLock {
   private readonly last = new Map<string, Promise<void>>()
 
@@ -6,7 +6,7 @@ export class KeyedLock {
     return !this.last.size
   }
 
-  /** Settles when all who asked earlier for one of the keys are done; the function that it gives ends the turn. */
+  /** Resolves when all earlier holders of these keys have finished. The returned function releases the keys. */
   async acquire(keys: readonly string[]): Promise<() => void> {
     const earlier = keys.flatMap((key) => this.last.get(key) ?? [])
     let end!: () => void

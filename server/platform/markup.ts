@@ -2,7 +2,7 @@ class Markup {
   constructor(readonly markup: string) {}
 }
 
-/** Every value that is put in is text, unless it was made here itself. */
+/** Builds HTML. All values are escaped, except for those that `html` has built itself. */
 export function html(parts: TemplateStringsArray, ...values: (string | Markup | Markup[] | undefined)[]): Markup {
   const markup = (value: string | Markup | Markup[] = '') =>
     typeof value === 'string'

@@ -5,7 +5,7 @@ import type { CallMarks } from '@/both/platform/protocol'
 import { type Callers, method, type Output } from './declare'
 import type { TransactionContext } from './transaction'
 
-/** Methods that are mutations: they also run at once on the page. */
+/** Declares methods that are mutations. They also run on the page, as an optimistic update. */
 
 const shared =
   <W extends 'trainer' | 'member' | 'client'>(who: W) =>
@@ -20,7 +20,7 @@ export const trainerMutation = shared('trainer')
 export const memberMutation = shared('member')
 export const clientMutation = shared('client')
 
-/** Runs a mutation on the database. What it leaves to the server follows the commit, and may fail by itself. */
+/** Runs a mutation on the database. What it leaves to the server runs after the commit, and may fail separately. */
 export function runMutation<C extends Trainer | Trainee, Args extends unknown[], Result>(
   context: TransactionContext & Pick<MutationContext<C>, 'caller'> & CallMarks,
   mutation: (context: MutationContext<C>, ...args: Args) => Promise<Result>,

@@ -2,7 +2,7 @@ import { rings } from './limits/usage'
 import { isAlive } from './logins'
 import type { Operations } from './services'
 
-/** Sends a notice to the phones of the account; who taps it lands on the route. */
+/** Sends a notice to the phones of an account. Tapping it opens `route`. */
 export const NtfGeneric: Operations['NtfGeneric'] = async (
   services, accountId, senderId, heading, text, route, hours, isOneOfMany,
 ) => {

@@ -1,7 +1,7 @@
-/** Several times what any service of ours has to say. */
+/** Bytes, several times the longest answer of any service that we use. */
 const longestAnswer = 16 * 1024 * 1024
 
-/** `fetch` for the services of others, whose answers may be without end: what is too long fails while it is read. */
+/** `fetch` for outside services, whose answers may be endless: one that is too long fails while it is read. */
 export async function fetchOutside(...request: Parameters<typeof fetch>): Promise<Response> {
   const answer = await fetch(...request)
   let length = 0

@@ -9,23 +9,23 @@ import { report } from './report'
 import { transaction, type TransactionContext } from './transaction'
 
 /**
- * Long work that must not stop half-way. Its parts are stored with the call that asks for them, so that all of them
- * follow, even if this process does not live to do them. Between two, all others have their turn; whoever has called
- * gets the answer after the last. Elsewhere this is called a transactional outbox.
+ * A transactional outbox: long work that must not stop half-way. Its parts are stored in the same transaction as the
+ * call, so all of them are done even if this process dies. Others get their turn between two parts. The caller gets the
+ * answer after the last one.
  */
 
-/** The answer of a part that has left something of its own: it is done once more, when others have had their turn. */
+/** Returned by a part that has left something to do. It runs once more, after others have had their turn. */
 export const again = Symbol('again')
 
 type Work<Part> = (context: TransactionContext, part: Part) => Promise<unknown>
 const works = new Map<string, Work<never>>()
 
-/** The name of the first such work, whose parts were once stored without a name. */
+/** The name of the first work of this kind. Its parts were once stored without a name. */
 export const messagesToMany = 'messagesToMany'
 
 /**
- * Declares such work. Each part is a transaction, in which things may have changed since the call. What `asksOutside`
- * is done after the answer: another service may be away.
+ * Declares such work. Each part runs in a transaction of its own, so documents may have changed since the call. With
+ * `asksOutside`, the parts run after the answer, since another service may be away.
  */
 export function owed<Part extends object>(name: string, run: Work<Part>, { asksOutside = false } = {}) {
   works.set(name, run)
@@ -34,13 +34,13 @@ export function owed<Part extends object>(name: string, run: Work<Part>, { asksO
     if (!asksOutside && only && !more.length && (await run(context, only)) !== again) return
     const deliveries = parts.map((part) => ({ _id: newId(), work: name, part, createdAt: now() }))
     await context.db.deliveries.insertMissing(deliveries)
-    // A server that closes leaves the rest to the next one.
+    // A server that closes leaves the other parts to the job `finishDeliveries` of the next one.
     const later = asksOutside ? context.afterAnswer : context.afterCommit
     for (const { _id } of deliveries) later(() => context.closing.aborted || settle(context, _id))
   }
 }
 
-/** Does what a crash or a failure has left over. */
+/** Runs the parts that are left after a crash or a failure. */
 const finishDeliveries: Job = {
   at: '* * * * *',
   async run(services) {
@@ -49,9 +49,9 @@ const finishDeliveries: Job = {
         await transaction(services, (context) => settle(context, _id))
       } catch (error) {
         report(work ?? messagesToMany, error)
-        // Nor would the others find any: to tell it of each would fill the disk with our own log.
+        // The disk is full, so the others would fail too, and logging each failure would fill it further.
         if (error instanceof NoRoom) return
-        // It would be refused every minute, before all that others are owed.
+        // A refused part would be refused every minute, before all others. It is given up.
         if (error instanceof Refusal && !(error instanceof TooOften)) await services.db.deliveries.remove(_id)
       }
     }
@@ -62,7 +62,7 @@ export const longWork = { indexes: { deliveries: {} }, jobs: { finishDeliveries 
 
 async function settle(context: TransactionContext, id: string): Promise<void> {
   const { deliveries } = context.db
-  // Held from here: of two who come for it, the second finds it gone.
+  // Locks the part. Of two processes that want it, the second one finds it deleted.
   const delivery = await deliveries.update(id, () => {})
   if (!delivery) return
   const { work = messagesToMany, part = delivery } = delivery

@@ -15,22 +15,25 @@ import { publicPart, type Settings } from './settings'
 interface Preview {
   title: string
   description: string
-  /** Its address. */
+  /** The address of the picture. */
   picture?: string
-  /** The page's own, where several lead to it. */
+  /** The preferred address, if several lead to the page. */
   canonical?: string
-  /** The lists that the screen opens with. Search engines have no socket to ask for them, so the page brings them. */
+  /**
+   * The subscriptions that the screen begins with. The page contains their documents, since search engines do not
+   * connect.
+   */
   lists?: { name: string; args: unknown[] }[]
 }
 
-/** What a list gives a visitor. */
+/** Returns what a publication gives visitors. */
 type ListForVisitors = (name: string, args: unknown[]) => Promise<unknown>
 
-/** `gone` is what the screen would say that it does not exist. */
+/** Returns a page's preview, or `gone` if its screen would say that it does not exist. */
 export type PreviewOf =
   (services: Pick<Services, 'db' | 'settings'>, path: string) => Promise<Preview | 'gone' | undefined>
 
-/** Serves the page: its files as they were built, and for every other address the page itself, which has the routes. */
+/** Serves the built files. For all other addresses it sends the page itself, which contains the routes. */
 export function servePage(
   folder: string,
   services: Pick<Services, 'db' | 'settings'>,
@@ -47,14 +50,17 @@ export function servePage(
     },
   }
   const files = sirv(folder, options)
-  /** A process that an update has restarted before this one gives out a page whose files came after our start. */
+  /**
+   * Finds files that were built after this process has started: another process, which an update has restarted first,
+   * may have sent the page that needs them.
+   */
   const newerFiles = sirv(folder, { ...options, dev: true })
   const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
     '</head>',
     () => `${dataAs('platform-settings', publicPart(settings))}</head>`,
   )
 
-  /** Nothing where the address leads nowhere. */
+  /** Returns the page with the preview for this path, or `undefined` if the path does not exist. */
   async function withPreviewOf(path: string): Promise<string | undefined> {
     if (!screens.test(path)) return undefined
     const found = await Promise.all(previews.map((preview) => preview(services, path)))
@@ -87,27 +93,27 @@ export function servePage(
       return
     }
     const path = request.url?.split(/[?#]/)[0] ?? '/'
-    // Browsers take such steps themselves. A cache on the way may too, and would keep this as another file's answer.
+    // Browsers resolve `..` themselves. A cache may do so too, and would store this answer for another file.
     if (/\/(\.|%2e){1,2}\//i.test(path)) return void response.writeHead(404).end()
     if (namesIndex(path)) return void sendPage(request, response, path)
-    // Our files are small: nobody needs a part of one, and parts that are none would end the server.
+    // No file is so large that somebody needs a part of it, and an invalid range would crash the server.
     delete request.headers.range
-    // So would a file that has gone since the start; and one whose reader has gone would stay open.
+    // A file that was deleted since the start would crash it too, and one whose reader has gone would stay open.
     response.on('pipe', (file: Readable) => {
       file.once('error', () => response.destroy())
       response.once('close', () => file.destroy())
     })
     files(request, response, () => {
-      // Addresses of pages may hold a dot too, as the links of mails do.
+      // The address of a page may contain a dot too, as in the links of mails.
       const isFile = /\.\w+$/.test(path) && !isSecretLink(path) && !request.headers.accept?.includes('text/html')
       if (!isFile) return void sendPage(request, response, path)
-      // Pages look whether their brand has an icon; it need not have one.
+      // Pages request the icon of their brand, which need not exist.
       newerFiles(request, response, () => void response.writeHead(path.startsWith('/favicon_') ? 204 : 404).end())
     })
   }
 }
 
-/** The addresses that the page's router knows, which takes them in capitals and with a slash at their end too. */
+/** Matches the addresses of the page's router, which accepts capitals and a slash at the end too. */
 const screens = new RegExp(`^(${
   Object.values(paths)
     .filter((path) => !path.includes('*'))
@@ -116,17 +122,17 @@ const screens = new RegExp(`^(${
 })/?$`, 'i')
 
 /**
- * On a slow connection the bars and cards of the main screens stand before their files are there. What their login
- * leaves with the browser tells that somebody is signed in.
+ * True if the page begins with a skeleton screen: the bars and cards of a main screen, until its files have arrived on
+ * a slow connection. The login's cookie shows that somebody is signed in.
  */
 const hasOpening = (path: string, cookies = '') =>
   /^\/(home-profesional|clientes|pagos|dashboard-cliente(-pasado)?)?\/?$/i.test(path) && cookies.includes('login-half=')
 
-/** For the page to read. */
+/** Returns data as an element that the page reads. */
 const dataAs = (id: string, data: object) =>
   `<script type="application/json" id="${id}">${JSON.stringify(data).replaceAll('<', '\\u003c')}</script>`
 
-/** The page with this in place of what it says of Korvana. */
+/** Returns the page with this preview in place of Korvana's own. */
 function withPreview(page: string, { title, description, picture, canonical }: Preview, lists: object): string {
   const tags = html`<title>${title}</title>
     <meta name="description" content="${description}">
@@ -141,22 +147,22 @@ function withPreview(page: string, { title, description, picture, canonical }: P
     .replace('</head>', () => `${tags.markup}${dataAs('lists', lists)}</head>`)
 }
 
-/** As a file the page would lack its settings and its policy, and a file's name can be spelled in many ways. */
+/** True for all spellings of the page's own file. Sent as a file, the page would lack its settings and its policy. */
 const namesIndex = (path: string) => /^\/*(index(\.html)?(\.br|\.gz)?\/*)?$/.test(unescape(path))
 
-/** Pages load from Korvana alone, but for the outside services that a page is meant to have. */
+/** Allows pages to load only from Korvana, and from the outside services that each is meant to use. */
 function pageHeaders(path: string, settings: Settings): Record<string, string> {
   const services = servicesOn(path, settings)
   const standIn = services.includes('cardPayment') && settings.STRIPE_ADDRESS ? [settings.STRIPE_ADDRESS] : []
   const policy: Record<string, string[]> = {
     'default-src': ["'self'"],
     'script-src': ["'self'", ...standIn],
-    // Widgets place themselves with style attributes.
+    // Widgets set their position with style attributes.
     'style-src': ["'self'", "'unsafe-inline'"],
     'img-src': ["'self'", 'data:', 'blob:', 'https://img.youtube.com', 'https://i.ytimg.com'],
     'media-src': ["'self'", 'blob:'],
     'connect-src': ["'self'", settings.ROOT_URL.replace(/^http/, 'ws'), ...standIn],
-    // The icons that the page needs travel within their style sheet.
+    // The icons are a font inside their style sheet.
     'font-src': ["'self'", 'data:'],
     'frame-src': ['https://www.youtube.com', 'https://www.youtube-nocookie.com'],
     'frame-ancestors': ["'none'"],

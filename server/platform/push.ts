@@ -10,31 +10,31 @@ export interface PushNotice {
   text: string
   /** The name of the page's route that opens when the notice is tapped. */
   route: NoticeRoute
-  /** For how long it is true. A phone that is off for longer never rings for it; else the service tries for days. */
+  /** Hours for which the notice is true. Later it reaches no phone. Without this, the service tries for days. */
   hours?: number
-  /** It waits until nobody has anything to say to a single person. */
+  /** True for a notice to many people, which waits until all notices to single people were sent. */
   isOneOfMany?: boolean
 }
 
-/** Rings phones, named by their push ids. Nobody waits for it. */
+/** Sends push notices to phones, by their push ids, in the background. */
 export interface PushSender {
   send(players: string[], notice: PushNotice): void
 }
 
 const service = 'https://api.onesignal.com/notifications'
 
-/** Phones are sent 4 KB at most, and would not ring for more. They show fewer lines than this has. */
+/** Characters. Phones get no notices over 4 KB, and show fewer lines than this has. */
 const longest = 500
 const brief = (text: string) => (text.length > longest ? `${text.slice(0, longest).toWellFormed()}…` : text)
 
-/** Sends by the push service of the settings; without one phones stay silent. */
+/** Opens the push service of the settings. Without one, phones get no notices. */
 export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, address = service): PushSender {
   const { PUSH_APP_ID, PUSH_KEY } = settings
   if (!PUSH_APP_ID || !PUSH_KEY) return { send() {} }
   const semaphore = new Semaphore(ofAll.notices)
 
   async function post(players: string[], { heading, text, route }: PushNotice, end?: number): Promise<void> {
-    // After an outage of the service it may have waited for long.
+    // The notice may have waited for long, as after an outage of the service.
     const left = end && Math.round((end - Date.now()) / 1000)
     if (left && left < 0) return
     const answer = await fetchOutside(address, {
@@ -43,7 +43,7 @@ export function openPush(settings: Pick<Settings, 'PUSH_APP_ID' | 'PUSH_KEY'>, a
       body: JSON.stringify({
         app_id: PUSH_APP_ID,
         include_subscription_ids: players,
-        // The service wants an English text; other languages fall back to it.
+        // The service requires an English text, which it also uses for all other languages.
         headings: { en: brief(heading) },
         contents: { en: brief(text) },
         data: { flowrouter: { route } },

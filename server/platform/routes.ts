@@ -9,7 +9,7 @@ import { transaction, type TransactionContext } from './transaction'
 interface RouteRequest {
   url: URL
   headers: IncomingHttpHeaders
-  /** The bytes as they came: signatures are made over them. */
+  /** The bytes as they came, since signatures are computed from them. */
   body: Buffer
 }
 
@@ -20,19 +20,19 @@ interface RouteAnswer {
   bytes?: Buffer
 }
 
-/** Answers an outside service, in one transaction. Nobody is signed in: the route finds out itself who is asking. */
+/** Answers an outside service, in one transaction. Nobody is signed in, so the route has to check who is asking. */
 export type Route = (context: TransactionContext, request: RouteRequest) => Promise<RouteAnswer> | RouteAnswer
 export type Routes = Record<`${'GET' | 'POST'} /api/${string}` | `GET /${string}.txt`, Route>
 
 const longestBody = 1024 * 1024
-/** Of all bodies that come from one address at once. */
+/** Bytes of all bodies that are arriving from one address. */
 const mostArriving = 8 * longestBody
 const arriving = new Map<string, number>()
 
-/** All that is under /api/, and the texts that search engines ask for. */
+/** True for everything under /api/, and for the texts that search engines request. */
 export const isForRoutes = (address = '') => /^\/(api\/|(robots|sitemap)\.txt$)/.test(address)
 
-/** Answers the requests for such addresses. */
+/** Answers the requests for which `isForRoutes` is true. */
 export function serveRoutes(services: Services, routes: Routes) {
   const byName = new Map(Object.entries(routes))
 
@@ -70,7 +70,7 @@ async function bodyOf(request: IncomingMessage, address: string): Promise<Buffer
     }
     return Buffer.concat(chunks)
   } catch {
-    // Its sender has broken it off, and hears no answer.
+    // The sender has aborted the request, and gets no answer.
     return undefined
   } finally {
     hold(-length)

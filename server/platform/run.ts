@@ -2,19 +2,19 @@ import { report, said } from './report'
 import { SettingsError } from './settings'
 
 /**
- * Makes this process the server that `start` gives: a signal closes it, and what whoever starts it can mend, such as
- * a wrong setting, is told in a line.
+ * Runs the server that `start` returns, until a signal closes it. Errors that the operator can fix, such as a wrong
+ * setting, are printed in one line.
  */
 export async function run(start: () => Promise<{ close(): Promise<void> }>): Promise<void> {
-  // Whatever it writes is for its own user alone.
+  // Only the process's own user may read the files that it writes.
   process.umask(0o077)
-  // What fails with nobody waiting for it must not take everybody's pages down.
+  // An error that nobody handles must not end the server for everybody.
   process.on('unhandledRejection', (error) => report('Error inesperado', error))
   try {
     const server = await start()
     let stopping = 0
     const stop = () => {
-      // npm hands on signals that have reached us already; a later one comes from somebody who cannot wait.
+      // npm repeats signals that have already arrived here. A later one comes from somebody who does not want to wait.
       if (stopping && performance.now() - stopping > 1000) process.exit(1)
       if (stopping) return
       stopping = performance.now()
@@ -22,7 +22,7 @@ export async function run(start: () => Promise<{ close(): Promise<void> }>): Pro
     }
     process.on('SIGTERM', stop)
     process.on('SIGINT', stop)
-    // Whoever closes the terminal's window.
+    // Sent when the window of the terminal is closed.
     process.on('SIGHUP', stop)
   } catch (error) {
     fail(error)

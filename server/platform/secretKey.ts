@@ -7,11 +7,11 @@ const cipher = 'aes-256-gcm'
 const ivLength = 12
 const tagLength = 16
 
-/** Signs what leaves the server and comes back, and encrypts what people confide to it. */
+/** Signs data that leave the server and come back, and encrypts secrets of its users. */
 export class SecretKey {
   constructor(private readonly master: Buffer) {}
 
-  /** A signature holds for its purpose only. */
+  /** A signature is valid only for its purpose. */
   sign(purpose: string, text: string): string {
     return createHmac('sha256', this.derive(`sign ${purpose}`)).update(text).digest('base64url')
   }
@@ -29,7 +29,7 @@ export class SecretKey {
     return Buffer.concat([iv, encryption.getAuthTag(), encrypted]).toString('base64url')
   }
 
-  /** Throws when the text was changed, or encrypted with another key. */
+  /** Throws if the text was changed, or encrypted with another key. */
   decrypt(encrypted: string): string {
     const bytes = Buffer.from(encrypted, 'base64url')
     const textStart = ivLength + tagLength
@@ -44,7 +44,7 @@ export class SecretKey {
   }
 }
 
-/** The key of the settings, else the one in the data folder, which is made at the first start: `isFirst` says so. */
+/** Returns the key from the settings, or from the data folder, where it is created at the first start (`isFirst`). */
 export async function openSecretKey(
   settings: Pick<Settings, 'SECRET_KEY' | 'DATA_DIR'>, isFirst: () => Promise<boolean>,
 ): Promise<SecretKey> {
@@ -61,14 +61,14 @@ export async function openSecretKey(
   return new SecretKey(Buffer.from(hex, 'hex'))
 }
 
-/** A new key would void the links that were mailed, and what trainers have confided. */
+/** Throws. A new key would invalidate the links in sent mails, and the secrets that trainers have entered. */
 function lost(path: string): never {
   throw new SettingsError(`Falta ${path}, la clave de los datos guardados: recupérala de una copia de seguridad, `
     + 'o indica SECRET_KEY. Si se ha perdido, «openssl rand -hex 32» da una nueva: '
     + 'los enlaces enviados y las claves que los entrenadores han guardado dejarán de valer.')
 }
 
-/** The file appears whole or not at all, and the first of several processes makes the key of all. */
+/** Creates the key file atomically. If several processes do so, all use the key of the first one. */
 async function create(folder: string, path: string): Promise<string> {
   await mkdir(folder, { recursive: true })
   const draft = `${path}.${randomBytes(6).toString('hex')}`

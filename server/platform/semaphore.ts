@@ -1,7 +1,7 @@
-/** Of those who wait, the `first` begin before all others, and the `last` when nobody else waits. */
+/** The order in which waiting work begins: `first` before all others, and `last` when nobody else waits. */
 export type Priority = 'first' | 'usual' | 'later' | 'last'
 
-/** A list of thousands takes long to give away its first: so its beginning is left behind, and goes now and then. */
+/** A queue. An array removes the first of thousands slowly, so here they are skipped, and removed together later. */
 export class Queue<T> {
   private waiting: T[] = []
   private gone = 0
@@ -26,7 +26,7 @@ export class Queue<T> {
   }
 }
 
-/** Lets so many pieces of work run at once. The others begin in the order of asking, as places come free. */
+/** Runs a limited number of tasks at once. The others begin in the order of their requests, as places become free. */
 export class Semaphore {
   private readonly waiting: Partial<Record<Priority, Queue<() => void>>> = {}
   private free: number
@@ -53,7 +53,7 @@ export class Semaphore {
   }
 }
 
-/** So many places for each key. */
+/** A semaphore for each key. */
 export class KeyedSemaphore {
   private readonly semaphores = new Map<string, Semaphore>()
 

@@ -10,7 +10,7 @@ import type { PushSender } from './push'
 import type { SecretKey } from './secretKey'
 import type { Settings } from './settings'
 
-/** What the server's parts work with. */
+/** The services that all parts of the server use. */
 export interface Services {
   db: ServerStore
   database: Database
@@ -23,11 +23,11 @@ export interface Services {
   files: FileStore
   operations: Operations
   background: Background
-  /** Ends work that may take minutes: a server that closes waits for all that is under way. */
+  /** Aborted when the server closes. Work that may take minutes has to end then, since the server waits for it. */
   closing: AbortSignal
 }
 
-/** What mutations leave to the server, each from the area that it is about. No page can call these. */
+/** The operations that mutations leave to the server. Each is in the area that it is about. Pages cannot call them. */
 export type Operations = {
   [K in keyof ServerOperations]: (services: Services, ...args: Parameters<ServerOperations[K]>) => Promise<void>
 }

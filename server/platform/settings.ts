@@ -5,7 +5,7 @@ import { hasDiskSpace, isDiskFull } from './diskSpace'
 const webAddress = z.url({ protocol: /^https?$/, error: 'una dirección http o https' })
 const text = z.string()
 
-/** The first sign of a password that is not written out ends the server's name, and the rest is taken for a path. */
+/** True if a password contains an unescaped `/`, `?` or `#`: the host name would end there, and a path begin. */
 const hasBrokenOff = (address: string) => /^\w+:\/\/[^/?#]*([/?].*@|.*#)/.test(address)
 const serviceAddress = (beginning: RegExp, example: string) =>
   text.refine((address) => beginning.test(address) && URL.canParse(address) && !hasBrokenOff(address),
@@ -19,18 +19,18 @@ export function isTimeZone(timeZone: string): boolean {
   }
 }
 
-/** What a page may know of the settings. */
+/** The settings that pages may know. */
 const publicSettings = {
   APP_VERSION: text.regex(/^\d+(\.\d+)*$/, 'números separados por puntos').default('1.0.0'),
   SUBDOMAIN: text.regex(/^[a-z0-9-]+$/, 'letras minúsculas, cifras y guiones').default('app'),
   WEB_DOMAIN: text.regex(/^[a-z0-9-]+(\.[a-z0-9-]+)+$/, 'un dominio, como korvana.example').default(''),
-  // The secret key in its place would be shown to everybody.
+  // Refuses the secret key, which everybody would see here.
   STRIPE_KEY: text.regex(/^pk_(test|live)_\w+$/, 'la clave publicable, pk_…').default(''),
   STRIPE_CLIENT_ID: text.default(''),
-  /** Where a stand-in answers in place of the payment service. */
+  /** The address of a local program that replaces the payment service, for tests and the demonstration. */
   STRIPE_ADDRESS: text.regex(/^http:\/\/127\.0\.0\.1:\d+$/, 'una dirección http://127.0.0.1:puerto').default(''),
   LOGO_DEFAULT_ID: text.default(''),
-  /** The push service's id of the phone app. */
+  /** The id of the phone app at the push service. */
   PUSH_APP_ID: text.default(''),
   INTERCOM: text.regex(/^\w*$/, 'letras y cifras').default(''),
   STORE_ANDROID: webAddress.default(''),
@@ -39,7 +39,7 @@ const publicSettings = {
   PRIVACY_URL: text.regex(/^(\/|https?:\/\/)/, 'una dirección http o https, o una ruta como /privacy-policy')
     .default('/privacy-policy'),
   SUPPORT_EMAIL: z.email('una dirección de email').default('ayuda@korvana.example'),
-  /** Who runs the platform, as the legal texts name them. */
+  /** The operator of the platform, as named in the legal texts. */
   OPERATOR_NAME: text.default('Empresa de Ejemplo, S.L.'),
   OPERATOR_TAX_ID: text.default('B00000000'),
   OPERATOR_ADDRESS: text.default('Calle del Ejemplo 1, 28000 Madrid, España'),
@@ -57,9 +57,9 @@ const serverSettings = {
   PORT: z.coerce.number('un número').int('un número entero')
     .min(0, 'de 0 a 65535').max(65535, 'de 0 a 65535').default(3000),
   HOST: text.default('127.0.0.1'),
-  /** How many proxies of ours stand before the server. */
+  /** The number of our own proxies in front of the server. */
   TRUST_PROXY: z.coerce.number('un número').int('un número entero').min(0, '0 o más').default(0),
-  /** Raises every limit on how often something may be done. */
+  /** Multiplies every rate limit. */
   LIMIT_FACTOR: z.coerce.number('un número').min(1, '1 o más').default(1),
   DATA_DIR: text.min(1, 'una carpeta').default('data'),
   DATABASE_URL: serviceAddress(/^postgres(ql)?:\/\//, 'postgres://usuario:contraseña@servidor/base').default(''),
@@ -67,18 +67,18 @@ const serverSettings = {
     .refine((address) => /^https?:\/\/[^\s/?#]+\/?$/.test(address) && URL.canParse(address),
       'una dirección sin ruta y, si lleva puerto, de 1 a 65535, como https://korvana.example')
     .default(''),
-  /** Where the days of the jobs begin and end. */
+  /** The time zone for jobs, and for people whose own is unknown. */
   TIME_ZONE: text.refine(isTimeZone, 'una zona horaria, como Europe/Madrid').default('Europe/Madrid'),
   MAIL_URL: serviceAddress(/^smtps?:\/\//, 'smtps://usuario:contraseña@servidor:465').default(''),
   MAIL_FROM: text
     .regex(/^([^<>]*<[^\s<>@]+@[^\s<>@]+>|[^\s<>@]+@[^\s<>@]+)$/, 'un remitente, como Korvana <hola@korvana.example>')
     .default('Korvana <hola@korvana.example>'),
   PUSH_KEY: text.default(''),
-  /** The payment service's secret key, the secret that signs its events, and the seconds that it has for an answer. */
+  /** The payment service's secret key, the secret that signs its events, and the seconds until a request times out. */
   STRIPE_SECRET_KEY: text.regex(/^[sr]k_(test|live)_\w+$/, 'una clave secreta, sk_…').default(''),
   STRIPE_WEBHOOK_SECRET: text.regex(/^whsec_\S+$/, 'un secreto de firma, whsec_…').default(''),
   STRIPE_TIMEOUT: z.coerce.number('un número').positive('más de 0').default(15),
-  /** Where trainers' e-mail-marketing accounts may be, separated by blanks; `*` stands for an account's name. */
+  /** The hosts of trainers' e-mail-marketing accounts, separated by spaces. `*` stands for the name of an account. */
   ACTIVECAMPAIGN_HOSTS: text
     .regex(/^((https:\/\/\*\.[a-z\d.-]+|http:\/\/127\.0\.0\.1:\d+)( |$))+$/, 'direcciones https://*.dominio')
     .default('https://*.api-us1.com https://*.activehosted.com'),
@@ -90,15 +90,18 @@ const schema = z.object({ ...serverSettings, ...publicSettings })
 export type Settings = z.infer<typeof schema>
 export type PublicSettings = Pick<Settings, keyof typeof publicSettings>
 
-/** Half of them would show a shop that cannot sell, sell what the records never hear of, or ring no phone. */
+/**
+ * Settings that are needed together. Only some of them would show a shop that cannot sell, sell without a record of it,
+ * or send no notices.
+ */
 const together: Record<string, (keyof Settings)[]> = {
   'los pagos con tarjeta': ['STRIPE_KEY', 'STRIPE_SECRET_KEY', 'STRIPE_WEBHOOK_SECRET'],
   'los avisos en el móvil': ['PUSH_APP_ID', 'PUSH_KEY'],
 }
 
 /**
- * Reads the settings from the environment; a wrong one is told in a line that says what it should be.
- * Empty is none.
+ * Reads the settings from the environment, where an empty one counts as missing. Each wrong one is reported in a line
+ * that says what is expected.
  */
 export function readSettings(environment: Record<string, string | undefined>): Settings {
   const given = Object.entries(environment).filter(([, value]) => value)
@@ -119,8 +122,8 @@ export function readSettings(environment: Record<string, string | undefined>): S
 }
 
 /**
- * A setting that nobody reads leaves its usual value in force: an empty database, for one. Short names are those of
- * many programs.
+ * Returns an error for a name that looks like a misspelled setting: it would be ignored, and Korvana might start with
+ * an empty database. Short settings are left out, since other programs have similar names.
  */
 function misspelled(name: string, environment: object): string | undefined {
   if (name in schema.shape) return undefined
@@ -129,7 +132,7 @@ function misspelled(name: string, environment: object): string | undefined {
   return meant && `${name}: no es un ajuste de Korvana. ¿Querías decir ${meant}?`
 }
 
-/** Whether one letter too many, too few or another, or two in the wrong order, is all that tells the two apart. */
+/** True if the names differ in one letter that is missing, added or wrong, or in two that are swapped. */
 function isSlip(written: string, meant: string): boolean {
   let start = 0
   while (start < meant.length && written[start] === meant[start]) start++
@@ -138,13 +141,13 @@ function isSlip(written: string, meant: string): boolean {
     || (left.slice(2) === right.slice(2) && left[0] === right[1] && left[1] === right[0])
 }
 
-/** Whoever starts the server can mend it, so it is told in a line. */
+/** An error that the operator can fix, so it is printed in one line. */
 export class SettingsError extends Error {}
 
 const ownAuthority = 'el certificado de PostgreSQL es de una autoridad propia. Guárdala en un archivo, y añade '
   + '?sslmode=verify-full&sslrootcert=/ruta/ca.crt a la dirección'
 
-/** What to do about a failure of the system or of PostgreSQL, by its code, or by its text where it has none. */
+/** How to fix an error of the system or of PostgreSQL, by its code, or by its text if it has none. */
 const remedies: Record<string, string> = {
   'EACCES': 'el usuario con el que se inicia Korvana no tiene permiso',
   'EADDRINUSE': 'otro programa ya usa ese puerto. Termínalo, o elige otro puerto',
@@ -168,8 +171,8 @@ const remedies: Record<string, string> = {
 }
 
 /**
- * Tells which settings led to a failure: `open(DATA_DIR).catch(blame('DATA_DIR'))`. What could not be opened in a
- * `folder` without room has many names for that.
+ * Names the settings that have led to an error: `open(DATA_DIR).catch(blame('DATA_DIR'))`. Pass the `folder` that could
+ * not be opened, since a full disk causes many different errors there.
  */
 export const blame = (names: string, folder?: string) => (error: NodeJS.ErrnoException): never => {
   if (error instanceof SettingsError) throw error

@@ -4,15 +4,15 @@ import { inGroups } from './groups'
 import type { Services } from './services'
 import { transaction, type TransactionContext } from './transaction'
 
-/** What an update changes in the data that earlier versions have stored. */
+/** A migration of data that earlier versions have stored. */
 export interface Update {
-  /** It is known by its name for ever: one that is called otherwise would be done again. */
+  /** Identifies the update for ever. With another name it would run again. */
   name: string
-  /** Also where it has been done before, whole or in part: what is as it should be stays. */
+  /** Also runs on data that were updated before, wholly or in part. It has to leave those as they are. */
   run(context: TransactionContext): Promise<unknown>
 }
 
-/** As many as a transaction may write, however large they are. */
+/** Documents that one transaction may always write, however large they are. */
 const atOnce = 4
 
 /** Changes all documents of a collection. */
@@ -26,16 +26,16 @@ export async function changeAll<T extends Document>(
   }
 }
 
-/** While one process after the other is restarted, those of the version before go on writing as they know it. */
+/** Within an hour, updates run again at each start: while processes restart one by one, older ones write old data. */
 const longAgo = "at < now() - interval '1 hour'"
 
-/** Does what is still to be done, in its order, before anybody is served. */
+/** Runs all pending updates in their order, before the server answers anybody. */
 export async function update(services: Services, updates: readonly Update[]): Promise<void> {
   const { database, db } = services
-  // Those of a later version, from which somebody has gone back: it will find what is written from now on.
+  // Updates of a later version, from which the operator has returned. It has to repeat them for what is written now.
   const later = 'FROM updates WHERE name <> ALL($1)'
   const names = [updates.map(({ name }) => name)]
-  // To delete puts all records together (`database/documents/sql.ts`), so that is left where there is nothing.
+  // Only if there are any, since deleting moves all histories back into their documents (`database/documents/sql.ts`).
   if ((await database.query(`SELECT ${later}`, names)).length) await database.query(`DELETE ${later}`, names)
   let isTold = !await db.accounts.count({})
   for (const { name, run } of updates) {
@@ -43,7 +43,7 @@ export async function update(services: Services, updates: readonly Update[]): Pr
       await context.lock('start')
       const done = `SELECT FROM updates WHERE name = $1 AND ${database.shared ? longAgo : 'true'}`
       if ((await context.database.query(done, [name])).length) return
-      // Within the hour it is only looked at once more.
+      // Within the hour, the update is repeated without a message.
       const isNew = !(await context.database.query('SELECT FROM updates WHERE name = $1', [name])).length
       if (isNew && !isTold) console.log('Actualizando los datos guardados. Puede tardar unos minutos…')
       isTold ||= isNew

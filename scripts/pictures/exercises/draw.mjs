@@ -8,12 +8,12 @@ const shorts = '#2b323a'
 const trained = [
   { ...people.ana, top: '#0f7558', shorts }, { ...people.leo, top: '#fb9220', shorts, shoes: '#0f7558' }, people.hugo,
 ]
-/** Larger than they are shown, so that edges get smooth. */
+/** Pixels of the rendered picture. It is shown smaller, for smooth edges. */
 const size = [1200, 675]
 
 /**
- * Both scenes of a movement, from one viewpoint. The first has room for the way to the second, which is as near as it
- * goes: small pictures in lists show that one.
+ * Returns the scenes for both pictures of an exercise, from one viewpoint. The first picture leaves room for the
+ * movement to the second. The second is as close as possible, since small pictures in lists show that one.
  */
 export function drawExercise({ view, above = 11, tools = [], underhand, start, end, person: who, ground }) {
   const viewer = viewpoint(view, above)
@@ -32,7 +32,7 @@ export function drawExercise({ view, above = 11, tools = [], underhand, start, e
   }
 }
 
-/** The way of what passes through a hand, the thickest first. */
+/** Returns the direction of the thickest rod that passes through a hand, if there is one. */
 const heldBy = ({ hand }, things) => things.filter(({ kind }) => kind === 0)
   .flatMap(({ parts }) => parts)
   .filter(([[from, radius], [to]]) => radius < 2.3 && isOn(hand, from, to))
@@ -45,7 +45,7 @@ function isOn(point, from, to) {
   return distance(point, add(from, way, share)) < 3
 }
 
-/** Balls that hold all that is seen. */
+/** Returns balls that enclose everything in a scene. */
 const outlineOf = ({ things, heads }) => [
   ...things.flatMap(({ kind, parts }) => kind === 1 ? corners(parts[0]).map((point) => [point, 0]) : parts.flat()),
   ...heads.map(({ middle }) => [middle, 14]),
@@ -54,17 +54,17 @@ const corners = ([[middle], [half]]) => [-1, 1].flatMap((x) => [-1, 1].flatMap((
   add(middle, [half[0] * x, half[1] * y, half[2] * z]))))
 
 const away = 1400
-/** How much of a picture is filled, as shares of its height: tiles show the middle of it, as wide as 4 : 3. */
+/** The filled width and height of a picture, as shares of its height. Tiles show only the middle of it, at 4 : 3. */
 const filled = [1.3, 0.925]
 const closest = 135
 
-/** As near as all of it is seen, but nobody is a giant for lying low. */
+/** Zooms in until everything just fits, but not beyond `closest`: a person who lies down would look like a giant. */
 function framing(outline, viewer) {
   const aside = unit([viewer[2], 0, -viewer[0]])
   const axes = [aside, cross(viewer, aside)]
   let aim = [0, 0, 0]
   let measures
-  // What is nearer looks larger, hence the middle is found step by step
+  // Nearer things look larger, so the middle is found step by step.
   for (let step = 0; step < 4; step++) {
     const seen = outline.map(([point, radius]) => {
       const way = minus(point, aim)

@@ -4,7 +4,7 @@ import { board, disc, rod } from '../photos/scene.mjs'
 import { between, tones, welded } from './shapes.mjs'
 import { across, hands } from './tools.mjs'
 
-/** What stands on the floor. */
+/** Equipment that stands on the floor. */
 
 export const block = (from, to, colour = tones.pad) => () => [between(colour, from, to)]
 export const wooden = tones.wood
@@ -14,7 +14,7 @@ export const walls = tones.frame
 export const pad = ([x, y], [a, b], { width = 13, thick = 3, colour = tones.pad } = {}) => () =>
   [board(colour, [x, y, 0], [a, b, 0], width, thick)]
 
-/** A frame of rods, as machines have it. */
+/** A machine's frame of rods. */
 export const rods = (list, { colour = tones.frame } = {}) => () => [welded(colour, 2.2, ...list)]
 
 const pairs = [-1, 1]
@@ -33,7 +33,7 @@ export const crossBench = (x, { height = 42, depth = 28, half = 44 } = {}) => ()
   between(tones.pad, [x, height - 9, -half], [x + depth, height, half], 3),
 ]
 
-/** Whatever somebody sits on and leans against. */
+/** A seat with a backrest, placed under and behind the person. */
 export const seat = ({ back = true, base = true, saddle = true } = {}) => ({ seat: [x, y], top, chest, pelvis }) => {
   const behind = (point, axes, up, away) => add(add(point, axes[1], up), axes[0], away)
   const [low, high] = [behind([x, y, 0], pelvis, 10, -14.5), behind(top, chest, 8, -15.5)]
@@ -54,7 +54,7 @@ export const levers = ([x, y, z]) => ({ right, left }) => [[right, 1], [left, -1
   rod(tones.pad, add(hand, [0, 0, sign * 6]), add(hand, [0, 0, sign * -5]), 1.9),
 ])
 
-/** The same for arms that hang from above and swing together. */
+/** Like `levers`, for arms that hang from above and swing together. */
 export const swingingArms = ([x, y, z]) => ({ right, left }) => [[right, 1], [left, -1]].map(([{ hand }, sign]) => {
   const above = [hand[0], y, hand[2]]
   return welded(tones.frame, 2, [[x, y, sign * z], above], [above, add(hand, [0, -6, 0])])
@@ -67,7 +67,7 @@ export const roller = (away, part = 'ankle') => ({ right, left }) => {
   return [rod(tones.pad, add(a, [0, 0, 8]), add(b, [0, 0, -8]), 5)]
 }
 
-/** Cushions beside the knees, within (-1) or without (1). */
+/** Cushions at the knees, on the inner (-1) or the outer side (1). */
 export const kneePads = (side) => ({ right, left }) => [[right, 1], [left, -1]].map(([{ joint, knee }, sign]) =>
   rod(tones.pad, ...[0.7, 1].map((share) => add(middle(joint, knee, share), [0, 0, sign * side * 11])), 4.5))
 
@@ -79,7 +79,7 @@ export const footBoard = (half) => ({ right, left }) => {
   return [board(tones.frame, add(centre, right.foot, -half), add(centre, right.foot, half), width, 2)]
 }
 
-/** The tower of a pulley, with its weights, and the cable to whoever pulls it. It stands `arm` beyond the wheel. */
+/** The tower of a pulley, with its weights and the cable to the hands. It stands `arm` centimetres behind the wheel. */
 export const pulley = ([x, y, z = 0], { to = hands, grip = 'bar', height = 200, arm = 9, aside = false } = {}) =>
   (joints) => {
     const held = to(joints)
@@ -105,7 +105,7 @@ const handles = {
   one: () => [],
 }
 
-/** A bar to hang from. */
+/** A pull-up bar. */
 export const highBar = (height = 212, { z = 62, x = 0 } = {}) => () => [
   welded(tones.frame, 2.2, ...pairs.map((side) => [[x, 2, side * z], [x, height, side * z]]),
     pairs.map((side) => [x, height, side * z])),

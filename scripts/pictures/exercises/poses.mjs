@@ -1,4 +1,4 @@
-/** What many movements begin with, or pass through. The floor is at 0, the ankle of somebody standing at 8. */
+/** Poses that many exercises begin with or pass through. The floor is at height 0, a standing person's ankle at 8. */
 
 export const stand = { hip: [0, 88], feet: [0, 8, 12], reach: [2, -55, 7] }
 export const squat = { hip: [-25, 47], lean: 36, nod: -22, feet: [0, 8, 14], knees: [1, 0, 0.25] }

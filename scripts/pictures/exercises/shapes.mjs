@@ -11,11 +11,11 @@ export const tones = {
 export const welded = (colour, radius, ...pairs) =>
   thing('round', colour, pairs.map((ends) => ends.map((end) => [end, radius])))
 
-/** A block between two of its corners. */
+/** A block between two opposite corners. */
 export const between = (colour, low, high, rounding = 1.2) =>
   box(colour, middle(low, high), high.map((value, axis) => value - low[axis]), rounding)
 
-/** A weight with a coloured face on both of its sides. */
+/** A weight plate, with a smaller coloured plate on both sides. */
 export const plate = (centre, axis, radius, thickness) => [[1, 1, tones.iron], [0.62, 1.25, tones.accent]]
   .map(([share, thicker, colour]) => {
     const half = thickness * thicker / 2

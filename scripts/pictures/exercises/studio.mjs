@@ -2,7 +2,7 @@ import { lying } from './poses.mjs'
 
 const hop = { lean: 12, rightReach: [30, -30, 2], leftReach: [-26, -40, 6], leftKnee: [1, 0.2, 0] }
 
-/** What the studio of the demonstration has written itself, by the names of its files. */
+/** The exercises that the demonstration's studio has added, by the names of their files. */
 export const studio = {
   multisaltos: {
     view: 20,

@@ -2,7 +2,7 @@ import { add, cross, middle, minus, unit } from '../people/space.mjs'
 import { rod, soft } from '../photos/scene.mjs'
 import { plate, tones, welded } from './shapes.mjs'
 
-/** What people hold or wear. Each tool gives its things, from the joints of whoever trains with it. */
+/** Equipment that people hold or wear. Each tool is a function, which returns its things for a person's joints. */
 
 export const across = ({ right, left }) => unit(minus(right.hand, left.hand))
 
@@ -10,7 +10,7 @@ export const hands = ({ right, left }) => middle(right.hand, left.hand)
 export const rightHand = ({ right }) => right.hand
 export const leftHand = ({ left }) => left.hand
 
-/** A bar through both hands, or where `at` puts its middle. */
+/** A barbell through both hands, or with its middle at `at`. */
 export const barbell = ({ length = 62, radius = 17, at } = {}) => (joints) => {
   const axis = at ? joints.chest[2] : across(joints)
   const centre = at ? at(joints) : hands(joints)
@@ -20,7 +20,7 @@ export const barbell = ({ length = 62, radius = 17, at } = {}) => (joints) => {
   ]
 }
 
-/** One in each hand. `along` is the way of the handle, for the right hand. */
+/** A dumbbell in each hand. `along` is the direction of the right one's handle. */
 export const dumbbells = ({ along = [1, 0, 0], hands = ['right', 'left'], size = 1 } = {}) => (joints) =>
   hands.flatMap((name) => dumbbell(
     joints[name].hand, unit([along[0], along[1], along[2] * (name === 'right' ? 1 : -1)]), size))
@@ -30,11 +30,11 @@ const dumbbell = (centre, axis, size = 1) => [
   ...[1, -1].flatMap((side) => plate(add(centre, axis, side * 8.5 * size), axis, 6.4 * size, 6 * size)),
 ]
 
-/** One for both hands. */
+/** One dumbbell for both hands. */
 export const oneDumbbell = ({ along = [0, 1, 0], away = [0, 0, 0] } = {}) => (joints) =>
   dumbbell(add(hands(joints), away), unit(along), 1.15)
 
-/** Hangs from a hand or from both, along the forearm. */
+/** A kettlebell, which hangs from one hand or from both, in line with the forearm. */
 export const kettlebell = ({ hand, hangs } = {}) => ({ right, left }) => {
   const held = hand ? { right, left }[hand].hand : middle(right.hand, left.hand)
   const elbow = hand ? { right, left }[hand].elbow : middle(right.elbow, left.elbow)
@@ -46,7 +46,7 @@ export const kettlebell = ({ hand, hangs } = {}) => ({ right, left }) => {
   return [welded(tones.iron, 1.7, [one, low], [other, lower], [one, other]), soft(tones.accent, [bell, 9.5])]
 }
 
-/** A band through these points, each of which may be a joint. */
+/** A band through these points. Each is a place, or a function that returns one for the joints. */
 export const band = (...through) => cord(through, 1.3, tones.accent)
 export const cable = (...through) => cord(through, 0.8, tones.iron)
 const cord = (through, radius, colour) => (joints) => {
@@ -56,7 +56,7 @@ const cord = (through, radius, colour) => (joints) => {
 const chain = (colour, radius, points) =>
   welded(colour, radius, ...points.slice(1).map((to, at) => [points[at], to]))
 
-/** A loop around both legs. */
+/** A loop band around both legs. */
 export const loop = (share = 0.8) => ({ right, left }) => {
   const [one, other] = [right, left].map(({ joint, knee }) => middle(joint, knee, share))
   const aside = unit(minus(one, other))
@@ -66,7 +66,7 @@ export const loop = (share = 0.8) => ({ right, left }) => {
   return [chain(tones.accent, 1.9, [...corners, corners[0]])]
 }
 
-/** A skipping rope whose middle is at a height. */
+/** A skipping rope with its middle at this height. */
 export const rope = (height) => ({ right, left }) => {
   const [centre, half] = [middle(right.hand, left.hand), minus(right.hand, left.hand).map((value) => value / 2)]
   const at = (angle) => {
@@ -76,7 +76,7 @@ export const rope = (height) => ({ right, left }) => {
   return [chain(tones.accent, 1, Array.from({ length: 25 }, (_, part) => at(part * Math.PI / 24)))]
 }
 
-/** On the floor with a handle for both hands, or fixed to a machine. */
+/** A wheel on the floor with a handle for both hands, or a machine's wheel at `at`. */
 export const wheel = ({ at, radius = 11 } = {}) => ({ right, left }) => [
   ...plate(at ?? middle(right.hand, left.hand), [0, 0, 1], radius, 5),
   ...(at ? [] : [rod(tones.steel, add(right.hand, [0, 0, 4]), add(left.hand, [0, 0, -4]), 1.6)]),

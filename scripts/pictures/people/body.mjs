@@ -2,14 +2,20 @@ import { handParts } from './hands.mjs'
 import { add, cross, dot, middle, reaching, turned, unit } from './space.mjs'
 
 /**
- * Where somebody's joints are. In a pose `hip` is the point between the hip joints. The trunk leans forward by `lean`
- * and to the right by `tilt`; the chest adds `curl`, `side` and `twist`, the head `nod` and `look`. All are degrees.
- * Ankles are at `feet`. Hands are at `hands`, or at a way from the shoulder (`reach`) or from the chest, as that is
- * turned (`hold`). Joints bend towards `elbows` and `knees`, and shoes point to `toes`. All of it goes for both sides,
- * with the third number outwards; what begins with `right` or `left`, as `rightHand`, goes before it. Hands close
- * around what leads the way of `grip`, with thumbs inwards, or outwards if `underhand`; an open one may say the way of
- * its `thumbs`. A `weight` of 1 is some fifteen kilos, `build` says how far the trunk reaches to the sides, and
- * `trousers` reach down to the shoes.
+ * Returns the positions of a person's joints in a pose. Fields of hands, arms, legs and feet are for both sides, with
+ * the third number outwards. Those for one side, such as `rightHand`, take precedence. In centimetres and degrees:
+ * - `hip`: the point between the hip joints.
+ * - `lean` and `tilt`: how far the trunk leans forward, and to the right. The chest adds `curl`, `side` and `twist`,
+ *   the head `nod` and `look`.
+ * - `feet`: the ankles.
+ * - `hands`, `reach` or `hold`: the hands as points, as a way from the shoulder, or as one from the chest in its own
+ *   directions.
+ * - `elbows`, `knees` and `toes`: the directions in which the joints bend, and the shoes point.
+ * - `grip`: the direction of what the hands close around, with thumbs inwards, or outwards if `underhand`. For open
+ *   hands, `thumbs` may be the direction of the thumbs.
+ * - `weight`: 1 is about fifteen kilos more.
+ * - `build`: how far the trunk reaches to the sides.
+ * - `trousers`: true if they reach down to the shoes.
  */
 export function joints(pose) {
   const { hip: [x, y, z = 0], lean = 0, tilt = 0, curl = 0, side = 0, twist = 0, nod = 0, look = 0 } = pose
@@ -27,7 +33,7 @@ export function joints(pose) {
 
 const buildOf = ({ build }) => ({ shoulders: 16, chest: 9.5, waist: 6, hips: 6.5, ...build })
 
-/** The ways forward, up and right of a part of the body. */
+/** Turns the directions forward, up and right of a part of the body. */
 function posture([forward, up, right], { turn = 0, lean = 0, tilt = 0 }) {
   const [ahead, aside] = turned(forward, right, turn)
   const [rising, facing] = turned(up, ahead, lean)
@@ -73,19 +79,17 @@ function limbs(name, sign, pose, { seat, top, pelvis, chest }) {
   }
 }
 
-/** Flat under somebody who stands, else hanging from the shin. */
+/** Returns the direction of a foot: flat on the floor if the person stands, or else hanging from the shin. */
 function restingFoot(shin, { bend, end }, joint, [forward], sign) {
   if (end[1] < 12 && shin[1] < -0.3) return unit([forward[0] + 0.01, 0, forward[2] + sign * 0.2])
   const ahead = cross(shin, cross(add(bend, middle(joint, end), -1), shin))
   return unit(add(unit(ahead), shin, 0.5))
 }
 
-/** What is below a foot: across it, away from the shin. */
+/** Returns the direction below a foot: at a right angle to it, away from the shin. */
 export const soleOf = ({ shin, foot }) => unit(add(shin, foot, -dot(shin, foot)))
 
-/**
- * What is seen of a body: parts with a tone, and balls that grow together. What an arm or a leg has, has its `limb`.
- */
+/** Returns the visible parts of a body: balls that melt together, with a tone. Those of arms and legs have a `limb`. */
 export function bodyParts({ seat, waist, top, skull, pelvis, chest, weight, trousers, build, right, left }) {
   const pair = (from, axes, [x, y, z], radius) => [z, -z].map((aside) => [within(from, axes, [x, y, aside]), radius])
   const seated = pair(seat, pelvis, [0, 1, build.hips + 1 + 2 * weight], 11.6 + weight)

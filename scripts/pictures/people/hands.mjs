@@ -1,11 +1,11 @@
 import { add, cross, dot, middle, unit } from './space.mjs'
 
-/** From the index to the little finger: how far each stands aside, and how long it is. */
+/** The fingers from the index to the little one: the distance to the side, and the relative length. */
 const fingers = [[3.2, 0.93], [1.1, 1], [-1.1, 0.95], [-3.1, 0.8]]
 
 /**
- * How a hand is shaped: where the joints of its fingers and of the thumb stand, and the back of its palm. All is told
- * from the point at which it holds things: towards the fingers, to the thumb's side, and out of the palm.
+ * The shapes of a hand: the joints of its fingers and of the thumb, and the back of its palm. Points are relative to
+ * where the hand holds things: towards the fingers, to the thumb's side, and out of the palm.
  */
 const shapes = {
   relaxed: {
@@ -24,7 +24,7 @@ const shapes = {
 
 const across = (way, from) => unit(add(way, from, -dot(way, from)))
 
-/** Its shape, and the ways to the fingers and to the thumb. */
+/** Returns the shape of a hand, and the directions of its fingers and of its thumb. */
 function holdOf({ elbow, hand, sign, grip, thumb, underhand }, [forward, up, right]) {
   const arm = unit(add(hand, elbow, -1))
   if (grip) {
@@ -37,12 +37,12 @@ function holdOf({ elbow, hand, sign, grip, thumb, underhand }, [forward, up, rig
     const along = unit([ahead, 0, aside])
     return { shape: shapes.flat, along, thumb: cross(along, [0, sign, 0]) }
   }
-  // Upwards, or forwards where the arm itself leads up or down.
+  // The thumb points up, or forward if the arm itself points up or down.
   const aside = thumb ?? (Math.abs(dot(up, arm)) < 0.5 ? up : forward)
   return { shape: shapes.relaxed, along: arm, thumb: across(aside, arm) }
 }
 
-/** What is seen of a hand: pairs of balls that grow together. */
+/** Returns the visible parts of a hand: pairs of balls that melt together. */
 export function handParts(side, chest) {
   const { shape, along, thumb } = holdOf(side, chest)
   const palm = cross(along, thumb).map((value) => -side.sign * value)

@@ -8,13 +8,13 @@ export const distance = (a, b) => Math.hypot(...minus(a, b))
 export const unit = (a) => a.map((value) => value / (Math.hypot(...a) || 1))
 export const cross = ([a, b, c], [x, y, z]) => [b * z - c * y, c * x - a * z, a * y - b * x]
 
-/** One axis turned towards another, by degrees: gives both. */
+/** Turns one axis towards another by degrees, and returns both. */
 export function turned(from, to, degrees) {
   const [cos, sin] = [Math.cos(degrees * Math.PI / 180), Math.sin(degrees * Math.PI / 180)]
   return [from.map((value, at) => cos * value + sin * to[at]), to.map((value, at) => cos * value - sin * from[at])]
 }
 
-/** Where an arm or leg bends that reaches from a joint to a point, and how far it gets. */
+/** Returns where an arm or leg bends and ends when it reaches for a point, and by how much it misses that. */
 export function reaching(root, target, [first, second], towards) {
   const way = minus(target, root)
   const far = Math.max(Math.abs(first - second) + 0.1, Math.min(Math.hypot(...way), first + second - 0.1))
@@ -25,7 +25,7 @@ export function reaching(root, target, [first, second], towards) {
   return { bend, end: add(root, along, far), missed: Math.hypot(...way) - far }
 }
 
-/** The way to whoever looks: from the side at 0, from the front at 90 and from behind at -90 degrees, from above. */
+/** Returns the direction to the viewer: 0 degrees is the side, 90 the front, -90 the back. `above` raises the view. */
 export function viewpoint(degrees, above = 11) {
   const [forward, aside] = [Math.sin(degrees * Math.PI / 180), Math.cos(degrees * Math.PI / 180)]
   const [sink, rise] = [Math.sin(above * Math.PI / 180), Math.cos(above * Math.PI / 180)]

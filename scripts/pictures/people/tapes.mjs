@@ -4,14 +4,14 @@ import { add, cross, distance, dot, middle, minus, unit } from './space.mjs'
 
 const angles = Array.from({ length: 41 }, (_, at) => at * Math.PI / 20)
 
-/** How far a point is outside of what lies between pairs of balls. */
+/** Returns how far a point is outside the shape between pairs of balls. Inside, this is negative. */
 const outside = (pairs, point) => Math.min(...pairs.map(([[from, wide], [to, narrow]]) => {
   const way = minus(to, from)
   const share = Math.min(1, Math.max(0, dot(minus(point, from), way) / (dot(way, way) || 1)))
   return distance(point, add(from, way, share)) - wide - share * (narrow - wide)
 }))
 
-/** A tape that goes round the way from one joint to the next, where the body ends. */
+/** A measuring tape around the line from one joint to the next, where the body ends. */
 function tape(pairs, { from, to, at = 0.5, forward }) {
   const along = unit(minus(to, from))
   const aside = unit(cross(along, forward))
@@ -26,7 +26,7 @@ function tape(pairs, { from, to, at = 0.5, forward }) {
   return thing('round', '#fb9220', points.slice(1).map((point, index) => [[points[index], 0.8], [point, 0.8]]))
 }
 
-/** Where the girths of somebody are taken who stands: those of the arm and the leg on the left. */
+/** Returns the tapes for all girths of a standing person. Arm and leg are measured on the left. */
 export function tapes(body) {
   const { seat, waist, top, skull, chest: [forward], left } = body
   const { shoulder, elbow, hand, joint, knee, ankle } = left

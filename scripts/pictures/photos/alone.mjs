@@ -1,4 +1,4 @@
-// How single things are photographed: without a room, some four times as large as they are.
+// Photos of single things, without a room. The things are about four times as large as in reality.
 import { disc, thing } from './scene.mjs'
 import { backdrop, scene } from './scenes.mjs'
 
@@ -12,14 +12,14 @@ export const object = (...things) => scene(backdrop(view, '#e8f2ec'), {
   size: [960, 720], shots: 3, eye: [view[0] * 900, 50 + view[1] * 900, 900], aim: [0, 50, 0], zoom: 10, isCutOut: true,
 }, things)
 
-/** A line through points, as thick everywhere. */
+/** A line of even thickness through these points. */
 export const wire = (colour, radius, ...points) =>
   thing('round', colour, points.slice(1).map((to, at) => [[points[at], radius], [to, radius]]), 0.4)
-/** Standing, around a middle, between two turns. */
+/** An upright arc around a point. `from` and `to` are shares of a full turn. */
 export const arc = (colour, radius, [x, y, z], wide, [from, to] = [0, 1]) =>
   wire(colour, radius, ...Array.from({ length: 33 }, (_, at) => {
     const angle = (from + (to - from) * at / 32) * 2 * Math.PI
     return [x + Math.cos(angle) * wide, y + Math.sin(angle) * wide, z]
   }))
-/** Standing too, as the face of a clock. */
+/** An upright disc that faces the viewer, like a clock. */
 export const facing = (colour, [x, y, z], radius, thick) => disc(colour, [x, y, z - thick], [x, y, z + thick], radius)

@@ -1,4 +1,4 @@
-// What is on the table, four times as large as it is.
+// Photos of dishes on a table, four times as large as in reality.
 import { box, disc, rod, slab, soft } from './scene.mjs'
 import { morning, scene } from './scenes.mjs'
 
@@ -6,7 +6,7 @@ const above = { size: [1440, 1080], shots: 2, eye: [0, 190, 130], aim: [0, 8, 2]
 const onTable = (cloth, ...things) =>
   scene({ ...morning, floor: cloth, wall: cloth, boards: 0, panes: [0, 0, 1e4, 1e4] }, above, ...things)
 
-/** Places around the middle, evenly spread from one distance to another. */
+/** Returns places around the middle, evenly spread between two distances. */
 const spread = (count, [from, to], start = 0) => Array.from({ length: count }, (_, at) => {
   const [turn, far] = [start + at * 2.4, from + (to - from) * Math.sqrt((at + 0.5) / count)]
   return [Math.cos(turn) * far, Math.sin(turn) * far]

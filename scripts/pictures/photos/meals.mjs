@@ -1,4 +1,4 @@
-// The meals of a day, by the names that the screens have for them.
+// Photos for the meals of a day, by the names that the screens use.
 import { arc, facing, object, tones } from './alone.mjs'
 import { disc, rod, soft } from './scene.mjs'
 

@@ -1,4 +1,4 @@
-// Things that stand for a screen's matter while it has nothing to show yet.
+// Photos of things, which a screen shows while it has no content yet.
 import { unit } from '../people/space.mjs'
 import { arc, facing, object, tones, wire } from './alone.mjs'
 import { board, box, disc, rod, soft } from './scene.mjs'

@@ -5,17 +5,14 @@ const read = (name) => readFileSync(new URL(name, import.meta.url), 'utf8')
 const withNumbers = (source, numbers) =>
   Object.entries(numbers).reduce((text, [name, number]) => text.replaceAll(name, number), source)
 
-/** Colours as light adds up. */
+/** Converts a colour to linear light, which can be added up. */
 const light = (colour) => [1, 3, 5].map((at) => (parseInt(colour.slice(at, at + 2), 16) / 255) ** 2.2)
 
 const level = [[1, 0, 0], [0, 1, 0], [0, 0, 1]]
-/** Stands in for people where there are none, far below the ground. */
+/** A placeholder for scenes without people, far below the ground. */
 const nobody = { middle: [0, -1e4, 0], axes: level, skin: '#000000', hair: '#000000', cut: 0 }
 
-/**
- * Takes a picture of a scene within a page of the browser, as the address of an image. What is cut out has no room
- * around it.
- */
+/** Renders a scene in a page of the browser, as a data URL. With `isCutOut`, the room is transparent. */
 export function photograph(page, { things, heads: people, size, shots = 6, eye, aim, zoom, room, isCutOut = false }) {
   const heads = people.length ? people : [nobody]
   let at = 0
@@ -51,15 +48,15 @@ export function photograph(page, { things, heads: people, size, shots = 6, eye, 
   })
 }
 
-/** In steps, so that many scenes can be taken with the same camera. */
+/** The sizes of the shader's arrays. They are rounded up, so that many scenes can use the same shader. */
 const capacity = (things, parts, heads) =>
   ({ THINGS: Math.ceil(things / 40) * 40, PARTS: Math.ceil(parts / 160) * 160, HEADS: heads })
 
 const unitOf = (way) => way.map((value) => value / Math.hypot(...way))
 
 /**
- * Runs in the page, a strip after the other: a whole picture would keep the graphics process too long. The camera is
- * built once for all scenes that it can take.
+ * Runs in the page. It renders strip by strip, since a whole picture would block the graphics process for too long. The
+ * shaders are compiled once for all scenes of the same size and capacity.
  */
 async function develop({ camera, film, floats, spans, turns, cuts, size, isCutOut, counts }) {
   const [width, height] = size
@@ -109,7 +106,7 @@ async function develop({ camera, film, floats, spans, turns, cuts, size, isCutOu
     return { canvas, gl, inCamera, onFilm, buffer, evened }
   }
 
-  /** Holds a picture in several layers, which are then seen by these texture units. */
+  /** Creates a framebuffer with several layers, which shaders can then read from these texture units. */
   function framebuffer(gl, units) {
     const made = gl.createFramebuffer()
     gl.bindFramebuffer(gl.FRAMEBUFFER, made)

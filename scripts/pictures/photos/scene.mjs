@@ -1,32 +1,32 @@
-// What photographs show, in centimetres: to the right, up, and towards whoever looks.
+// The things and people in photos. Points are in centimetres: to the right, up, and towards the viewer.
 import { bodyParts, joints } from '../people/body.mjs'
 import { add, distance, middle } from '../people/space.mjs'
 
 const kinds = { round: 0, box: 1, disc: 2, board: 3 }
 
-/** One colour, and parts that melt into each other: pairs of balls, as [[x, y, z], radius]. */
+/** A thing of one colour. Its parts melt into each other, and each is a pair of balls, as [[x, y, z], radius]. */
 export const thing = (kind, colour, parts, gloss = 0) => ({ kind: kinds[kind], colour, parts, gloss })
 
 export const soft = (colour, ...balls) => thing('round', colour, pairsOf(balls), 0.2)
-/** From one end to the other. */
+/** A rod from one end to the other. */
 export const rod = (colour, from, to, radius, thinner = radius) =>
   thing('round', colour, [[[from, radius], [to, thinner]]], 0.5)
 export const disc = (colour, from, to, radius) => thing('disc', colour, [[[from, radius], [to, radius]]], 0.4)
-/** Flat and of any outline: discs of the same height that grow together, each as [x, z, radius]. */
+/** A flat thing of any outline. It consists of discs of the same height that melt together, each as [x, z, radius]. */
 export const slab = (colour, low, high, ...discs) =>
   thing('disc', colour, discs.map(([x, z, radius]) => [[[x, low, z], radius], [[x, high, z], radius]]))
-/** By its middle and its whole measures. */
+/** A box, by its middle and its full measures. */
 export const box = (colour, middle, measures, rounding = 1) =>
   thing('box', colour, [[[middle, rounding], [measures.map((value) => value / 2), 0]]])
 
-/** A padded board from one end to the other, which reaches to both sides, backwards and forwards. */
+/** A padded board from one end to the other. `width` and `thick` are measured from its middle, to both sides. */
 export const board = (colour, from, to, width, thick) => thing('board', colour, [[[from, width], [to, thick]]])
 
 const pairsOf = (balls) => balls.length === 1
   ? [[balls[0], balls[0]]]
   : balls.flatMap((ball, at) => balls.slice(at + 1).map((other) => [ball, other]))
 
-/** The ball around a thing. */
+/** Returns the middle and the radius of a ball around a thing. */
 export function around({ kind, parts }) {
   if (kind === kinds.box) {
     const [[centre], [half]] = parts[0]
@@ -51,8 +51,9 @@ const cuts = {
 }
 
 /**
- * Somebody in a pose, who stands `at` [right, near] and faces whoever looks, or turns from there by degrees. What melts
- * together gets fuller than what is drawn, hence slimmer parts. `hands` tells where things can be held.
+ * Returns a person in a pose, who stands `at` [right, near] and faces the viewer, or is turned away by degrees. Parts
+ * that melt together look fuller than they are, so they are drawn slimmer. `hands` are the points where things can be
+ * held.
  */
 export function person({ looks, pose, at: [x, z] = [0, 0], turn = 0 }) {
   const body = joints({ build: looks.build, ...pose })
@@ -64,7 +65,8 @@ export function person({ looks, pose, at: [x, z] = [0, 0], turn = 0 }) {
 
   const worn = new Map()
   for (const { tone, balls, limb } of bodyParts(body)) {
-    // A shirt and trousers are whole; arms and legs do not melt into what they touch.
+    // A shirt and trousers are one thing each. Arms and legs are separate, so that they do not melt into what they
+    // touch.
     const key = ['top', 'shorts', 'neck'].includes(tone) ? tone : `${tone} ${limb}`
     const whole = worn.get(key) ?? thing('round', colours[tone], [])
     const slim = limb ? 0.88 : 0.92

@@ -1,4 +1,4 @@
-// The rooms that photographs are taken in, and who is there.
+// The scenes of all photos: the rooms, and the people in them.
 import { people } from '../faces.mjs'
 import { figures, relaxed } from '../figures.mjs'
 import { joints } from '../people/body.mjs'
@@ -16,7 +16,7 @@ const evening = {
 }
 const studioWall = '#dfe5d8'
 
-/** A backdrop of one colour, whose floor bends up to the wall, for whoever looks from there. */
+/** A backdrop of one colour for a view from this direction. Its floor bends up to the wall. */
 export function backdrop([x, , z], colour) {
   const front = unit([x, 0, z])
   return {
@@ -83,13 +83,13 @@ export const scene = (room, view, ...parts) => ({
   heads: parts.flat(2).flatMap((part) => part.heads ?? []),
 })
 
-/** Twice as large as it is shown, so that edges get smooth. */
+/** A view of a standing person, twice as large as it is shown, for smooth edges. */
 const standing = { size: [600, 1500], shots: 3, eye: [0, 112, 480], aim: [0, 92, 0], zoom: 2.35 }
 
-/** Who does not smile. */
+/** Returns the same looks without a smile. */
 const calm = (looks) => ({ ...looks, has: [...looks.has, 'calm'] })
 
-/** How somebody began: at home, in an old shirt. */
+/** A photo before the training: at home, in an old shirt. */
 export const before = (looks, pose, { wall, sofa: cushions, worn }) =>
   scene({ ...evening, wall }, standing,
     person({ looks: { ...calm(looks), ...worn, shoes: '#e9e4dd' }, pose, turn: 12 }),
@@ -98,7 +98,7 @@ export const before = (looks, pose, { wall, sofa: cushions, worn }) =>
 const sides = { front: 0, side: 90, back: 180 }
 const mirror = { size: [720, 960], shots: 4, eye: [0, 100, 500], aim: [0, 88, 0], zoom: 2.45 }
 
-/** A photo for comparing, as people take them at home: always in the same place, seen from a side. */
+/** A progress photo, as people take them at home: always in the same place, from the front, the side or the back. */
 export const progress = (looks, side, weight) =>
   scene({ ...morning, wall: '#e4ddd2', panes: [-20, 60, 150, 110] }, mirror,
     person({ looks: calm(looks), pose: { ...relaxed, weight }, turn: sides[side] }),
@@ -112,7 +112,7 @@ const corners = {
   balls: ['#d5cfec', wallBars(54), ball(-62, -74, '#6369d1'), kettlebell(44, -30, '#2a9d8f'), rug(0, 0, '#e9c46a')],
 }
 
-/** What has become of that: a morning in a corner of the studio. */
+/** A photo after the training: in the morning, in a corner of the studio. */
 export const after = (looks, pose, corner) => {
   const [wall, ...things] = corners[corner]
   return scene({ ...morning, wall, panes: [0, 115, 130, 92] }, standing, person({ looks, pose, turn: -8 }), things)
@@ -125,14 +125,14 @@ function lifting(looks, at, turn) {
   return [lifter, barbell(lifter.hands, 74, 20)]
 }
 
-/** Whoever comes in is greeted by the trainer, while somebody trains. */
+/** A trainer who greets the viewer in the studio, while a client trains. */
 export const training = (trainer, client) =>
   scene({ ...morning, wall: studioWall, panes: [-45, 112, 230, 160] }, { ...wide, aim: [0, 111, 180] },
     person({ looks: trainer, pose: figures.greeting, at: [-58, 180], turn: 8 }), lifting(client, [96, -10], -14),
     wallBars(-188), wallBars(-102), ball(6, -84, '#f0a45d'), plant(176, -92), rug(96, -10, '#4f7f73'),
     kettlebell(-166, -40, '#e8505b'), kettlebell(-140, -56, '#3d6f9c'), picture(60, 175, '#e8a57c'))
 
-/** A trainer explains, and somebody lifts, without the studio. */
+/** A trainer who explains, and a client who lifts, without the studio. */
 export const trainingAlone = (trainer, client) =>
   scene(backdrop([0, 0, 1], '#e8f2ec'), { ...wide, size: [840, 540], aim: [0, 102, 0], zoom: 2.35, isCutOut: true },
     person({ looks: trainer, pose: figures.explaining, at: [-84, 10], turn: 38 }), lifting(client, [78, 0], -22))
@@ -141,41 +141,41 @@ const track = {
   ...morning, wall: '#0d6b52', floor: '#0f7558', strength: 1.9, glow: 0.6, boards: 0,
   panes: [0, 78, 128, 96],
 }
-/** Half as large again as it is shown, so that edges get smooth. */
+/** A view for tall pictures, half as large again as it is shown, for smooth edges. */
 const upright = { size: [1350, 2400], eye: [0, 248, 620], aim: [0, 232, 0], zoom: 1.15 }
 
-/** Somebody who runs on Korvana's own track, in its green. */
+/** A runner on Korvana's own track, in its green. */
 export const running = (looks) =>
   scene(track, upright, person({ looks, pose: figures.runner, turn: 70 }),
     [-92, -31, 30, 91].map((z) => box('#e6ff85', [0, 0, z], [900, 1, 5], 0.4)))
 
-/** Somebody's face, before the colour of his own. */
+/** A person's face, in front of a colour of their own. */
 export const portrait = (looks) =>
   scene({ ...morning, wall: looks.ground, strength: 1.1, panes: [0, 150, 400, 300] },
     { size: [192, 192], eye: [0, 160, 330], aim: [0, 153, 0], zoom: 7.2 }, person({ looks, pose: relaxed, turn: 12 }))
 
-/** Somebody who is sorry, without a room. */
+/** A sad person, without a room. */
 export const sorry = (looks) =>
   scene(backdrop([0, 0, 1], '#e8f2ec'),
     { size: [800, 600], shots: 2, eye: [0, 156, 330], aim: [0, 148, 0], zoom: 5.8, isCutOut: true },
     person({ looks: { ...looks, has: [...looks.has, 'sad'] }, pose: { ...relaxed, nod: 6 }, turn: 14 }))
 
-/** Somebody of clay, who is nobody's likeness. */
+/** A clay figure, which looks like nobody in particular. */
 const clay = (view, looks, pose, ground, more) => scene(backdrop(view, ground),
   { eye: add([0, 90, 0], unit(view), 900), aim: [0, 89, 0], zoom: 4.4, ...more },
   person({ looks: { ...people.anybody, ...looks }, pose, turn: 90 }))
 
-/** With a tape wherever somebody is measured. */
+/** A clay figure with a tape at each place where people are measured. */
 export function measured(looks) {
   const pose = { ...figures.measured, build: looks.build }
   const body = clay([1, 0.1, 0], looks, pose, '#e8f2ec', { size: [520, 700], isCutOut: true })
   return { ...body, things: [...body.things, ...tapes(joints(pose))] }
 }
 
-/** How to stand for a photo from a side. */
+/** A clay figure that shows how to stand for a progress photo. */
 export const example = (view) => clay(view, {}, relaxed, '#eadfd0', { size: [300, 400] })
 
-/** A trainer before the phone that films him. */
+/** A trainer in front of the phone that films him. */
 export const recording = (trainer) =>
   scene({ ...morning, wall: studioWall, panes: [0, 80, 230, 98] }, { ...wide, size: [720, 405] },
     person({ looks: trainer, pose: figures.explaining, at: [62, 0], turn: -24 }),

@@ -1,11 +1,11 @@
-// What training has done for people: how each of them stood at home, and later in the studio.
+// Photos of people before and after their training: at home, and later in the studio.
 import { onHips } from '../figures.mjs'
 import { after, before } from './scenes.mjs'
 
 const atHome = { hip: [0, 87], curl: 9, nod: -6, feet: [0, 8, 11], reach: [4, -54, 8], trousers: true }
 const proud = { hip: [0, 88.4], lean: -2, nod: -3, feet: [0, 8, 15], ...onHips }
 const man = { shoulders: 17.5, chest: 10.8 }
-/** With no waist like an hourglass. */
+/** A trunk without an hourglass waist. */
 const fit = { waist: 8 }
 
 const stories = {
@@ -37,7 +37,7 @@ const stories = {
   },
 }
 
-/** Somebody's two photos. */
+/** Returns a person's photos before and after the training. */
 export function photosOf(looks, name) {
   const { home, start, now, corner } = stories[name]
   return { before: before(looks, { ...atHome, ...start }, home), after: after(looks, { ...proud, ...now }, corner) }

@@ -1,13 +1,13 @@
 import { longestHold } from '@/both/platform/protocol'
 import type { Outcome } from '../once'
 
-/** No page has so many calls under way. */
+/** Refused calls that are remembered. No page has so many pending ones. */
 const mostKept = 1000
 
 /**
- * A page's changes take effect in the order in which it has sent them, also while the database is away, or a limit
- * reached for a moment: what is refused for that keeps its place, and all that follow are refused for the same reason,
- * until it has come again, or the page has given it up.
+ * Keeps a page's changes in the order in which they were sent, even if the database is away or a limit is reached for a
+ * moment. A call that is refused for that keeps its place: all later ones are refused for the same reason, until the
+ * page has repeated it or given it up.
  */
 export class CallOrder {
   private readonly kept = new Map<number, string>()

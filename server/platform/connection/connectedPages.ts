@@ -6,29 +6,29 @@ import { standOf } from '../limits/turns'
 import { Requester } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 
-/** A gym, a school or a mobile carrier's town stands behind one address. */
+/** Pages that one address may have: a gym, a school or a mobile carrier's whole town may share it. */
 const mostOfAddress = 1000
 
-/** Of a message on the wire. */
+/** Bytes of a WebSocket message's header, at most. */
 const longestHeading = 14
 
-/** What is in memory for the sake of pages. */
+/** The memory that all pages together may use. */
 const mostBytes = {
-  /** What they send, from the first byte until it has been dealt with. */
+  /** Messages from pages, from the first byte until they have been processed. */
   sent: 256 * 1024 * 1024,
-  /** What they follow, and all that is on its way to them: that is there several times while it is being written. */
+  /** What pages subscribe to, and all that is being sent, which is in memory several times while it is written. */
   followed: getHeapStatistics().heap_size_limit / 3,
 }
 type Load = keyof typeof mostBytes
 
-/** Bytes that a page follows as a rule. */
+/** Bytes that a page usually needs for its subscriptions. */
 const usual = 160 * 1024
-/** Of that memory. From here on nobody new comes in: those who are there will open more. */
+/** The share of `followed` above which no new page is admitted, since the connected ones will open more. */
 const full = 0.85
-/** Of what is full. Who has so much of it makes room for others: several times what the busiest trainer has. */
+/** The share of the total with which somebody loses a page to a new one: several times what the busiest trainer has. */
 const large = 0.025
 
-/** What a page has in memory, and for whom. */
+/** The memory that a page uses, and its requester. */
 interface Held extends Record<Load, number> {
   requester: Requester
 }
@@ -36,17 +36,16 @@ interface Held extends Record<Load, number> {
 /** The pages that are connected to this process. */
 export class ConnectedPages {
   private readonly pages = new Set<WebSocket>()
-  /** Those of each address, in the order in which they came. */
+  /** The pages of each address, in the order in which they connected. */
   private readonly neighbours = new Map<string, Set<WebSocket>>()
   private readonly held = new WeakMap<WebSocket, Held>()
-  /** The lists that are being read for each person. */
   private readonly reading = new KeyedSemaphore(ofPerson.listsRead)
   private readonly total = { sent: 0, followed: 0 }
 
-  /** `factor` raises how many pages an address may have. */
+  /** `factor` multiplies the pages that an address may have. */
   constructor(private readonly factor: number) {}
 
-  /** Whether another page may come in, if need be in the place of one of somebody who has many. */
+  /** True if another page may connect. If necessary, closes a page of somebody who uses a large share. */
   hasRoomFor(address: string): boolean {
     const bytes = mostBytes.followed * full
     const [neighbours, most] = [this.neighbours.get(address), mostOfAddress * this.factor]
@@ -66,7 +65,7 @@ export class ConnectedPages {
       if (!neighbours.size) this.neighbours.delete(address)
     })
 
-    // Hundreds come in within a moment, before any of them has said what it follows.
+    // Until its first message, a page is counted with the usual amount: hundreds may connect before one subscribes.
     this.hold(page, 'followed', usual)
     let expected = usual
     const settle = () => {
@@ -75,7 +74,7 @@ export class ConnectedPages {
     }
     page.once('message', settle).once('close', settle)
 
-    /** Of what has not been read yet. */
+    /** Bytes that have arrived, but were not read yet. */
     let arrived = 0
     const forget = (bytes: number) => {
       const gone = Math.min(arrived, bytes)
@@ -91,22 +90,25 @@ export class ConnectedPages {
     return requester
   }
 
-  /** Lets the lists of one person be read in turns, on however many pages they are. */
+  /** Limits how many lists of one person are read at the same time, on all their pages together. */
   readInTurn(requester: Requester, read: () => Promise<void>): Promise<void> {
     return this.reading.run(standOf(requester), read)
   }
 
-  /** Counts what a page has in memory, and takes it back. Where all is too much, the heaviest is ended. */
+  /**
+   * Counts the memory that a page uses. Negative `bytes` release it. If the total is too large, closes the largest page
+   * of the person who uses most.
+   */
   hold(page: WebSocket, load: Load, bytes: number): void {
     this.held.get(page)![load] += bytes
     this.total[load] += bytes
     if (bytes <= 0 || this.total[load] <= mostBytes[load]) return
     const { total, heaviest } = this.greediest(this.pages, (held) => held[load])
-    // What connections that have ended leave behind goes by itself.
+    // `total` is without closed connections, whose memory is released by itself.
     if (total > mostBytes[load]) heaviest?.terminate()
   }
 
-  /** Who has little of it stays: he would come back at once, and push out the next. */
+  /** Makes room by closing a page. Not if everybody uses little: they would reconnect at once, and displace others. */
   private makeRoom(pages: Iterable<WebSocket>, weigh: (held: Held) => number, room: number): boolean {
     const { total, most, heaviest } = this.greediest(pages, weigh)
     if (total < room) return true
@@ -115,7 +117,7 @@ export class ConnectedPages {
     return true
   }
 
-  /** Who has most on all his pages together, and the heaviest of them, or the oldest of those that weigh the same. */
+  /** Finds who uses most on all their pages together, and their largest page, or the oldest of equal ones. */
   private greediest(pages: Iterable<WebSocket>, weigh: (held: Held) => number) {
     const shares = new Map<string, { sum: number; largest: number; page: WebSocket }>()
     let total = 0

@@ -2,14 +2,14 @@ import { readFile } from 'node:fs/promises'
 import type { Server } from 'node:net'
 import { setImmediate as tick } from 'node:timers/promises'
 
-/** All waits together take so many milliseconds of a minute at most: who knocks without end keeps nobody out. */
+/** Milliseconds per minute that all waits may take, so that an endless stream of connections keeps nobody out. */
 const patience = 2000
 const minute = 60_000
 
 /**
- * Node lets in one connection in each turn of its loop. Where a thundering herd comes back at once, those who are in
- * would fill the turns with work, and the last wait long before the door. So they begin when nobody is coming in any
- * more: the function that this gives waits for that.
+ * Node.js accepts one connection in each turn of the event loop. When thousands of pages reconnect at once (a
+ * thundering herd), the first ones would fill these turns with work, and the last ones would wait long to be accepted.
+ * The returned function therefore waits until no more connections arrive.
  */
 export function watchDoor(server: Server): () => Promise<void> {
   let entered = 0
@@ -21,7 +21,7 @@ export function watchDoor(server: Server): () => Promise<void> {
   async function untilQuiet(): Promise<void> {
     const begin = performance.now()
     left = Math.min(left + ((begin - lastEnd) * patience) / minute, patience)
-    // From here on, a whole turn lies between two looks.
+    // The first `tick` may end the current turn. Each later one takes a whole turn.
     await tick()
     for (let before = -1; before !== entered && performance.now() < begin + left;) {
       before = entered
@@ -35,7 +35,10 @@ export function watchDoor(server: Server): () => Promise<void> {
   return () => (waiting ??= untilQuiet())
 }
 
-/** However many knock, the database and the files of those who are in can still be opened. Linux tells the limit. */
+/**
+ * Limits the connections to 80 % of the open files that the system allows, so that the database and stored files can
+ * still be opened. Only Linux tells that limit.
+ */
 export async function keepRoomForFiles(server: Server): Promise<void> {
   const limits = await readFile('/proc/self/limits', 'utf8').catch(() => '')
   const [, openFiles] = /^Max open files +(\d+)/m.exec(limits) ?? []

@@ -7,9 +7,9 @@ import type { Services } from '../services'
 
 interface IdentityListener {
   changed(): void
-  /** The records are being read again; answers wait for it. */
+  /** Called while the account or record is read again. Answers wait for `work`. */
   settling(work: Promise<void>): void
-  /** The records cannot be read, so nobody knows any more who it is. */
+  /** Called when the account or record cannot be read, so that the caller is unknown. */
   lost(): void
 }
 
@@ -21,16 +21,16 @@ const clientOf = (userId: string) => query('clients', { userId }, [
 
 type Given<Asked extends (id: string) => Query> = NonNullable<ReturnType<Asked>['gives']>
 
-/** Who is signed in on a connection. It follows the account and its record, so that a right that ends, ends at once. */
+/** Who is signed in on a connection. Follows the account and its record, so that a right that is lost ends at once. */
 export class Identity {
   caller: Caller = visitor
   private live: LiveQuery[] = []
   private account?: Given<typeof accountOf>
   private professional?: Given<typeof trainerOf>
   private client?: Given<typeof clientOf>
-  /** It is there once the record has been read. */
+  /** Resolves when the record has been read. */
   private record?: Promise<void>
-  /** The hash of the login that this connection uses. What it has begun needs that after its end, too. */
+  /** The hash of the connection's login. It stays when the connection is closed, since pending calls still need it. */
   login?: string
   private closed = false
 
@@ -45,7 +45,7 @@ export class Identity {
     this.login = login
     const followed = this.follow(accountOf(accountId), (account) => {
       this.account = account
-      // The sign-up of a newcomer may end while the page is open.
+      // A new account may get its role, and with it a record, while the page is open.
       this.settling(this.followRecord().then(() => this.decide()))
     })
     await followed.then(() => this.followRecord()).catch((error: unknown) => {
@@ -53,12 +53,12 @@ export class Identity {
       this.listener.lost()
       throw error
     })
-    // The page may have gone in the meantime.
+    // The connection may have been closed meanwhile.
     if (this.closed) return this.forget()
     this.decide()
   }
 
-  /** The login that this connection uses, as long as it holds. */
+  /** The connection's login, while it is valid. */
   ownLogin(): Account['logins'][number] | undefined {
     return this.account?.logins.find((login) => login.hash === this.login && isAlive(login))
   }
@@ -80,7 +80,7 @@ export class Identity {
     this.account = this.professional = this.client = this.record = undefined
   }
 
-  /** An account gets its one role together with its record. */
+  /** Follows the account's record, which exists as soon as the account has its role. */
   private async followRecord(): Promise<void> {
     const { _id = '', roles: [role] = [] } = this.account ?? {}
     if (!role) return
@@ -108,7 +108,7 @@ export class Identity {
     })
     this.live.push(live)
     const [text] = await live.open()
-    // What has changed while it was being read is newer.
+    // A change during the reading is newer than what was read.
     if (!hasChanged && text !== undefined) keep(JSON.parse(text) as T)
   }
 

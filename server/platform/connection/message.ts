@@ -1,9 +1,9 @@
-/**
- * What pages send. It stays text until its turn, since a few thousand characters can hold a hundred times their weight
- * in objects.
- */
+/** Parses the messages of pages. They stay text until their turn, since objects may take a hundred times the memory. */
 
-/** Such as `["call",7,"archiveClient",`. Pages write it always the same, so it is known without reading the rest. */
+/**
+ * The beginning of a message, such as `["call",7,"archiveClient",`. Pages always write it in the same way, so that it
+ * can be read without parsing the rest.
+ */
 const heading = /^\["(\w+)"(?:,(\d{1,15})(?:,"(\w{1,64})")?)?(?:[,\]]|$)/
 const longestHeading = 100
 
@@ -12,20 +12,20 @@ export function headingOf(message: Buffer): { kind?: string; id?: number; name: 
   return { kind, id: id === undefined ? undefined : Number(id), name }
 }
 
-/** Several times what a program of 52 full weeks has. */
+/** Several times the values in a program of 52 full weeks. */
 const mostValues = 400_000
-/** Our pages have some hundred names for fields. To make objects with ever new ones takes a hundred times as long. */
+/** Field names in a message. Our pages have some hundred. Objects with ever new names take a hundred times as long. */
 const mostNames = 2000
 const deepest = 60
 
 interface Content {
   args: unknown[]
-  /** The page's own for each call: it gives the ids of new documents, and tells a call from all others. */
+  /** The idempotency key, which the page chooses for each call. The ids of new documents begin with it. */
   seed?: string
   isRepeated: boolean
 }
 
-/** What stands behind the heading, or nothing if that is no JSON, or beyond all use. */
+/** Parses what follows the heading. `undefined` if it is no valid JSON, or exceeds one of the limits. */
 export function contentOf(message: string): Content | undefined {
   if (!isReadable(message)) return undefined
   try {
@@ -38,13 +38,13 @@ export function contentOf(message: string): Content | undefined {
 
 const isSeed = (value: unknown): value is string => typeof value === 'string' && /^\w{10,30}$/.test(value)
 
-/** The database writes out every zero of 1e-300, by which a record would outgrow its bound many times over. */
+/** PostgreSQL writes out every zero of 1e-300, so that a document could exceed its maximum size many times over. */
 const farthestExponent = 29
 
 const [quote, backslash, comma, power, capitalPower] = [...'"\\,eE'].map((sign) => sign.charCodeAt(0))
 const [list, listEnd, map, mapEnd, colon] = [...'[]{}:'].map((sign) => sign.charCodeAt(0))
 
-/** Counts before anything is made of it. */
+/** Checks the limits before the message is parsed. */
 function isReadable(message: string): boolean {
   let values = 0
   let depth = 0
@@ -73,7 +73,7 @@ function isReadable(message: string): boolean {
 
 const digits = /[+-]?\d+/y
 
-/** Without its sign; 0 where that letter belongs to "true" or "false". */
+/** Returns the exponent without its sign, or 0 if the "e" belongs to "true" or "false". */
 function exponentFrom(message: string, place: number): number {
   digits.lastIndex = place
   return Math.abs(Number(digits.exec(message)?.[0] ?? 0))

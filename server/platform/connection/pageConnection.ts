@@ -42,22 +42,22 @@ const tooMany: Refused = {
   isPassing: true,
 }
 const mostSubscriptions = 200
-/** What following takes, in bytes, however little there is to follow. */
+/** Bytes of memory that a subscription takes, even without any documents. */
 const weightOfSubscription = 9000
-/** What it takes to let a message wait, in bytes, however short it is. */
+/** Bytes of memory that a waiting message takes, besides its text. */
 const weightOfMessage = 1000
 const mostWaitingBytes = { visitor: 16 * longestOfVisitor, signedIn: 2 * longestMessage }
-/** Characters of a message that takes others along. */
+/** Characters. Longer messages are sent at once, without waiting for others. */
 const longestOfMany = 256 * 1024
-/** Visitors see a trainer's brand and offers. */
+/** Bytes that may wait to be sent before the connection is closed. Visitors only get a trainer's brand and offers. */
 const mostUnsentBytes = { visitor: 4 * 1024 * 1024, signedIn: 64 * 1024 * 1024 }
 
-/** The connection of one page: its calls in the order sent, its subscriptions, and who is signed in there. */
+/** The connection of a page, with its calls in the order sent, its subscriptions, and who is signed in there. */
 export class PageConnection {
   readonly address: string
   readonly identity: Identity
   readonly gone: Promise<undefined>
-  /** The account that this page has just signed up, and that no role belongs to yet, with its password as stored. */
+  /** The account of an unfinished sign-up on this page, with its stored password hash. */
   signedUp?: Pick<Account, '_id' | 'password'>
   private readonly subscriptions = new Map<number, Subscription>()
   private readonly sender: Sender
@@ -65,14 +65,14 @@ export class PageConnection {
   private turn: Promise<void> = Promise.resolve()
   private readonly callOrder = new CallOrder()
   private readonly unordered = new KeyedSemaphore(ofPage.unorderedCalls)
-  /** What its next call uses. */
+  /** Creates the counter for the resources that a call uses. */
   private usage: ReturnType<typeof usageOf>
   private readonly conduct: Conduct
-  /** Those that have not been answered yet. */
+  /** Calls without an answer. */
   private readonly calls = new Set<Promise<void>>()
-  /** The texts of those that have not begun. */
+  /** The texts of calls that have not begun. */
   private readonly waiting = new Set<{ text: string }>()
-  /** Of the messages that wait for their turn, or for their answer. */
+  /** Bytes of the messages that wait for their turn, or for their answer. */
   private waitingBytes = 0
   private isFinishing = false
   private unsettled = new Set<Promise<void>>()
@@ -99,7 +99,7 @@ export class PageConnection {
         this.refreshSubscriptions()
       },
       settling: (work) => this.settling(work),
-      // The page comes back by itself, and signs in anew.
+      // The page reconnects by itself, and signs in again.
       lost: () => socket.terminate(),
     })
     readInTurn(socket, requester)
@@ -109,7 +109,7 @@ export class PageConnection {
     this.gone = new Promise((resolve) => void socket.once('close', () => resolve(undefined)))
   }
 
-  /** Calls under way finish and are answered; new ones are not begun. */
+  /** Closes the connection after all pending calls were answered. New messages are ignored. */
   async finish(): Promise<void> {
     this.isFinishing = true
     await Promise.all(this.calls)
@@ -117,7 +117,7 @@ export class PageConnection {
     this.flush()
     await this.sender.finish()
     this.socket.close(1001)
-    // The answers are on their way until the page has closed its end.
+    // Until the page has closed its side too, answers may still be on their way.
     for (let waits = 0; this.socket.readyState !== this.socket.CLOSED && waits < 100; waits++) await pause(10)
   }
 
@@ -125,7 +125,7 @@ export class PageConnection {
     this.identity.close()
     for (const subscription of this.subscriptions.values()) subscription.close()
     this.subscriptions.clear()
-    // Their turn may come late: behind a hash, what pages that have gone left would fill the memory.
+    // Deletes the texts of waiting calls. Their turn may come late, as behind a hash, and they would fill the memory.
     for (const message of this.waiting) message.text = ''
   }
 
@@ -133,7 +133,7 @@ export class PageConnection {
     return this.identity.caller.kind === 'visitor' ? 'visitor' : 'signedIn'
   }
 
-  /** What a page sends stays in memory until it has been dealt with, so there is only so much room for it. */
+  /** Accepts a message if there is room for it, since it stays in memory until it has been processed. */
   private admit(data: Buffer): void {
     if (this.isFinishing) return
     const { kind, id, name } = headingOf(data)
@@ -148,7 +148,7 @@ export class PageConnection {
     if (data.length > longest) return refuse({ refused: tooLong })
     const bytes = data.length + weightOfMessage
     if (this.waitingBytes + bytes > mostWaitingBytes[this.kind]) {
-      // Only a call can be refused. A page that has lost anything else comes back by itself.
+      // Only calls can be refused. After a lost subscription the page has to reconnect, which it does by itself.
       return isCall ? refuse(tooMany) : this.socket.terminate()
     }
     const text = data.toString()
@@ -190,7 +190,7 @@ export class PageConnection {
   private async answer(id: number, name: string, method: Method | undefined, message: { text: string }): Promise<void> {
     await goOn({ name, requester: this.requester })
     this.waiting.delete(message)
-    // Calls that have not begun end with their socket.
+    // Calls that have not begun are dropped with their connection.
     if (!this.isThere) return
     const bytes = message.text.length
     const refused = this.refusal(name, bytes)
@@ -201,7 +201,7 @@ export class PageConnection {
       return this.post(messageOf(id, invalid))
     }
     const { args, seed, isRepeated } = content
-    // It may wait long for a hash, also after its page has gone: what nobody reads of it would fill the memory.
+    // Deletes what is no longer needed: the call may wait long for a hash, even after its page has gone.
     message.text = ''
     args.splice(method?.args.length ?? 0)
     const { caller } = this.identity
@@ -224,12 +224,12 @@ export class PageConnection {
     const take = () => once(this.services, { key, isRepeated, isShared, usage, run, refusalOf: refusal })
     const keepsPlace = key && !method?.unordered && !method?.fleeting
     const outcome = await (keepsPlace ? this.callOrder.run(id, take) : take())
-    // What the method changed has reached this page's subscriptions before the answer.
+    // The page's subscriptions get what the method has changed before the answer.
     while (this.unsettled.size) await Promise.all(this.unsettled)
     this.post(messageOf(id, outcome))
   }
 
-  /** Why a message is not even looked at. */
+  /** Returns why a message is refused without being parsed, if so. */
   private refusal(name: string, bytes: number): Refused | undefined {
     try {
       this.conduct.check(name, bytes)
@@ -238,14 +238,14 @@ export class PageConnection {
     }
   }
 
-  /** What a page gives a publication, unless it is invalid. */
+  /** Returns the arguments for a publication, or `undefined` if they are invalid. */
   private argumentsOf({ args }: Publication, work: Work, text: string): unknown[] | undefined {
     return during(work, () => {
       const content = contentOf(text)
       try {
         if (content) return check(args, content.args)
       } catch {
-        // It is told like an empty list.
+        // Invalid arguments are answered with an empty list.
       }
       this.conduct.noteInvalid(text.length)
     })
@@ -256,7 +256,7 @@ export class PageConnection {
     const work = { name, requester: this.requester }
     const bytes = text.length
     const refusal = () => this.refusal(name, bytes)
-    // Whoever is still signing in is judged in his turn.
+    // While calls are pending, one may be a sign-in. Then the refusal is decided when the subscription's turn comes.
     const refused = this.calls.size ? undefined : refusal()
     if (refused) return this.post(messageOf(id, refused))
     const hasRoom = this.subscriptions.size < mostSubscriptions && !this.subscriptions.has(id)
@@ -274,14 +274,14 @@ export class PageConnection {
       context: () => ({ caller: this.identity.caller, ...this.services }),
     })
     this.subscriptions.set(id, subscription)
-    // Calls sent before it, a sign-in above all, decide what it gives.
+    // Waits for earlier calls, which decide what the subscription gives, a sign-in above all.
     this.turn = this.turn.then(() => this.settling(subscription.refresh()))
     return this.turn
   }
 
   private refreshSubscriptions(): void {
     for (const subscription of this.subscriptions.values()) {
-      // One whose turn has yet to come may stand behind another sign-in, and begins with whoever is there then.
+      // Subscriptions that have not begun will read for the person who is signed in by then.
       if (subscription.hasBegun) this.settling(subscription.refresh())
     }
   }
@@ -294,14 +294,14 @@ export class PageConnection {
   }
 
   private post(message: string): void {
-    // An answer that follows takes along what belongs to it.
+    // Waits for the end of this turn of the event loop, so that a call's changes are sent together with its answer.
     if (!this.outgoing.length) setImmediate(() => this.flush())
     this.outgoing.push(message)
-    // Together the large ones would hold up everybody.
+    // Large messages are sent one by one. Together they would hold up everybody.
     if (message.length > longestOfMany) this.flush()
   }
 
-  /** Everything that belongs together reaches the page at once. */
+  /** Sends all collected messages as one, so that they reach the page at the same time. */
   private flush(): void {
     if (!this.outgoing.length) return
     const frame = `[${this.outgoing.join(',')}]`
@@ -316,7 +316,7 @@ export class PageConnection {
 const own = <T>(record: Record<string, T>, name: string): T | undefined =>
   Object.hasOwn(record, name) ? record[name] : undefined
 
-/** Like fields that it does not know, those at the end are left out: the page may be of the next version already. */
+/** Parses arguments. Additional ones are ignored, like unknown fields: the page may already be of the next version. */
 const check = (schemas: z.ZodType[], args: unknown[]): unknown[] =>
   schemas.map((schema, index) => schema.parse(args[index], upToFirstIssue))
 

@@ -9,27 +9,30 @@ import { ofAll } from '../limits/concurrency'
 import { FairSemaphore, standOf, Turns } from '../limits/turns'
 import type { Requester } from '../limits/work'
 
-/** Compression, and a heartbeat. A slow connection is told from a dead one by what still flows on it. */
+/**
+ * Sends and reads on a page's WebSocket, with compression, a heartbeat and back pressure. A slow connection is told
+ * from a dead one by any bytes that still arrive.
+ */
 
-/** A shorter message hardly gains by it. */
+/** Characters. Shorter messages hardly become smaller. */
 const worthCompressing = 4096
 const compressors = new FairSemaphore(ofAll.compressedMessages)
-/** However much goes to all pages of one person, it is compressed one message after the other. */
+/** All messages for one person are compressed one after the other, on however many pages. */
 const turns = new KeyedLock()
 const deflate = promisify(deflateRaw)
 
 /**
- * Sends messages in chunks, with pings between them. A ping waits behind all that was sent before it, so the one of
- * `startHeartbeat` may be minutes away; these are answered as the chunks arrive.
+ * Sends messages in chunks, with pings between them. The page answers these as the chunks arrive. The ping of
+ * `startHeartbeat` may wait for minutes behind everything that was sent before it.
  */
 export class Sender {
   private sincePing = 0
-  /** While a message is being compressed, the later ones wait for it. */
+  /** The last message that is being compressed. Later messages wait for it. */
   private compressing?: Promise<void>
 
   constructor(private readonly socket: WebSocket, private readonly requester: Requester) {}
 
-  /** `sent` hears when nothing of it is in memory any more. */
+  /** Calls `sent` when nothing of the message is in memory any more. */
   send(message: string, sent: () => void): void {
     const isCompressed = this.socket.protocol === compression && message.length >= worthCompressing
     if (!isCompressed && !this.compressing) return this.transmit(inChunks(message), sent)
@@ -41,7 +44,7 @@ export class Sender {
     this.compressing = compressed
   }
 
-  /** Settles when everything is on its way. */
+  /** Resolves when all messages have been passed to the socket. */
   async finish(): Promise<void> {
     await this.compressing
   }
@@ -69,12 +72,12 @@ export class Sender {
   }
 }
 
-/** Ends a connection on which nothing has come for a whole `interval`: a page that has vanished does not answer. */
+/** Closes a connection on which nothing has arrived for a whole `interval`: its page has vanished. */
 export function startHeartbeat(socket: WebSocket, tcpSocket: Socket, interval: number): void {
   let isHeard = true
   let arrivingSince: number | undefined
   const beat = setInterval(() => {
-    // On one that is not read, nothing can be heard.
+    // While the socket is paused, nothing can arrive.
     if (!isHeard && !socket.isPaused) return socket.terminate()
     isHeard = false
     socket.ping()
@@ -86,13 +89,13 @@ export function startHeartbeat(socket: WebSocket, tcpSocket: Socket, interval: n
     isHeard = true
     arrivingSince ??= performance.now()
     if (performance.now() - arrivingSince < interval / 10) return
-    // A large call is on its way, and the page's own ping waits behind it: an empty message is its sign of life.
+    // A large call is arriving, and the page's own ping waits behind it. An empty message tells it that we are here.
     arrivingSince = performance.now()
     socket.send('[]')
   })
 }
 
-/** So many connections, or a visitor's longest messages, are read in one turn of the event loop, for which all wait. */
+/** Connections, or messages of `longestOfVisitor` bytes, that one turn of the event loop reads: all others wait. */
 const mostReadAtOnce = 10
 const readers = new Turns()
 let left = mostReadAtOnce
@@ -107,7 +110,7 @@ function readOn(): void {
   setImmediate(readOn)
 }
 
-/** Back pressure: where many connections bring something at once, each message is read in its sender's turn. */
+/** Back pressure: if many connections send at once, pauses the others until it is their requester's turn. */
 export function readInTurn(socket: WebSocket, requester: Requester): void {
   const read = ({ length }: Buffer) => {
     if (left > 0) left -= (1000 + length) / longestOfVisitor

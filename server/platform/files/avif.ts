@@ -1,14 +1,14 @@
 interface Span { start: number; end: number }
 
-/** No true picture has more; a file that is made of them would hold up the server. */
+/** Limits that no real picture reaches. A file that consists of boxes alone would block the server. */
 const most = { boxes: 5000, tables: 8, remarks: 16 }
 
-/** Phones put a film, or a picture's history, behind them. */
+/** The boxes of the picture itself. Phones append others, with a film or the picture's history. */
 const ofPicture = /^(ftyp|meta|mdat|moov|moof)$/
 
 /**
- * AVIF and HEIC files keep Exif and XMP as items, which a table finds by their position. So nothing may move: they are
- * blanked where they lie, and get a type that no reader knows. Their orientation is not among them.
+ * Removes Exif and XMP from AVIF and HEIC files, where they are items that a table finds by their position. So nothing
+ * may move: they are overwritten with zeros, and get a type that no reader knows. The orientation is not among them.
  */
 export function cleanAvif(picture: Buffer): Buffer {
   const clean = Buffer.from(picture)
@@ -29,7 +29,7 @@ function remarksIn(bytes: Buffer, table: Span): Span[] {
   return items && places ? spansOf(bytes, disownRemarks(bytes, items), places, inline) : []
 }
 
-/** Reads one number after the other; what lies beyond the end is 0. */
+/** Reads one number after the other. Beyond the end of the file, they are 0. */
 function readerOf(bytes: Buffer, start: number) {
   const reader = {
     at: start,
@@ -38,7 +38,7 @@ function readerOf(bytes: Buffer, start: number) {
   return reader
 }
 
-/** The boxes that follow each other there, each with the span of its content. */
+/** Returns the boxes within a span, each with the span of its content. */
 function boxesIn(bytes: Buffer, within: Span): (Span & { kind: string })[] {
   const boxes = []
   for (let at = within.start; at + 8 <= Math.min(within.end, bytes.length) && boxes.length < most.boxes;) {
@@ -50,7 +50,7 @@ function boxesIn(bytes: Buffer, within: Span): (Span & { kind: string })[] {
   return boxes
 }
 
-/** Gives the ids of the items that were Exif or XMP. */
+/** Changes the type of the items with Exif or XMP, and returns their ids. */
 function disownRemarks(bytes: Buffer, items: Span): Set<number> {
   const ids = new Set<number>()
   for (const { start } of boxesIn(bytes, { start: items.start + (bytes[items.start] ? 8 : 6), end: items.end })) {
@@ -64,7 +64,7 @@ function disownRemarks(bytes: Buffer, items: Span): Set<number> {
   return ids
 }
 
-/** Where these items lie: in the file, or in the box for inline data. */
+/** Returns the spans of these items, which are in the file or in the box for inline data. */
 function spansOf(bytes: Buffer, ids: Set<number>, places: Span, inline?: Span): Span[] {
   const reader = readerOf(bytes, places.start)
   const version = reader.next(4) >>> 24

@@ -4,8 +4,8 @@ import type { SecretKey } from '../secretKey'
 import type { Services } from '../services'
 
 /**
- * A browser fetches pictures without the login, so the page keeps a key for files as a cookie. It says which login it
- * stands for, and ends with that.
+ * Finds out who requests a file. Browsers request pictures without the page's login, so the page stores a key for files
+ * as a cookie. The key contains the login, and is valid only as long as that.
  */
 
 const day = 24 * 60 * 60
@@ -14,11 +14,11 @@ const purpose = 'files'
 
 export interface FileKey {
   key: string
-  /** How long the key holds. */
+  /** Seconds for which the key is valid. */
   seconds: number
 }
 
-/** Keys of one day are the same, so that what the browser has fetched with one stays good for the next. */
+/** Creates a key. It changes only once a day, since the browser fetches all files again with a new one. */
 export function fileKey(secretKey: SecretKey, accountId: string, login: string): FileKey {
   const now = Math.floor(Date.now() / 1000)
   const end = (Math.floor(now / day) + lastsDays) * day
@@ -29,26 +29,29 @@ export function fileKey(secretKey: SecretKey, accountId: string, login: string):
 const passLasts = 5 * 60
 const passPurpose = (path: string) => `${purpose} ${path}`
 
-/** A phone's own browser lacks the cookie. Its link has a key too, which holds for this one address and for minutes. */
+/**
+ * Creates the key for a link that opens in the phone's own browser, which has no cookie. It is valid for this address
+ * only, and for five minutes.
+ */
 export function passFor(secretKey: SecretKey, accountId: string, login: string, path: string): string {
   const text = `${accountId}.${login}.${Math.floor(Date.now() / 1000) + passLasts}`
   return `${text}.${secretKey.sign(passPurpose(path), text)}`
 }
 
-/** Those who fetch and upload files, with the rights that they have now. */
+/** The people who fetch and upload files, with their current rights. */
 export class FileCallers {
   private readonly known = new Map<string, { identity: Promise<Identity>; idle: NodeJS.Timeout }>()
 
   constructor(private readonly services: Services) {}
 
-  /** The tabs of a browser may be of different people: each account has a cookie, and all of them come along. */
+  /** Returns the callers for all cookies. Each account has its own, since tabs may be signed in to different ones. */
   callersOf(cookies: string | null | undefined): Promise<Caller[]> {
     const keys = [...(cookies ?? '').matchAll(/(?:^|; )files[\w-]*=([^;]+)/g)].map(([, key = '']) => key)
-    // Each is asked about the file: nobody gains by sending the same key a hundred times.
+    // Without duplicates: each caller's rights are checked, and a key that is sent a hundred times must not cost more.
     return Promise.all([...new Set(keys)].map((key) => this.holderOf(key, purpose)))
   }
 
-  /** For whom the pass in this link was made. */
+  /** Returns the caller for whom the key in this link was created. */
   bearerOf({ pathname, searchParams }: URL): Promise<Caller> {
     return this.holderOf(searchParams.get('pass') ?? '', passPurpose(pathname))
   }
@@ -64,7 +67,7 @@ export class FileCallers {
     return (await this.identityOf(text)).caller
   }
 
-  /** A page fetches many pictures at once: who it is, is looked up once and followed for a while. */
+  /** Keeps the owner of a key signed in until five minutes after its last use, since a page requests many pictures. */
   private identityOf(key: string): Promise<Identity> {
     let known = this.known.get(key)
     if (!known) {

@@ -9,16 +9,16 @@ import { isShown, servedType } from './types'
 interface Sent {
   file: StoredFile
   path: string
-  /** Everybody may have it. */
+  /** True if everybody may have the file. */
   isPublic: boolean
-  /** Another one is on its way to this address. */
+  /** True for a picture that is shown until the right one has arrived. It must not be cached. */
   isForNow: boolean
   readers: Caller['kind'][]
-  /** The file is to be saved, not shown. */
+  /** True if the browser is to save the file instead of showing it. */
   save: boolean
 }
 
-/** Sends a stored file, or the part of it that a player asks for. */
+/** Sends a stored file, or the part of it that a player requests. */
 export async function sendFile(request: IncomingMessage, response: ServerResponse, sent: Sent): Promise<void> {
   const stored = await open(sent.path)
   try {
@@ -44,7 +44,7 @@ export async function sendFile(request: IncomingMessage, response: ServerRespons
   }
 }
 
-/** The bytes asked for; the whole file where the request cannot be understood, such as one for several parts. */
+/** Returns the requested bytes, or `undefined` for the whole file, as for a request that is not understood. */
 function rangeOf(asked: string | undefined, size: number): { start: number; end: number } | undefined {
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(asked ?? '') ?? []
   if (!from && !to) return undefined
@@ -56,23 +56,24 @@ const policy = "default-src 'none'; style-src 'unsafe-inline'; sandbox"
 
 function headersOf({ file, isPublic, isForNow, readers, save }: Sent): Record<string, string> {
   const disposition = save || !isShown(file.type) ? 'attachment' : 'inline'
-  // A client's photo that is taken off a landing page has to leave the caches on the way too.
+  // A client's photo that is removed from a landing page has to disappear from caches too.
   const isOfLanding = 'type' in file.meta && file.meta.type === 'landingPhoto'
   const lasting = isOfLanding ? 'max-age=3600' : 'max-age=31536000, immutable'
   const personal = {
     'Cache-Control': isForNow ? 'no-cache' : 'private, max-age=3600',
     'Vary': 'Cookie',
     'Cross-Origin-Resource-Policy': 'same-origin',
-    // For the client's device, which keeps nothing that a trainer sees in another tab (`public/worker.js`).
+    // Tells the client's device not to store what a trainer sees in another tab (`public/worker.js`).
     ...(!readers.includes('client') && { 'X-Reader': 'trainer' }),
   }
   return {
     'Content-Type': servedType(file.type),
     'Content-Disposition': `${disposition}; filename*=UTF-8''${encodeName(file.name)}`,
     'Accept-Ranges': 'bytes',
-    // What people upload must never act in their name, however a browser opens it.
+    // An uploaded file must never run as a script, which could act in the name of the person who opens it.
     'X-Content-Type-Options': 'nosniff',
-    // A PDF is never taken for a page, and some browsers open none under a policy: it would bind their own viewer.
+    // Not for PDFs: they never run as a page, and some browsers open none with a policy, which would apply to their
+    // viewer.
     ...(file.type !== 'application/pdf' && { 'Content-Security-Policy': policy }),
     ...(isPublic ? { 'Cache-Control': isForNow ? 'no-cache' : `public, ${lasting}` } : personal),
   }

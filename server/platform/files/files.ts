@@ -17,7 +17,7 @@ export interface Files {
 
 const address = new RegExp(`^/files/(${fileCollectionNames.join('|')})/([\\w-]{1,64})$`)
 
-/** Serves the uploaded files, and takes new ones in. */
+/** Serves the stored files, and receives uploads. */
 export function openFiles(services: Services): Files {
   const { db, settings } = services
   const callers = new FileCallers(services)
@@ -32,7 +32,7 @@ export function openFiles(services: Services): Files {
     const hasPass = url.searchParams.has('pass')
     const asking = hasPass ? [await callers.bearerOf(url)] : await callers.callersOf(request.headers.cookie)
     const readers = await readersAmong(asking, db, collection, file)
-    // Whoever may not have a file does not learn that it exists.
+    // Not 403, which would reveal that the file exists.
     if (!forAll && !readers.length) return refuse(response, 404)
     const shown = await shownFile(services, file)
     if (!shown) return refuse(response, 404)
@@ -56,7 +56,7 @@ export function openFiles(services: Services): Files {
     answer(request, response) {
       answer(request, response).catch((error: NodeJS.ErrnoException) => {
         const gone = error.code === 'ENOENT'
-        // People leave pages and players skip: half a file is then enough.
+        // Not an error: people leave pages, and players skip to another part.
         if (!gone && error.code !== 'ERR_STREAM_PREMATURE_CLOSE') told(error)
         if (response.headersSent) response.destroy()
         else refuse(response, gone ? 404 : 500)

@@ -14,14 +14,14 @@ import { transaction } from '../transaction'
 import { withoutLocation } from './location'
 import { lookInTurn } from './turns'
 
-/** The bytes of the uploaded files, each under the id of its record, and of those that are still arriving. */
+/** Opens the folder with the bytes of all files, finished or not. Their names are the ids of their records. */
 export async function openFileFolder({ DATA_DIR }: Settings, db: ServerStore): Promise<FileStore> {
   const directory = join(DATA_DIR, 'files')
   await mkdir(directory, { recursive: true })
   return new Folder({ directory, configstore: knownUploads(db) })
 }
 
-/** Bytes may take minutes to arrive. */
+/** Resumes the request's work after reading and writing, since bytes may take minutes to arrive (`limits/work.ts`). */
 class Folder extends FileStore {
   override write(...given: Parameters<FileStore['write']>): Promise<number> {
     return carriedOn(() => super.write(...given))
@@ -32,7 +32,7 @@ class Folder extends FileStore {
   }
 }
 
-/** Uploads are documents like everything else; whoever starts one has stored it already. */
+/** Lets the upload library find uploads in the database. `set` does nothing, since `expectFile` has stored them. */
 const knownUploads = (db: ServerStore): FileStore['configstore'] => ({
   async get(id) {
     const upload = await db.uploads.get(id)
@@ -44,7 +44,7 @@ const knownUploads = (db: ServerStore): FileStore['configstore'] => ({
 
 export const pathOf = ({ files }: Pick<Services, 'files'>, id: string) => join(files.directory, id)
 
-/** What lists show of a picture, drawn by the device that has sent it. Earlier pictures have none. */
+/** The name of a picture's thumbnail for lists, which the sending device makes. Older pictures have none. */
 const smallCopy = (id: string) => `${id}.small`
 
 export async function keepSmall(services: Pick<Services, 'files'>, id: string, small?: Buffer): Promise<void> {
@@ -58,8 +58,8 @@ export function smallPathOf(services: Pick<Services, 'files'>, id: string): stri
 }
 
 /**
- * Takes out of a picture where it was taken. It stays as long as it was, by which its upload is known to be whole:
- * nobody reads what follows the end of a picture.
+ * Removes the location from a picture. The file keeps its length, which shows that its upload is complete. What follows
+ * the end of a picture is ignored.
  */
 export async function cleanPicture(services: Pick<Services, 'files'>, id: string, type: string): Promise<void> {
   const clean = withoutLocation[type]
@@ -77,7 +77,10 @@ export async function cleanPicture(services: Pick<Services, 'files'>, id: string
   }
 }
 
-/** Where the bytes are that people get. Earlier versions kept a picture as it came, and a clean copy beside it. */
+/**
+ * Returns the path of the bytes to send. Earlier versions stored pictures as they came, with a clean copy beside them.
+ * Those are cleaned now.
+ */
 export async function cleanPathOf(
   services: Pick<Services, 'files' | 'db'>, collection: FileCollectionName, { _id, type, isClean }: StoredFile,
 ): Promise<string> {
@@ -91,13 +94,13 @@ export async function cleanPathOf(
 }
 
 /**
- * Makes the place for a file that is about to arrive. It may have arrived already, if this is the late twin of a call
- * that was sent again: no rollback would bring its bytes back.
+ * Creates the file for an upload. It may exist, and even be complete, if this is a late repetition of a call. Its bytes
+ * must stay then, since no rollback would restore them.
  */
 export const reserve = (services: Pick<Services, 'files'>, id: string) =>
   writeFile(pathOf(services, id), '', { flag: 'a' })
 
-/** Removes files, finished or not, with their records. No rollback brings bytes back, so they go after the commit. */
+/** Deletes files, finished or not, with their records. The bytes go after the commit: no rollback restores them. */
 export const removeFiles = (services: Services, collection: FileCollectionName, ids: string[]): Promise<void> =>
   transaction(services, async ({ db, afterCommit }) => {
     const files: Pick<ServerStored<StoredFile>, 'removeAll'> = db[collection]
@@ -105,7 +108,7 @@ export const removeFiles = (services: Services, collection: FileCollectionName, 
     await db.uploads.removeAll({ _id: oneOf(ids) })
     await db.formerFiles.insertMissing(ids.map((_id) => ({ _id })))
     afterCommit(async () => {
-      // A new upload may have taken the id.
+      // A new upload may have taken the id meanwhile.
       const taken = new Set((await db.uploads.find({ _id: oneOf(ids) }, [])).map(({ _id }) => _id))
       const names = ids.flatMap((id) => (taken.has(id) ? [] : [id, smallCopy(id)]))
       await Promise.all(names.map((name) => rm(pathOf(services, name), { force: true })))

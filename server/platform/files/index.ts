@@ -3,10 +3,10 @@ import { fileMethods, filePublications } from './methods'
 import { sweepFiles } from './sweep'
 import { sweepUploads } from './uploads'
 
-/** The uploaded files, which all areas use. */
+/** The area of uploaded files, which all other areas use. */
 export const files = {
   indexes: {
-    // Each page asks for logos and profile photos, and a team has many more pictures of its clients' bodies.
+    // Indexed with the type, since each page requests logos and profile photos, and a team has many more body photos.
     Images: { fields: ['meta.clientId'], paired: [['meta.team', 'meta.type'], ['meta.professionalId', 'meta.type']] },
     Documents: { fields: ['meta.team'] },
     VoiceNotes: { fields: ['meta.to'], paired: [['meta.from', 'meta.to']] },

@@ -2,8 +2,8 @@ import { gzipSync } from 'node:zlib'
 import { cleanAvif } from './avif'
 
 /**
- * Cameras write where a picture was taken into its Exif, XMP and IPTC data. These go whole, and the pixels stay
- * untouched; of Exif only the orientation is written anew, without which a portrait would lie on its side.
+ * Removes the location from pictures, by type. Cameras write it into Exif, XMP and IPTC data. These are removed as a
+ * whole, and the pixels stay the same. Only the orientation is written again, or a portrait would lie on its side.
  */
 export const withoutLocation: Partial<Record<string, (picture: Buffer) => Buffer>> = {
   'image/jpeg': cleanJpeg,
@@ -17,12 +17,12 @@ export const withoutLocation: Partial<Record<string, (picture: Buffer) => Buffer
 const latin1 = (text: string) => Buffer.from(text, 'latin1')
 const exifName = 'Exif\0\0'
 
-/** A file made of nothing but empty parts would hold up the server: it is cut off where no true picture goes on. */
+/** Parts after which a file is cut off. No real picture has more, and a file of empty ones would block the server. */
 const mostParts = 20_000
 
 function cleanJpeg(picture: Buffer): Buffer {
   const text = picture.toString('latin1')
-  // In the pixels a byte FF is followed by 00 or by the number of a restart.
+  // In the pixels, a byte FF is followed by 00 or by the number of a restart, which do not match.
   const marker = /\xff[\xc0-\xcf\xd9-\xfe]/g
   const kept: Buffer[] = []
   let from = 0
@@ -30,7 +30,7 @@ function cleanJpeg(picture: Buffer): Buffer {
   for (let found = marker.exec(text), parts = 0; found; found = marker.exec(text)) {
     const start = found.index
     const kind = picture.readUInt8(start + 1)
-    // Phones append further pictures and films, with places of their own.
+    // Nothing after the picture is kept. Phones append further pictures and films, which have locations too.
     const isLast = kind === 0xd9 || start + 4 > picture.length || ++parts > mostParts
     if (isLast) return Buffer.concat([...kept, picture.subarray(from, start + 2)])
     const end = (marker.lastIndex = start + 2 + picture.readUInt16BE(start + 2))
@@ -38,7 +38,7 @@ function cleanJpeg(picture: Buffer): Buffer {
     if (!isRemark) continue
     kept.push(picture.subarray(from, start))
     from = end
-    // Of several Exif parts readers go by the first, also where it tells of no orientation.
+    // If there are several Exif parts, readers use only the first, even if it has no orientation.
     if (hasExif || !text.startsWith(exifName, start + 4)) continue
     hasExif = true
     const exif = orientationOnly(picture.subarray(start + 4, end))
@@ -65,10 +65,13 @@ function cleanPng(picture: Buffer): Buffer {
   return Buffer.concat(kept)
 }
 
-/** A gzip stream ends with the CRC-32 that PNG wants; `zlib.crc32` is missing in early versions of Node.js 20. */
+/** Returns the CRC-32 of a PNG chunk, which also ends a gzip stream. Early versions of Node.js 20 lack `zlib.crc32`. */
 const checksum = (bytes: Buffer) => gzipSync(bytes).subarray(-8, -4).swap32()
 
-/** Remarks and XMP stand between the frames, each in parts that an empty one ends. How often a film repeats stays. */
+/**
+ * Removes comments and XMP, which are blocks between the frames. Each ends with an empty part. The number of
+ * repetitions is such a block too, and stays.
+ */
 function cleanGif(picture: Buffer): Buffer {
   const colours = (flags = 0) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
   let start = 13 + colours(picture[10])
@@ -101,14 +104,14 @@ function cleanWebp(picture: Buffer): Buffer {
     }
     start = end
   }
-  // The head tells the size, and which chunks follow.
+  // The header contains the size of the file, and the kinds of its chunks. Both may have changed.
   const clean = Buffer.concat(kept)
   clean.writeUInt32LE(clean.length - 8, 4)
   if (clean.length > 20 && clean.toString('latin1', 12, 16) === 'VP8X') clean[20] = clean.readUInt8(20) & ~gone
   return clean
 }
 
-/** Exif data that holds the orientation of the given data and nothing else, if that has one. */
+/** Returns Exif data with only the orientation of the given data, or `undefined` if that has none. */
 function orientationOnly(given: Buffer): Buffer | undefined {
   const exif = given.toString('latin1', 0, exifName.length) === exifName ? given.subarray(exifName.length) : given
   const isLittleEndian = exif.toString('latin1', 0, 2) === 'II'
@@ -119,7 +122,7 @@ function orientationOnly(given: Buffer): Buffer | undefined {
   for (let entry = directory + 2; entry < end; entry += 12) {
     if (read(entry, 2) !== 0x0112) continue
     const orientation = read(entry + 8, 2).toString(16).padStart(4, '0')
-    // The head, then a directory of one entry: its tag, "one short number", the value, and no further directory.
+    // The header, and a directory with one entry: its tag, "one short number", the value, and no further directory.
     const fields = ['4d4d002a00000008', '0001', '0112', '000300000001', `${orientation}0000`, '00000000']
     return Buffer.from(fields.join(''), 'hex')
   }

@@ -21,14 +21,14 @@ import { typeOf } from './types'
 import { alreadySent, expectFile } from './uploads'
 
 /**
- * A page first says what it is about to send, and receives the id of the new file; the bytes then go to
- * `/files/uploads/` and that id. Whom a file belongs to follows from the login: ids that the page names must agree.
- * The id of a picture is that of any new document, so that a page offline knows it too.
+ * Methods for uploads. A page first describes a file, and gets its new id. Then it sends the bytes to `/files/uploads/`
+ * and that id. The login decides whom a file belongs to: ids that the page sends must match. A picture gets its id like
+ * any new document, so that a page without a connection knows it too.
  */
 
 const described = z.object({ name: text(255), type: text(100), size: z.number().int().nonnegative() })
 
-/** With what lists show of a picture: a few hundred pixels, which are less than this even of mere noise. */
+/** With the thumbnail for lists. It has a few hundred pixels, which take less than the limit, even if it is noise. */
 const picked = described.extend({ small: optional(z.base64().max(200_000)) })
 
 function checked(collection: FileCollectionName, file: z.output<typeof described>) {
@@ -37,7 +37,7 @@ function checked(collection: FileCollectionName, file: z.output<typeof described
   return file
 }
 
-/** Pictures of a trainer, by the record that they belong to: the trainer's own, or that of the team. */
+/** The pictures of trainers, with the caller's field for the record that owns them: the trainer's, or the team's. */
 const trainerPictures = {
   profilePhoto: 'trainerId',
   logo: 'trainerId',
@@ -78,17 +78,17 @@ async function belonging(
   return type === 'profilePhoto' ? { clientId: client } : { clientId: client, professionalId: caller.teamId }
 }
 
-/** Whoever may write to somebody may also speak to them. */
+/** Refuses voice notes to people whom the caller may not write to. */
 async function expectPartner({ db, caller }: MemberContext, partnerId: string): Promise<void> {
   await chatWith({ db, caller }, partnerId, (await db.clients.count({ _id: partnerId })) ? 'clients' : 'team')
 }
 
 export const fileMethods = {
-  /** The key with which the page's browser fetches and sends files. */
+  /** Returns the key with which the page's browser fetches and sends files. */
   fileKey: method('account', [], ({ caller, connection, secretKey }) =>
     fileKey(secretKey, caller.accountId, connection.identity.login ?? '')),
 
-  /** For a browser outside the app. Whether the caller may have the document is asked when they fetch it. */
+  /** Returns the key for opening a document outside the app. The caller's right to it is checked when it is fetched. */
   documentPass: method('member', [id], ({ caller, connection, secretKey }, docId) =>
     passFor(secretKey, caller.accountId, connection.identity.login ?? '', `/files/Documents/${docId}`),
   { fleeting: true }),
@@ -98,7 +98,7 @@ export const fileMethods = {
     const meta = { type, team: caller.teamId, ...(await belonging(db, caller, type, given.clientId)), createdAt: now() }
     const keys = ['professionalId', 'clientId', 'team'] as const
     if (keys.some((key) => given[key] && given[key] !== meta[key])) throw notAllowed()
-    // Everybody gets to see these, and trainers name such a file after the client who is in it.
+    // Everybody can see these photos, and trainers name such files after the client in them.
     const name = type === 'landingPhoto' ? 'transformacion' : file.name
     const photo = { ...checked('Images', file), name, meta }
     const id = context.newId()
@@ -106,14 +106,15 @@ export const fileMethods = {
     return withSmall(context, await expectFile(context, caller, 'Images', photo, id), small)
   }),
 
-  /** The photo of somebody who is just accepting an invitation to a team. A new one takes the place of the last. */
+  /** Prepares the photo of somebody who is accepting an invitation to a team. A new photo replaces the last one. */
   uploadGuestPhoto: method('anyone', [picked, id], async (context, { small, ...file }, guestId) => {
     const guest = await context.db.guests.get(guestId)
     if (guest?.type !== 'collaborator' || guest.enrolledAt) throw new Refusal('Esta invitación ya no es válida.')
     const photo = { ...checked('Images', file), meta: { createdAt: now() } }
     await removeFile(context, 'Images', guestPhotoId(guestId))
     const photoId = await expectFile(context, { kind: 'visitor' }, 'Images', photo, guestPhotoId(guestId))
-    // It would go on behind the bytes of the last one, which stays if this one is refused.
+    // Empties the file, or the upload would continue behind the bytes of the last photo. That one stays if this call
+    // fails.
     context.afterCommit(() => writeFile(pathOf(context, photoId), ''))
     return withSmall(context, photoId, small)
   }),
@@ -142,10 +143,10 @@ export const fileMethods = {
   ),
 }
 
-/** An invitation has one photo. Its id does not give the invitation away. */
+/** The id of an invitation's only photo. It does not reveal the id of the invitation. */
 const guestPhotoId = (guestId: string) => hashToken(guestId)
 
-/** Makes the photo that came with an invitation the profile photo of the trainer who has joined; gives its id. */
+/** Turns the photo of an invitation into the profile photo of the trainer who has joined, and returns its id. */
 export async function takeGuestPhoto(
   { db }: Pick<Services, 'db'>,
   guestId: string,
@@ -160,10 +161,10 @@ export async function takeGuestPhoto(
 
 const published = ['name', 'size', 'type', 'meta', 'standIn'] as const
 
-/** The records of pictures, as pages receive them. */
+/** Returns a query for the records of pictures, with the fields that pages get. */
 export const pictures = (selector: Selector<StoredFile<ImageMeta>>): Query => query('Images', selector, published)
 
-/** The logos of the trainers asked for. Publications for public pages give them along with the trainer. */
+/** Returns queries for the logos of these trainers. Publications of public pages include them with the trainer. */
 export async function logos(
   { follow }: Pick<PublicationContext, 'follow'>,
   selector: Selector<Professional>,
@@ -180,13 +181,13 @@ export const filePublications = {
 
   allProfileImages: publication('member', [], ({ caller }) => [pictures(profilePhotos(caller))]),
 
-  /** The logo of the user's team, and for a visitor that of the brand that the page was built for. */
+  /** The logo of the user's team. Visitors get the logo of the brand that the page was built for. */
   profLogo: publication('anyone', [], async (context) => {
     const { caller, settings } = context
     const isMember = caller.kind === 'trainer' || caller.kind === 'client'
     if (!isMember) return logos(context, { 'personalData.subdomain': settings.SUBDOMAIN })
     const ofTeam = await logos(context, { _id: oneOf([caller.teamId, recordOf(caller)]) })
-    // Trainers already see the one that they are about to choose.
+    // Trainers also get the logo that they have just uploaded, before they choose it.
     const uploaded = { 'meta.professionalId': recordOf(caller), 'meta.type': 'logo' } as const
     return caller.kind === 'trainer' ? [...ofTeam, pictures(uploaded)] : ofTeam
   }),

@@ -1,13 +1,13 @@
 import { isPicture } from './types'
 
 /**
- * A browser needs four bytes for each pixel of a picture, however few the file has. The sizes that a file itself tells
- * are read as browsers read them.
+ * Finds pictures with too many pixels: a browser needs four bytes for each, however small the file is. Reads the size
+ * from the file in the same way as browsers.
  */
 
 const mostPixels = 50 * 1024 * 1024
 
-/** Why nobody should be shown this as a picture, if so. */
+/** Returns why this must not be shown as a picture, or `undefined`. */
 export function pictureProblem(type: string, picture: Buffer): string | undefined {
   if (!isPicture(type)) return 'La foto debe ser una imagen'
   const sizes = sizesIn[type]?.(picture) ?? []
@@ -17,11 +17,11 @@ export function pictureProblem(type: string, picture: Buffer): string | undefine
 
 type Size = [width: number, height: number]
 
-/** No true picture has so many parts: to look through one that is made of them would hold up the server. */
+/** Parts of a file. No real picture has so many, and reading a file that consists of them would block the server. */
 const mostParts = 10_000
 const endless: Size[] = [[Infinity, Infinity]]
 
-/** What lies beyond the end is 0. */
+/** Reads a number. Bytes beyond the end are 0. */
 function number(bytes: Buffer, at: number, length: number): number {
   let sum = 0
   for (let place = at; place < at + length; place++) sum = sum * 256 + (bytes[place] ?? 0)
@@ -39,7 +39,7 @@ const sizesIn: Record<string, (picture: Buffer) => Size[]> = {
   'image/avif': avifSizes,
 }
 
-/** The size stands with the first frame, behind all remarks. Between two parts a reader skips whatever is no marker. */
+/** Reads the size from the first frame, after all metadata. Between two parts, browsers skip what is no marker. */
 function jpegSizes(picture: Buffer): Size[] {
   const marker = /\xff([^\0\xff])/g
   const text = picture.toString('latin1')
@@ -55,7 +55,7 @@ function jpegSizes(picture: Buffer): Size[] {
   return []
 }
 
-/** A first frame that does not fit on the screen of the file enlarges it. */
+/** Returns the size of the file's screen. A first frame that does not fit enlarges it. */
 function gifSizes(picture: Buffer): Size[] {
   const flags = number(picture, 10, 1)
   let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
@@ -77,7 +77,10 @@ function webpSizes(picture: Buffer): Size[] {
   return kind === 'VP8L' ? [[(both & 0x3fff) + 1, ((both >>> 14) & 0x3fff) + 1]] : []
 }
 
-/** Each of its items has a box that ends with its size, and so has each track of a film, with fractions behind. */
+/**
+ * Returns the sizes of all items (`ispe`), and of all tracks of a film (`tkhd`). Their boxes end with the size, that of
+ * tracks with fractions, which are skipped.
+ */
 function avifSizes(picture: Buffer): Size[] {
   const text = picture.toString('latin1')
   const boxes: [box: RegExp, length: number][] = [[/ispe\0{4}.{8}/gs, 4], [/tkhd\0.{83}/gs, 2], [/tkhd[^\0].{95}/gs, 2]]

@@ -7,12 +7,12 @@ import type { FileCollectionName, ImageMeta, StoredFile } from '@/collections/fi
 import type { ServerStore } from '../database/store'
 import type { Services } from '../services'
 
-/** A file goes to those who may read the records that name it. */
+/** A file may be read by everybody who may read the records that refer to it. */
 
 type Member = Trainer | Trainee
 type Picture = StoredFile<ImageMeta>
 
-/** Logos are for everybody. So are the photos of a landing page, which show clients, for as long as it names them. */
+/** True for logos. Also for the photos of a landing page, which show clients, but only while the page uses them. */
 export async function isPublic(
   { db, settings }: Pick<Services, 'db' | 'settings'>,
   { _id, meta }: StoredFile,
@@ -24,7 +24,7 @@ export async function isPublic(
   return Object.values(trainer?.landingInfo?.transformations ?? {}).includes(_id)
 }
 
-/** Trainers see the people of their team, clients themselves and their own trainers. */
+/** Selects the profile photos that a caller sees: those of a trainer's team, or a client's own and their trainers'. */
 export function profilePhotos(caller: Member): Selector<Picture> {
   if (caller.kind === 'trainer') return { 'meta.team': caller.teamId, 'meta.type': 'profilePhoto' }
   const trainers = oneOf([caller.teamId, ...caller.trainerIds])
@@ -36,7 +36,7 @@ export function profilePhotos(caller: Member): Selector<Picture> {
   }
 }
 
-/** Of the clients whom they do not look after, trainers see no more than the name and the photo. */
+/** True if the caller may see more of a client than name and photo. Trainers may if they look after the client. */
 export const reachesClient = async (db: ServerStore, caller: Member, clientId: string): Promise<boolean> =>
   caller.kind === 'client'
     ? clientId === caller.clientId
@@ -73,7 +73,7 @@ export const mayRead = <K extends FileCollectionName>(
   file: Documents[K],
 ): Promise<boolean> => readers[collection](db, caller, file)
 
-/** What those of the callers are who may read the file. */
+/** Returns the kinds of those callers who may read the file. */
 export async function readersAmong<K extends FileCollectionName>(
   callers: Caller[],
   db: ServerStore,

@@ -8,11 +8,11 @@ import type { Job } from '../jobs'
 import type { Services } from '../services'
 import { pathOf, removeFiles } from './folder'
 
-/** Files that no record names: of photos that were replaced or removed, and of forms that were never saved. */
+/** Deletes files that no record refers to: photos that were replaced or removed, and files of unsaved forms. */
 
 /**
- * A device keeps a draft for a month and a call for weeks, and a file may take a month to arrive: until then a record
- * can still come to name it.
+ * Milliseconds. Younger files stay, since a record may still refer to them later: a device keeps a draft for a month
+ * and a call for weeks, and an upload may take a month.
  */
 const spared = 90 * 24 * 60 * 60_000
 
@@ -38,8 +38,8 @@ export const sweepFiles: Job = {
 }
 
 /**
- * All that may be the id of a file, wherever it stands in a document: no new field can be forgotten here. PostgreSQL
- * would take seconds to find them in a large one.
+ * Matches everything that may be the id of a file, wherever it is in a document, so that no new field is forgotten.
+ * PostgreSQL would take seconds to find it in a large document.
  */
 export const words = /[\w-]{16,}/g
 
@@ -54,8 +54,8 @@ async function filesBefore(services: Services, end: string): Promise<Map<string,
 }
 
 /**
- * A crash, or a backup that was restored, leaves bytes behind whose record is not there. What is older than all
- * accounts may be named by another database, to which somebody goes back.
+ * Deletes bytes without a record, which a crash or a restored backup has left. Files that are older than all
+ * accounts stay: another database may refer to them, to which the operator returns.
  */
 async function removeStrayBytes({ database, files, closing }: Services, end: number): Promise<void> {
   const oldest = `SELECT min(doc #>> '{createdAt}') AS "createdAt" FROM accounts`

@@ -6,7 +6,10 @@ import { atWork, goOn, requesterOf } from '../limits/work'
 
 const looks = new FairSemaphore(ofAll.pictures)
 
-/** Nobody's picture waits behind all of somebody else, whom his address tells where no owner is given. */
+/**
+ * Processes one picture at a time, in fair turns, so that nobody waits for all pictures of somebody else. With an empty
+ * `owner`, only the address counts.
+ */
 export function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R> {
   const work = atWork()
   return looks.run({ name: owner, address: requesterOf(work).address }, async () => {
@@ -16,8 +19,8 @@ export function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R>
 }
 
 /**
- * The requests for one upload take turns. A page whose connection has broken comes with a new request, while the old
- * one may still wait for bytes: so whoever holds the turn hears that somebody waits, and ends soon.
+ * Locks uploads, so that the requests for one take turns. After a lost connection, a page sends a new request while the
+ * old one may still wait for bytes. So the holder of the lock is asked to end when another request waits.
  */
 export function uploadTurns(): Locker {
   const turns = new KeyedLock()

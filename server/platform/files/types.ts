@@ -1,4 +1,4 @@
-/** What pages may show or play in place, told by the first bytes of a file; its name could say anything. */
+/** The types that pages may show or play, with the first bytes of their files. A file's name could say anything. */
 const signatures: [type: string, start: RegExp][] = [
   ['image/png', /^\x89PNG\r\n/],
   ['image/jpeg', /^\xff\xd8\xff/],
@@ -15,13 +15,13 @@ const signatures: [type: string, start: RegExp][] = [
 const ofPhones: typeof signatures[number] = ['image/heic', /^.{4}ftyp(hei[cmsx]|hev[cmsx]|mif1|msf1)/s]
 export const longestSignature = 12
 
-/** The types of `signatures`: a stored file has one of them only when its bytes say so. */
+/** The types of `signatures`. A stored file has one of them only if its first bytes match. */
 const shown = new Set(signatures.map(([type]) => type))
 export const isShown = (type: string) => shown.has(type)
 
 export const isPicture = (type: string) => isShown(type) && type.startsWith('image/')
 
-/** Documents and recordings, which no browser takes for a script, a style sheet or a page. */
+/** Types of documents and recordings that no browser runs as a script, a style sheet or a page. */
 const inert = [
   /^text\/(plain|csv)$/,
   /^application\/(pdf|zip|rtf|msword|vnd\.ms-(excel|powerpoint))$/,
@@ -29,10 +29,13 @@ const inert = [
   /^(image|audio|video)\/[\w.-]+$/,
 ]
 
-/** The type to serve a file with: one that is known not to run, or none to speak of. */
+/** The `Content-Type` of a file. A type that might run becomes a neutral one. */
 export const servedType = (type: string) => (inert.some((kind) => kind.test(type)) ? type : 'application/octet-stream')
 
-/** The type to store: what the first bytes say, else what the browser said where that promises nothing. */
+/**
+ * The type to store, by the first bytes of the file. If none match, the browser's type is used, but none of
+ * `signatures`: such a file would have matched.
+ */
 export function typeOf(start: Buffer, said: string): string {
   const told = [...signatures, ofPhones].find(([, signature]) => signature.test(start.toString('latin1')))?.[0]
   return told ?? (isShown(said) || !/^[\w.+-]+\/[\w.+-]+$/.test(said) ? 'application/octet-stream' : said)

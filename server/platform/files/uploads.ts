@@ -17,18 +17,18 @@ import { pictureProblem } from './pixels'
 import { lookInTurn, uploadTurns } from './turns'
 import { longestSignature, typeOf } from './types'
 
-/** Files arrive in chunks. An upload that breaks off goes on where it stopped, and gets its record when it is whole. */
+/** Receives files in chunks. An interrupted upload continues where it stopped. Complete ones get their record. */
 
 export const uploadPath = '/files/uploads'
 const day = 24 * 60 * 60_000
-/** A phone that lost its connection may be opened again only after a holiday. */
+/** Milliseconds until an unfinished upload is deleted. A phone may be offline until the end of a holiday. */
 const keptFor = { visitor: day, member: 30 * day }
 
 const reason = 'Se han subido demasiados archivos.'
 const uploadedFiles = limit('uploaded files', { most: 1000, per: 'day', reason })
 const uploadedBytes = limit('uploaded bytes', { most: 3e9, per: 'day', reason })
 
-/** The last gigabyte of the disk is for the database: when that finds no room, nobody can work any more. */
+/** Bytes on the disk that are reserved for the database: if that finds no space, nobody can work any more. */
 const keptFree = 1024 ** 3
 const noRoom = 'Ahora mismo no se pueden subir archivos. Vuelve a intentarlo más tarde.'
 
@@ -45,7 +45,7 @@ async function expectSpace(services: Pick<Services, 'files'>, size: number, canW
 
 export const alreadySent = () => new Refusal('Este archivo ya se ha subido.')
 
-/** Makes ready for a file whose size and owner have been checked; gives the id that it will have. */
+/** Prepares the upload of a file whose size and owner have been checked. Returns the future id of the file. */
 export async function expectFile<K extends FileCollectionName>(
   services: Services & Pick<Context, 'connection'>,
   caller: Caller,
@@ -53,15 +53,16 @@ export async function expectFile<K extends FileCollectionName>(
   file: Upload<K>['file'],
   id = newId(),
 ): Promise<string> {
-  // The page has a say in it, and the bytes of all collections lie together.
+  // The page may choose the id, and the bytes of all collections are in the same folder.
   for (const name of fileCollectionNames) {
     if (await services.db[name].count({ _id: id })) throw alreadySent()
   }
-  // Members' pictures stay on the device until their bytes have found room.
+  // Pictures of members stay on their device until the upload has succeeded, so they can wait for space.
   await expectSpace(services, file.size, collection === 'Images' && caller.kind !== 'visitor')
   const { address } = services.connection
   const person = 'accountId' in caller ? caller.accountId : address
-  // All of a gym send their pictures from one address. Neither more accounts nor more addresses make more room.
+  // Bytes are counted for the person and the address, so that more accounts or addresses allow no more. Files are
+  // counted for the person only, since everybody in a gym has the same address.
   const bytes = [...new Set([address, person])].map((sender) => uploadedBytes(sender, file.size))
   services.limits.count(uploadedFiles(person), ...bytes)
   await services.db.uploads.insert({ _id: id, collection, file, owner: ownerOf(caller), createdAt: now() })
@@ -69,7 +70,10 @@ export async function expectFile<K extends FileCollectionName>(
   return id
 }
 
-/** An upload belongs to an account while that is on the same team; one for an invitation, to whoever has its id. */
+/**
+ * The owner of an upload: an account, as long as it is on the same team. Empty for the photo of an invitation, which
+ * anybody may send who knows its id.
+ */
 const ownerOf = (caller: Caller) => ('teamId' in caller ? `${caller.accountId} ${caller.teamId}` : '')
 
 export function receiveUploads(services: Services, callers: FileCallers): Server {
@@ -85,10 +89,10 @@ export function receiveUploads(services: Services, callers: FileCallers): Server
       const keys = ['cookie', 'x-file-key'].map((name) => request.headers.get(name) ?? '').join('; ')
       const senders = upload.owner ? await callers.callersOf(keys) : []
       if (upload.owner && !senders.map(ownerOf).includes(upload.owner)) throw new Refused(403)
-      // The server may have stopped between the last byte and the record.
+      // The server may have stopped after the last byte, before the record was created.
       const { offset, size } = await files.getUpload(id)
       if (offset === size) await finish(services, upload)
-      // The page asks first how much is there, and so sends nothing in vain.
+      // The page asks for the offset first, so it is refused before it sends anything.
       else if (!await carriedOn(() => hasSpaceFor(services, upload.file.size - offset))) throw new Refused(507, noRoom)
     },
     async onUploadFinish(_, { id }) {
@@ -107,10 +111,10 @@ class Refused extends Error {
   }
 }
 
-/** A page may ask for its upload as often as it likes. */
+/** Completes an upload. Repeated requests do no harm. */
 const finish = <K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> =>
   lookInTurn(upload.owner, async () => {
-    // Whoever came before may have found that it is no picture.
+    // An earlier request may have found that this is no picture, and deleted the upload.
     if (!await services.db.uploads.get(upload._id)) throw new Refused(404)
     const record = await services.db[upload.collection].get(upload._id)
     if (!record || record.standIn) await take(services, upload)
@@ -135,7 +139,7 @@ async function take<K extends FileCollectionName>(services: Services, upload: Up
   }
 }
 
-/** For one that never arrives. Where another picture stands in for it, that goes on. */
+/** Deletes an upload that is refused or never arrives. If a former picture is shown in its place, it stays. */
 async function forgetUpload(services: Services, id: string): Promise<void> {
   await rm(pathOf(services, id), { force: true })
   await services.db.uploads.remove(id)
@@ -152,7 +156,7 @@ async function startOf(path: string): Promise<Buffer> {
   }
 }
 
-/** Removes what nobody has finished in time, and photos for invitations that were not accepted. */
+/** Deletes uploads that were not finished in time, and photos of invitations that were not accepted. */
 export const sweepUploads: Job = {
   at: '40 * * * *',
   async run(services, due) {

@@ -1,33 +1,33 @@
 /**
- * Limits of concurrency: so many pieces of work run at once; the others wait for a place. That is for what has several
- * places, and for memory. The server's thread and the embedded database have one: there all take turns, without a
- * number (`turns.ts`). What must not happen twice at once takes a `KeyedLock`.
+ * Limits of concurrency: so much work of a kind runs at once, and the rest waits. They protect memory, and resources
+ * that can serve several at once. The server's thread and the embedded database serve one at a time, in turns
+ * (`turns.ts`). Work that must not overlap uses a `KeyedLock`.
  */
 
 export const ofPerson = {
-  /** Each list has its documents in memory until they are sent. */
+  /** The documents of a list are in memory until they are sent. */
   listsRead: 20,
-  /** PostgreSQL has ten connections for reading and ten for writing, and all at one address get half of them. */
+  /** PostgreSQL has ten connections for reading and ten for writing. One address gets at most half of them. */
   connectionsForReading: 3,
   connectionsForWriting: 1,
-  /** Mail servers turn away whoever comes with dozens of connections: one person's mails must not take them all. */
+  /** Mail servers refuse clients with dozens of connections, so one person's mails must not take them all. */
   mails: 4,
 }
 
 export const ofPage = {
-  /** A call that has begun takes up to a hundred times the memory of its text. The others run one after the other. */
+  /** Calls marked as `unordered`. All others run one by one. A call takes up to 100 times the memory of its text. */
   unorderedCalls: 4,
 }
 
 export const ofAll = {
-  /** A picture is in memory as a whole while it is looked at. */
+  /** A picture is in memory as a whole while it is checked. */
   pictures: 1,
   /** Node.js has four threads for hashes, files and compression together. */
   hashes: 2,
-  /** While the server's own thread is busy, they have the next ones at hand: half as many take twice as long. */
+  /** More than there are threads, which find the next one while the main thread is busy. Half takes twice the time. */
   compressedMessages: 8,
-  /** After an outage the lists of all pages are read again, and calls and new pages must not wait for them all. */
+  /** After an outage, the lists of all pages are read again. Calls and new pages must not wait for all of them. */
   renewedLists: 50,
-  /** The push service turns away who asks too much: what is for all clients of a large studio would be lost. */
+  /** The push service refuses too many requests. Notices for all clients of a large studio would be lost. */
   notices: 10,
 }

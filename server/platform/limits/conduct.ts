@@ -2,17 +2,20 @@ import { Refusal } from '@/both/platform/caller'
 import { limit, type Limits } from './limits'
 import { hasStoodStill } from './watchdog'
 
-/** What somebody has sent before decides what is taken from him now, before anything is made of it. */
+/** Refuses messages before they are parsed, because of what the same person has sent before. */
 
-/** Bytes, which our own pages never send. Who is signed in answers for himself, and not for all at his address. */
+/** Bytes of invalid messages, which our own pages never send. They count for the account, or a visitor's address. */
 const invalidData = limit('invalid data', {
   most: 1600 * 1024, per: 'hour', reason: 'Has enviado demasiados datos que no son válidos.',
 })
-/** To refuse so little takes as long as to read it; and whoever signs in sends less, whatever his neighbours do. */
+/**
+ * Bytes. Smaller messages are always read, since refusing them takes as long. So everybody can sign in, whatever others
+ * at the same address have sent.
+ */
 const small = 4096
 
 export class Conduct {
-  /** The account; the address stands for a visitor. */
+  /** The account, or the address of a visitor. */
   private person = ''
   private hasStoodStill = false
 
@@ -29,7 +32,7 @@ export class Conduct {
     if (bytes > small) this.limits.add(invalidData(this.person, bytes))
   }
 
-  /** Refuses what is not even to be looked at. */
+  /** Throws a refusal for a message that must not even be parsed. */
   check(name: string, bytes: number): void {
     if (bytes > small) this.limits.check(invalidData(this.person, 0))
     if (!this.hasStoodStill || !hasStoodStill(this.limits, this.person, name)) return

@@ -6,16 +6,16 @@ import { hashToken } from '../tokens'
 
 /**
  * Rate limits: how often somebody may do something. An area declares one beside its method, and counts in a line:
- * `limits.count(newLeads(connection.address))`. A limit stands where no honest use meets it.
+ * `limits.count(newLeads(connection.address))`. Limits are so high that honest use never reaches them.
  */
 
 const periods = { minute: 60_000, hour: 3_600_000, day: 86_400_000 }
 
 interface Rule {
-  /** So many pass at once; what has been used comes back evenly over the period, as in a token bucket. */
+  /** The size of a token bucket: so many uses are allowed at once, and come back evenly over the period. */
   most: number
   per: keyof typeof periods
-  /** What happened, as a sentence. When to try again is added. */
+  /** What happened, as a sentence for people. When to try again is added. */
   reason: string
 }
 
@@ -26,11 +26,11 @@ interface Use {
   amount: number
 }
 
-/** Declares a limit. It is counted apart for each `who`: an IP address, an account, a team, a recipient. */
+/** Declares a limit. Each `who` is counted separately: an IP address, an account, a team, a recipient. */
 export const limit = (name: string, rule: Rule) => (who: string, amount = 1): Use =>
   ({ name, rule, key: hashToken(`${name} ${who}`), amount })
 
-/** It says nothing about the call itself, which may succeed after so many milliseconds. */
+/** The refusal by a limit. The call itself may be fine, and succeed after `wait` milliseconds. */
 export class TooOften extends Refusal {
   constructor(reason: string, readonly wait: number) {
     super(reason)
@@ -42,44 +42,44 @@ type Booking = [key: string, milliseconds: number]
 const channel = 'korvana_limits'
 const bookingsInPayload = 100
 
-/** The counts live in memory: a call that fails has counted all the same, and a restart forgets them. */
+/** The counts of all limits, in memory. A failed call stays counted, and a restart forgets everything. */
 export class Limits {
-  /** For each key, when all that it has used will have come back. The time of day may be set back, and would not do. */
+  /** When all uses of a key will have come back, by `performance.now()`, since the time of day may be set back. */
   private readonly restored = new Map<string, number>()
   private readonly timers = [setInterval(() => this.sweep(), periods.minute).unref()]
-  /** The milliseconds booked for each key since the others were told. */
+  /** Milliseconds that were added for each key since the other processes were notified. */
   private readonly untold = new Map<string, number>()
   private isShared = false
 
-  /** `factor` raises every limit. */
+  /** `factor` multiplies every limit. */
   constructor(private readonly factor: number) {}
 
-  /** Refuses if one of the uses is too many, else counts them all. Gives the way to take them back. */
+  /** Counts all these uses, or throws if one is too many. Returns a function that takes them back. */
   count(...uses: Use[]): () => void {
     this.check(...uses)
     this.add(...uses)
     return () => uses.forEach((use) => this.book([use.key, -this.cost(use)]))
   }
 
-  /** Counts what cannot be refused any more. */
+  /** Counts uses that can no longer be refused. */
   add(...uses: Use[]): void {
     for (const use of uses) this.book([use.key, this.cost(use)])
   }
 
-  /** Refuses as `count` does, and counts nothing. */
+  /** Throws like `count`, but counts nothing. */
   check(...uses: Use[]): void {
     const longest = this.tooMany(uses)
     if (longest) throw new TooOften(`${longest.reason} Vuelve a intentarlo en ${span(longest.wait)}.`, longest.wait)
   }
 
-  /** For what is left out without a word: counts the uses if there is room for them, and tells whether there was. */
+  /** Like `count`, but returns false instead of throwing, for what is left out silently. */
   admits(...uses: Use[]): boolean {
     if (this.tooMany(uses)) return false
     this.add(...uses)
     return true
   }
 
-  /** Whether any of them has been counted and has not come back yet. */
+  /** True if one of these has been used, and has not come back yet. */
   isUsed(...uses: Use[]): boolean {
     return uses.some(({ key }) => this.owed(key) > 0)
   }
@@ -88,7 +88,7 @@ export class Limits {
     for (const { key } of uses) if (this.owed(key)) this.book([key, -this.owed(key)])
   }
 
-  /** The processes on one database tell each other what they have counted, ten times a second. */
+  /** Shares the counts with the other processes on the database, ten times a second. */
   async share(database: Database, processName: string): Promise<void> {
     await database.listen(channel, (payload) => {
       if (!payload) return
@@ -109,7 +109,7 @@ export class Limits {
     for (const timer of this.timers) clearInterval(timer)
   }
 
-  /** The use for which one has to wait longest, if there is one. */
+  /** Returns the use with the longest wait, if one is too many. */
   private tooMany(uses: Use[]) {
     let longest: { reason: string; wait: number } | undefined
     for (const use of uses) {
@@ -119,7 +119,7 @@ export class Limits {
     return longest
   }
 
-  /** The time that a use takes to come back. */
+  /** Milliseconds until a use has come back. */
   private cost({ amount, rule: { most, per } }: Use): number {
     return (amount * periods[per]) / (most * this.factor)
   }

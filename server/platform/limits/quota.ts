@@ -6,34 +6,40 @@ import type { Job } from '../jobs'
 import type { Services } from '../services'
 import { fullTeam } from './usage'
 
-/** The quota of a team, its files included: several times what the most diligent studio has after years. */
+/**
+ * The bytes that a team may store, files included, and that each client adds to this: several times what the most
+ * diligent studio has after years.
+ */
 const gigabyte = 1024 ** 3
 const [roomOfTeam, roomOfClient] = [10 * gigabyte, 2 * gigabyte]
 
-/** Two days' worth of a limit of one a day leaves no room for a day. */
+/** Uses of `fullTeam`, whose limit is one a day. A full team stays marked for two days, or until it is measured. */
 const untilNextNight = 2
 
-/** Where the large things lie, and whose they are: a person's or a team's, as the first field says that has a value. */
+/** Collections with large documents, and the fields with their owner, a person or a team. The first value counts. */
 const places: [collection: ServerCollection, ...owners: string[]][] = [
   ['calEvents', 'clientId'], ['messages', 'from._id'], ['VoiceNotes', 'meta.from'], ['Documents', 'meta.team'],
   ['Images', 'meta.clientId', 'meta.team'],
   ['exercises', 'team'], ['workouts', 'team'], ['programs', 'team'], ['recipes', 'team'], ['food', 'team'],
   ['nutritionPlans', 'team'], ['videoSessions', 'team'], ['liveSessions', 'team'],
-  // What never arrives whole takes room as well. The rest counts twice for a month, which no studio notices.
+  // Unfinished uploads take space too. Finished ones are counted twice for a month, which no studio notices.
   ['uploads', 'file.meta.from', 'file.meta.team'],
 ]
 
-/** A file's record tells how large the file is; of all other documents that is known without reading them. */
+/** The SQL for the size of a document. A file's size is in its record. Others are measured without being read. */
 const sizeIn = (collection: ServerCollection) =>
   ([...fileCollectionNames, 'uploads'].includes(collection)
     ? `(coalesce(doc -> 'file', doc) ->> 'size')::float8`
     : 'pg_column_size(doc)')
 
-/** All is looked through once, in parts: to add up a million tasks of one person at once would hold up everybody. */
+/**
+ * Measures all teams that are due. Reads each collection once, in batches: to add up a million tasks of one person in
+ * one statement would block everybody.
+ */
 async function measure(services: Services, isDue: (team: string) => boolean): Promise<void> {
-  /** For each person the team. */
+  /** The team of each person. */
   const teams = new Map<string, string>()
-  /** For each team what is left. */
+  /** The bytes that each team has left. */
   const room = new Map<string, number>()
   const take = (team: string, size: number) => room.set(team, (room.get(team) ?? 0) - size)
 
@@ -45,7 +51,7 @@ async function measure(services: Services, isDue: (team: string) => boolean): Pr
     }
   }
   if (!room.size) return
-  // Whom nobody has accepted takes no room from those who are there.
+  // Clients whom no trainer has accepted yet are left out, and take no space from the others.
   const clientsTeam = `CASE WHEN ${textSql('subscriptionData.isUninvited')} IS NULL
     THEN ${textSql('subscriptionData.professionalId')} END`
   for await (const batch of batchesOf<string>(services, 'clients', clientsTeam, [])) {
@@ -71,7 +77,7 @@ async function measure(services: Services, isDue: (team: string) => boolean): Pr
 
 export const quotaJobs = {
   measureTeams: { at: '20 4 * * *', catchUpHours: 24, run: (services) => measure(services, () => true) },
-  /** Those that were full may have made room. */
+  /** Teams that were full may have deleted something. */
   measureFullTeams: {
     at: '*/5 * * * *',
     run: (services) => measure(services, (team) => services.limits.isUsed(fullTeam(team))),

@@ -1,32 +1,30 @@
 import { Queue } from '../semaphore'
 
-/** Who is served: an account, or a visitor by his address. */
+/** Somebody who is served: an account, or a visitor, whose name is the address. */
 export interface Party {
   name: string
   address: string
-  /** Others wait for it too, and must not wait for all that he asks for himself. */
+  /** True for work that others wait for too. It has its own queue, apart from the person's other requests. */
   isForOthers?: boolean
 }
 
-/** Where he queues. At home he does not wait for those who hold up his phone elsewhere. */
+/** The key of a party's queue. An account has one for each address: a crowded one does not slow it at others. */
 export const standOf = ({ name, address, isForOthers = false }: Party): string => `${name} ${address} ${isForOthers}`
 
-/** After so many milliseconds half of it is forgotten. */
+/** Milliseconds after which half of the used time is forgotten. */
 const halfLife = 3 * 60_000
-/** A gym stands behind one address. */
+/** The time of an address is divided by this, since a whole gym may share one. */
 const peopleAtAddress = 10
-/**
- * Milliseconds, about as many as a page takes that opens. With each doubling somebody stands one queue further back.
- */
+/** Milliseconds, about as many as opening a page takes. Each doubling of the used time puts somebody one queue back. */
 const little = 25
 const furthest = 12
-/** Whoever has waited longest, wherever he stands, has such a part of the time that all others take. */
+/** The time for those who have waited longest, in any queue, as a share of the time that all others take. */
 const mercy = 1 / 3
 
-/** The milliseconds that each has had of late, of whichever thread. */
+/** Milliseconds that each person and each address has used recently, in all threads. */
 const [ofPersons, ofAddresses] = [new Map<string, number>(), new Map<string, number>()]
 
-/** Somebody has had a thread for so long. */
+/** Counts the time for which somebody has used a thread. */
 export function use({ name, address }: Party, milliseconds: number): void {
   ofPersons.set(name, (ofPersons.get(name) ?? 0) + milliseconds)
   ofAddresses.set(address, (ofAddresses.get(address) ?? 0) + milliseconds / peopleAtAddress)
@@ -44,40 +42,40 @@ setInterval(forgetHalf, halfLife).unref()
 
 const queuesBack = (time = 0) => Math.min(Math.floor(Math.log2(1 + time / little)), furthest)
 
-/** How many queues somebody stands behind those who have used little. */
+/** The number of somebody's queue: 0 for those who have used little. */
 export const standing = ({ name, address }: Party): number =>
   queuesBack(ofPersons.get(name)) + queuesBack(ofAddresses.get(address))
 
 interface Person extends Party {
   key: string
   waiting: Queue<() => void>
-  /** Whoever has the smallest has waited longest. */
+  /** The order of joining: the person with the smallest number has waited longest. */
   number: number
 }
 
 /**
- * Those who wait for a thread that serves everybody, in a multilevel feedback queue: whoever has used less of late goes
- * first, and those who are alike take turns (round robin). So nobody waits for long because of those who ask much, from
- * however many accounts and addresses; and where nobody else asks, they have the thread for themselves.
+ * The queue for a thread that serves everybody, a multilevel feedback queue: people who have used less time recently go
+ * first, and equal ones take turns (round robin). So nobody waits for long because others ask much, from however many
+ * accounts and addresses. If nobody else asks, a person has the thread alone.
  */
 export class Turns {
   private readonly queues = Array.from({ length: 2 * furthest + 1 }, () => new Queue<Person>())
   private readonly persons = new Map<string, Person>()
   private stood = 0
-  /** Whoever has waited longest has his turn since then, and after so many others it is over. */
+  /** Set while the person who has waited longest is served: since when, and for how many more calls of `next`. */
   private merciful?: { since: number; left: number }
   private mercifulAt = 0
-  /** Has more to do, and stands again when it is known how long this takes. */
+  /** The person who was served last and has more to do. They queue again once it is known how long this has taken. */
   private served?: Person
 
-  /** So many are served at once. */
+  /** `places` is how many are served at once. */
   constructor(private readonly places = 1) {}
 
   join(party: Party, begin: () => void): void {
     const key = standOf(party)
     const known = this.persons.get(key)
     if (known) return known.waiting.join(begin)
-    // A copy: a visitor may have signed in before his turn comes, and has another name then.
+    // Copied, since a visitor may sign in before their turn comes, and has another name then.
     const { name, address } = party
     const person = { key, name, address, waiting: new Queue<() => void>(), number: 0 }
     person.waiting.join(begin)
@@ -85,14 +83,14 @@ export class Turns {
     this.stand(person)
   }
 
-  /** The next one, who does not wait any more. */
+  /** Removes the next one from the queue, and returns its `begin`. */
   next(): (() => void) | undefined {
     const now = performance.now()
     if (this.merciful && !--this.merciful.left) {
       this.mercifulAt = now + (now - this.merciful.since) / mercy
       this.merciful = undefined
     }
-    // Nobody waits because of him, and it may be long until somebody asks again.
+    // Nobody waits. The time until somebody asks again must not count for the person who had waited longest.
     if (!this.persons.size) return void (this.merciful = undefined)
     if (this.served) this.stand(this.served)
     const isMerciful = !this.merciful && now >= this.mercifulAt
@@ -115,7 +113,7 @@ export class Turns {
   }
 }
 
-/** Lets so many pieces of work run at once. The others begin in their turns, as places come free. */
+/** Runs a limited number of tasks at once. As places become free, the others begin in the order of `Turns`. */
 export class FairSemaphore {
   private readonly turns: Turns
 

@@ -3,9 +3,9 @@ import type { Session } from '../database/session'
 import { limit, type Limits, TooOften } from './limits'
 
 /**
- * What every call counts on, so that no method can leave it out: all that stores, mails, rings or asks an outside
- * service. On the busiest day of 40 coaches with 2,000 clients each of these people writes some megabytes an hour, and
- * all together one to three gigabytes.
+ * The limits that every call counts on, so that no method can forget them: for writes, mails, phone notices, and
+ * requests to outside services. On the busiest day of 40 coaches with 2,000 clients each, every one of these people
+ * writes some megabytes an hour, and all together one to three gigabytes.
  */
 
 const mega = 1024 * 1024
@@ -25,34 +25,34 @@ const mailsOfTeam = limit('mails of a team', {
 const questions = limit('questions to a service', {
   most: 120, per: 'minute', reason: 'Has hecho demasiadas consultas seguidas.',
 })
-/** What `quota.ts` finds. Where something was removed, it looks again after so long. */
+/** Marks the teams that `quota.ts` has found full. These are measured again every five minutes. */
 export const fullTeam = limit('teams that are full', {
   most: 1, per: 'day',
   reason: 'Tu equipo ha llenado su espacio en Korvana. Elimina fotos o documentos y espera cinco minutos, '
     + 'o escríbenos para ampliarlo.',
 })
 const lookAgain = 5 * 60_000
-/** Whatever stores more is refused to a full team, and nothing else. */
+/** Refuses a full team everything that stores more, and nothing else. */
 export function expectQuota(limits: Limits, full: ReturnType<typeof fullTeam>, hasGrown = () => true): void {
   if (limits.isUsed(full) && hasGrown()) throw new TooOften(full.rule.reason, lookAgain)
 }
-/** Of a burst only the first ring a phone. */
+/** Only the first notices of a burst ring a phone. */
 export const rings = limit('notices of one sender to a person', {
   most: 5, per: 'minute', reason: 'Demasiados avisos.',
 })
 
-/** Counts what one call uses. Each of these refuses what is too much. */
+/** Counts what a call uses. Each function throws if that is too much. */
 export interface Usage {
-  /** Before each commit. After the first one nothing is refused any more. */
+  /** Called before each commit. Only the first one can be refused. */
   write(session: Pick<Session, 'written' | 'hasGrown'>): void
   mail(): void
   ask(service: string): void
 }
 
 /**
- * For each call of this caller. The address stands for a visitor, and for the team of whoever has none. So it does for
- * a client whom no trainer has accepted: anybody can make up a thousand of them, who would use up what the studio may
- * write.
+ * Returns the function that creates a counter for each call of this caller. Visitors are counted by their address,
+ * which also stands for the team of callers without one. That includes clients whom no trainer has accepted: anybody
+ * can invent a thousand of them, who would use up what the studio may write.
  */
 export function usageOf(limits: Limits, caller: Caller, address: string): () => Usage {
   const person = 'accountId' in caller ? caller.accountId : address

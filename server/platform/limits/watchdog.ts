@@ -5,15 +5,15 @@ import { limit, type Limits } from './limits'
 import { presentWork, stretches } from './work'
 
 /**
- * Where the thread that serves everybody stands still, nobody is heard any more, not even the signal to end, and where
- * that of the embedded database does, hardly anybody. A watchdog, in another thread, notices that, tells whose work it
- * was, and ends the process, so that whoever has started it starts it anew.
+ * A watchdog in a thread of its own. If the main thread hangs, nobody is served, and not even a signal ends the
+ * process. If the thread of the embedded database hangs, hardly anybody is served. The watchdog then logs whose work it
+ * was, and kills the process, so that whatever has started it starts it again.
  */
 
-/** Seconds of processor time: a machine that sleeps, or has no time for us, is not one that stands still. */
+/** Seconds of processor time. A machine that sleeps or is busy with other programs does not count as a hang. */
 const usualPatience = {
   forPeople: 15,
-  /** The database may tidy up a large table, and would begin again after each restart. */
+  /** Longer, since the database may vacuum a large table, and would begin again after each restart. */
   forOwnWork: 600,
 }
 
@@ -21,11 +21,14 @@ const day = 24 * 60 * 60_000
 const standstills = limit('standstills', { most: 1, per: 'day', reason: 'Una petición tuya ha detenido Korvana.' })
 const fileIn = (folder: string) => join(folder, 'standstills')
 
-/** Whether somebody has stopped the server within a day, by just this if it is named: the page would send it again. */
+/**
+ * True if a request of this person has made the server hang within the last day. With `name`, only that request counts:
+ * the page would repeat it.
+ */
 export const hasStoodStill = (limits: Limits, who: string, name = ''): boolean =>
   limits.isUsed(standstills(`${who} ${name}`))
 
-/** What the thread beside us has left behind, of this process and those before it. */
+/** Counts the hangs that the watchdogs of earlier processes have written down. */
 export async function recallStandstills(folder: string, limits: Limits): Promise<void> {
   const lines = (await readFile(fileIn(folder), 'utf8').catch(() => '')).split('\n').filter(Boolean)
   await rm(fileIn(folder), { force: true })
@@ -33,21 +36,22 @@ export async function recallStandstills(folder: string, limits: Limits): Promise
     const [at = '', name = '', address = '', account, told] = line.split(' ')
     const left = 1 - (Date.now() - Number(at)) / day
     if (left <= 0) continue
-    // The address stands for a visitor, and not for those who are signed in there.
+    // The address counts only for visitors, not for people who are signed in there.
     const who = account || address
     const uses = (amount: number) => [standstills(`${who} `, amount), standstills(`${who} ${name}`, amount)]
-    // The other processes heard of it at the first recall: from what they add up, this takes what comes next.
+    // If `told`, the other processes know of it. For them, both counts add up to nothing. Here the negative one has no
+    // effect, since a count never falls below zero.
     if (told) limits.add(...uses(-left))
     limits.add(...uses(left))
     await appendFile(fileIn(folder), told ? `${line}\n` : `${line} told\n`)
   }
 }
 
-/** What other threads see of one. */
+/** The state of a thread, in memory that the watchdog shares. */
 interface Heartbeat {
   /**
-   * A count that goes on with each piece of work, and while there is none; and the number that the system has for the
-   * thread, if any.
+   * The first number is a counter that rises with each piece of work, and regularly while there is none. The second is
+   * the thread's number in the system, if there is one.
    */
   signs: Int32Array
   work: Uint8Array
@@ -59,7 +63,7 @@ export const newHeartbeat = (): Heartbeat => ({
 })
 
 const own: Heartbeat = { signs: stretches, work: presentWork }
-/** Of the threads that everybody needs: this one, and that of the embedded database. */
+/** The threads that everybody needs: the main thread, and that of the embedded database. */
 export const heartbeats = new Set([own])
 
 export function startWatchdog(folder: string, patience = usualPatience): void {
@@ -76,11 +80,11 @@ interface Watched {
   file: string
 }
 
-/** Goes to the other thread as text, and so uses nothing of this file. */
+/** Runs in the watchdog's thread. It is passed there as text, so it must not use anything else from this file. */
 function watch({ heartbeats, patience, file }: Watched): void {
   const { appendFileSync, readFileSync, writeSync } = process.getBuiltinModule('node:fs')
 
-  /** The seconds that a thread has worked; where no system tells that, those of the whole process. */
+  /** Returns the seconds that a thread has worked, or those of the whole process if the system does not tell. */
   function worked(task = 0): number {
     try {
       return Number(readFileSync(`/proc/self/task/${task}/schedstat`, 'utf8').split(' ')[0]) / 1e9
@@ -93,7 +97,7 @@ function watch({ heartbeats, patience, file }: Watched): void {
   function watchOne({ signs, work: line }: Heartbeat): void {
     let [seen, since] = [-1, 0]
     setInterval(() => {
-      // First the line: what comes next is counted before it is named.
+      // Read before the counter, which rises before the line changes: otherwise the next work could be blamed.
       const [work = ''] = new TextDecoder().decode(line.slice()).split('\n')
       const [name, address, account] = work.split(' ')
       const [beat, now] = [Atomics.load(signs, 0), worked(signs[1])]

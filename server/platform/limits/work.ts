@@ -2,24 +2,24 @@ import { Queue } from '../semaphore'
 import { Turns, use } from './turns'
 
 /**
- * One thread serves everybody, so its time is counted to those for whom it works. Each stretch of it, until nothing is
- * left to do at once, belongs to one piece of work: where the answers for several come together, each goes on in a
- * stretch of its own. So it is always known whose work it is that takes long.
+ * Charges the time of the server's thread to the people for whom it works. A stretch of time lasts until nothing more
+ * can be done at once, and belongs to one piece of work. If the answers for several arrive together, each continues in
+ * a stretch of its own. So it is always known whose work takes long.
  */
 
-/** For whom a thread works: an account, and the address that it is used from. He pays for that with his turns. */
+/** Somebody for whom a thread works: an account, and its current address. The used time delays their next turns. */
 export class Requester {
   account?: string
   isForOthers?: boolean
 
   constructor(readonly address: string) {}
 
-  /** The address stands for a visitor. */
+  /** The account, or the address of a visitor. */
   get name(): string {
     return this.account ?? this.address
   }
 
-  /** The same, who stands by himself for what others wait for too. */
+  /** Returns the same requester with a queue of their own, for work that others wait for too. */
   forOthers(): Requester {
     return Object.assign(new Requester(this.address), { account: this.account, isForOthers: true })
   }
@@ -30,38 +30,38 @@ export class Requester {
 }
 
 export interface Work {
-  /** The method, the publication or the address that was asked for. */
+  /** The requested method, publication or address. */
   name: string
   requester?: Requester
-  /** Nobody else can ask the database until it is done. */
+  /** True while this work has reserved the embedded database, so that all others wait for it. */
   isAwaited?: boolean
 }
 
-/** Jobs, and whatever else Korvana does by itself. */
+/** The work that nobody has requested, such as jobs. */
 const own: Work = { name: 'tareas propias' }
 
 let present: Work | undefined
 let since = 0
-/** The milliseconds of work after which those who knock are heard before others go on. */
+/** Milliseconds of work after which the event loop has to turn, to receive new requests, before others continue. */
 const longestUnheard = 10
 let sinceHeard = 0
-/** Whoever knocks meanwhile waits with the others. */
+/** True during that turn. Work that becomes ready meanwhile queues with the others. */
 let isListening = false
-/** Those whose answers are there, and who go on after the present work. */
+/** Work that can continue, and waits for the current one. */
 const turns = new Turns()
-/** They go on before all others, who wait for them. */
+/** Work that has reserved the database. It continues first, since all others wait for it. */
 const awaited = new Queue<() => void>()
 
-/** What the thread does now, in a line that another thread can read; empty while it is for nobody. */
+/** The current work as a line that the watchdog reads. Empty while the thread works for nobody. */
 export const presentWork = new Uint8Array(new SharedArrayBuffer(512))
-/** Counts the stretches, for that thread. */
+/** Counts the stretches, for the watchdog. */
 export const stretches = new Int32Array(new SharedArrayBuffer(8))
 const encoder = new TextEncoder()
 const lineEnd = 10
 
 export const atWork = (): Work => present ?? own
 
-/** From here on the thread works for this. To be called where something was waited for. */
+/** Waits until the thread is free and works for this. To be called after every wait for something else. */
 export const goOn = (work: Work): Promise<void> => new Promise((go) => whenFree(work, go))
 
 function whenFree(work: Work, go: () => void): void {
@@ -70,21 +70,21 @@ function whenFree(work: Work, go: () => void): void {
   else turns.join(requesterOf(work), () => whenFree(work, go))
 }
 
-/** Korvana itself waits for its turn, and pays, like anybody else. */
+/** The requester of Korvana's own work, which has to wait and pay like others. */
 const itself = new Requester('')
-/** In whose turn it is done. */
+/** The requester in whose turn the work is done. */
 export const requesterOf = ({ requester }: Work): Requester => requester ?? itself
 
-/** As `goOn`, where the thread is free, as it is for whoever has waited for something that is not ours. */
+/** Like `goOn`, but returns false if other work has the thread. It is free after a wait for something outside. */
 export function tryGoOn(work: Work): boolean {
   if (present) return present === work
   begin(work)
-  // The next tick comes when all promises that can go on have done so.
+  // This tick comes when all promises that can continue have done so.
   process.nextTick(rest)
   return true
 }
 
-/** For what is done at once. */
+/** Runs something synchronous as this work. */
 export function during<R>(work: Work, act: () => R): R {
   begin(work)
   try {
@@ -97,7 +97,7 @@ export function during<R>(work: Work, act: () => R): R {
 function begin(work: Work): void {
   present = work
   since = performance.now()
-  // Before the line: whoever is next is not taken for the one who took long.
+  // Before the line changes: otherwise this work could be blamed for the time of the last one.
   Atomics.add(stretches, 0, 1)
   tellWork(work, presentWork)
 }
@@ -106,7 +106,7 @@ export function tellWork({ name, requester }: Work, line: Uint8Array): void {
   encoder.encodeInto(requester ? `${name} ${requester.address} ${requester.account ?? ''}\n` : '\n', line)
 }
 
-/** Gives the milliseconds that it has taken. */
+/** Ends the stretch, and returns the milliseconds that it has taken. */
 function end(): number {
   const time = performance.now() - since
   if (present) requesterOf(present).pay(time)
@@ -131,11 +131,11 @@ const settled = Promise.resolve()
 
 function letNextBegin(): void {
   const begin = awaited.next() ?? turns.next()
-  // Its stretch ends with the next tick, which comes before what a tick has settled.
+  // Not called directly: the next tick, which ends its stretch, would come before its promises continue.
   if (begin) void settled.then(begin)
 }
 
-/** Asks something outside, and goes on with the same work when the answer is there. */
+/** Runs `ask`, which waits for something outside, and continues the same work afterwards. */
 export function carriedOn<R>(ask: (work: Work) => Promise<R>): Promise<R> {
   const work = atWork()
   return new Promise((answer, fail) => {

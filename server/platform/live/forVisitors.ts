@@ -3,7 +3,7 @@ import type { Publication } from '../declare'
 import type { Services } from '../services'
 import { LiveQuery, type Query } from './liveQuery'
 
-/** What a publication gives a visitor at this moment, as a page keeps it. */
+/** Returns what a publication gives visitors at this moment, in the same form as a subscription. */
 export async function givenToVisitors(services: Services, { queries }: Publication, args: unknown[]) {
   async function read<T>(query: Query<T>): Promise<T[]> {
     const live = new LiveQuery(query, services.database, services.changes, { send() {}, drop() {}, settling() {} })

@@ -12,14 +12,14 @@ import { goOn, type Work } from '../limits/work'
 import { Semaphore } from '../semaphore'
 import { snapshotOf, type SnapshotRow } from './snapshot'
 
-/** Which documents somebody follows, and which of their fields. A limit needs the order that it cuts. */
+/** Selects documents to follow, and their fields. A `limit` needs an `order`. */
 export interface Query<T = unknown> {
   collection: ServerCollection
   selector: object
   fields?: Fields
   order?: string
   limit?: number
-  /** For types only: the documents that it gives. */
+  /** Only for types: the documents of the result. */
   gives?: T
 }
 
@@ -31,9 +31,9 @@ interface Cut<T> {
 }
 
 /**
- * The documents that `selector` asks for, with the given fields only. `T` is never given: it follows from the
- * collection. In its place `ServerDocuments[K]` would let the compiler work out the paths of all collections together,
- * which took most of every type check.
+ * Creates a query for documents that match `selector`, with only these fields. `T` is never passed, but follows from
+ * the collection. With `ServerDocuments[K]` in its place, the compiler would evaluate the paths of all collections
+ * together, which took most of every type check.
  */
 export function query<
   K extends ServerCollection, T = ServerDocuments[K], const F extends Path<T> | Elements = Elements,
@@ -47,42 +47,42 @@ export function query<
 }
 
 export interface QueryListener {
-  /** `text` is the document as JSON. */
+  /** Called with a document as JSON. */
   send(text: string): void
-  /** Takes the edits, as JSON, of a document that was sent before. Without it, the document is sent again. */
+  /** Called with the edits, as JSON, of a document that was sent before. Without this, the document is sent again. */
   edit?(id: string, edits: string): void
   drop(id: string): void
-  /** Hears how many bytes are in memory until they have been sent. */
+  /** Called with the bytes that are in memory until they have been sent. */
   hold?(bytes: number): void
-  /** Something is being read again; answers wait for it. When that fails, the query is of no more use. */
+  /** Called while documents are read again. Answers wait for `work`. If it fails, the query is no longer usable. */
   settling(work: Promise<void>): void
 }
 
 interface Held {
   id: string
   version: number
-  /** The value that the query is ordered by. */
+  /** The document's value in the field by which the query is sorted. */
   value: unknown
-  /** Its place in that order, once that was asked for. */
+  /** The sort key of the document, computed when it is first needed. */
   rank?: Rank
 }
 
-/** When changes may have been missed, as in an outage of the database, the lists of all pages are read again. */
+/** Limits how many queries are read again at once. After an outage all are, since changes may have been missed. */
 const renewals = new Semaphore(ofAll.renewedLists)
-/** Whoever is at work at that moment does not pay for them. */
+/** Reading again counts as the server's own work, not as that of the person for whom the thread works just then. */
 const renewing: Work = { name: 'listas que se leen de nuevo' }
 
-/** A query that stays answered: what a change means for it follows from the changed document alone. */
+/** A live query keeps its result up to date. What a change means for it follows from the changed document alone. */
 export class LiveQuery implements Watcher {
   private readonly held = new Map<string, Held>()
   private matches?: (document: Document) => boolean
   private readonly watchers: Watchers
   private readonly order: ReturnType<typeof readOrder>
   private readonly sought?: Sought
-  /** Changes that arrive while the documents are being read. */
+  /** Changes that have arrived while the documents are being read. */
   private waiting: Change[] | undefined
   private reading: Promise<void> = Promise.resolve()
-  /** It is going to be read again. Until then it follows on. */
+  /** True while the query waits to be read again. It still handles changes until then. */
   private isDue = false
   private closed = false
 
@@ -94,7 +94,7 @@ export class LiveQuery implements Watcher {
   ) {
     this.watchers = changes.watchers(query.collection)
     this.order = readOrder(query.order ?? '_id')
-    // In a list that is cut by name the nearest names come first.
+    // A limited list by name begins with the names closest to the search text.
     if (query.order === 'name') this.sought = soughtName(query.selector)
   }
 
@@ -102,7 +102,7 @@ export class LiveQuery implements Watcher {
     return this.held.size
   }
 
-  /** Starts to follow, and gives the documents that are there, each as JSON. After a failure it is to be closed. */
+  /** Begins to follow, and returns the current documents as JSON. If this fails, the query has to be closed. */
   async open(): Promise<string[]> {
     this.watchers.add(this, this.query.selector)
     const opening = this.read()
@@ -143,24 +143,24 @@ export class LiveQuery implements Watcher {
       await goOn(renewing)
       this.isDue = false
       await this.renew()
-      // The database has gone: the next ones would fail too.
+      // The database is still away, so the next queries would fail too.
       if (this.isDue) await pause(1000, undefined, { ref: false })
     })
   }
 
   private async renew(): Promise<void> {
-    // One reading at a time: the one under way may have begun too early.
+    // A reading that is in progress may have begun too early, so another one follows it.
     this.reading = this.reading.then(() => this.readAgain())
     this.listener.settling(this.reading)
     await this.reading.catch(() => {})
   }
 
-  /** Who holds the preceding version gets what has changed, if anything has; anybody else gets the document. */
+  /** Sends the edits to a listener with the previous version, or else the document. Nothing if no field has changed. */
   private pass(change: Change, now: Held): void {
     const { fields } = this.query
     const held = this.held.get(change.id)
     const edits = held && held.version === change.previous?.version ? change.edits(fields) : undefined
-    // It shows a history that nobody has read for the change.
+    // The fields include a history that was not read for this change.
     if (!edits && change.text(fields) === undefined) return void this.renew()
     this.hold(now)
     if (edits === '[]') return
@@ -176,14 +176,14 @@ export class LiveQuery implements Watcher {
     if (full) void this.renew()
   }
 
-  /** A document comes into a limited query, or moves within it. */
+  /** Handles a document that enters a limited query, or moves within it. */
   private place(change: Change, now: Held): void {
     const held = this.held.get(change.id)
     const full = this.held.size === this.query.limit
     const last = full ? this.last(change.id) : undefined
     const inside = !full || (last !== undefined && this.precedes(now, last))
     if (held && full && !inside) {
-      // It moved behind the last one, or there is no other: another document may take its place.
+      // It has moved behind the last one, or is the only one: another document may belong in its place.
       this.pass(change, now)
       void this.renew()
       return
@@ -235,7 +235,7 @@ export class LiveQuery implements Watcher {
     if (this.closed) return
     const rows = await this.read().catch((error: unknown) => {
       if (!(error instanceof DatabaseLost)) throw error
-      // The page keeps what it has until then.
+      // Tries again later. The page keeps its documents until then.
       this.reload()
     })
     if (this.closed) return

@@ -11,25 +11,25 @@ import type { Database, Row } from '../database/engines/database'
 import { readTogether } from '../database/engines/together'
 import type { Query } from './liveQuery'
 
-/** A document as a live query begins with it. */
+/** A document in the first result of a live query. */
 export interface SnapshotRow extends Row {
   id: string
   version: number
-  /** What the query is ordered by, if it is cut. */
+  /** The value by which a limited query is sorted. */
   value: unknown
   /** The chosen fields as JSON. */
   text: string
-  /** Those of them that lie apart, and are still to be added. */
+  /** Selected lists from the history (`history.ts`), which are still to be added to `text`. */
   history?: string | null
 }
 
-/** One that is still to be read. */
+/** A document that was found, and is still to be read. */
 interface Late extends Row {
   id: string
   version: number
 }
 
-/** A statement had no time left for it. */
+/** A document for which the statement had no time left. */
 interface LateRow extends Late {
   text: null
   history?: null
@@ -38,27 +38,27 @@ interface LateRow extends Late {
 const isLate = (row: SnapshotRow | LateRow): row is LateRow => row.text === null
 
 /**
- * More than the largest studio has clients, or than a client does in ten years, with all that was planned anew. No page
- * could show more, and everybody else waits for their ids.
+ * Documents that a query can return: more than the largest studio has clients, or than the tasks of a client in ten
+ * years, even if all were planned again. No page could show more, and everybody else waits while their ids are read.
  */
 const mostFollowed: { [K in ServerCollection]?: number } = { calEvents: 50_000 }
 const mostUsually = 100_000
-/** Of the documents for which there was no time. By their ids they are found in next to none. */
+/** Late documents that are read by one statement. Finding them by their ids takes hardly any time. */
 const mostFoundAgain = 100
 
 type Written = (sql: SqlText) => string
 
 interface Reader {
-  /** Whether nobody waits for them any more. */
+  /** True once nobody waits for the documents any more. */
   isOver(): boolean
-  /** Hears how many bytes of them have come into memory. */
+  /** Called with the bytes of the documents that were read into memory. */
   hold(bytes: number): void
 }
 
 /**
- * Reads the documents that there are now. A long list is read in parts, between which everybody else has his turn. So
- * each document is as it was at its own moment. What has changed since the first part is left out of the later ones:
- * the change itself brings it.
+ * Reads the current documents. A long list is read in parts, between which others get their turn, so each document is
+ * as it was at its own moment. Documents that have changed since the first part are left out of later parts: the change
+ * itself brings them.
  */
 export async function snapshotOf(query: Query, database: Database, reader: Reader): Promise<SnapshotRow[]> {
   const { collection, selector, fields, order = '_id', limit = mostFollowed[collection] ?? mostUsually } = query
@@ -68,7 +68,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   const isLong = 'doc IS NOT NULL AND history IS NOT NULL'
   const history = lists.length ? `, CASE WHEN ${isLong} THEN ${listsSql(lists)} END AS history` : ''
 
-  /** The statement, and its values, for those that `choose` names as SQL. */
+  /** Returns the statement with its values, for the documents that `choose` selects in SQL. */
   function reading(choose: Written, end: Written = () => ''): [string, unknown[]] {
     const sql = new SqlText()
     const text = `SELECT id, version, ${isCut ? fieldSql(readOrder(order).field) : 'NULL'} AS value,
@@ -80,7 +80,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   const found: Written = (sql) => `${sql.all(finding, true)}${isCut ? ` ORDER BY ${cutSql(sql, query)}` : ''}`
 
   const rows: SnapshotRow[] = []
-  /** The next ones at the end: to take a few from the beginning of many would move all the others. */
+  /** Documents to be read later, the next ones at the end: removing them from the beginning would move all others. */
   let late: Late[] = []
   const take = (read: (SnapshotRow | LateRow)[]) => {
     for (const row of read) if (!isLate(row)) rows.push(withHistory(query, row))
@@ -100,7 +100,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
     take(first)
     await takeLate()
     if (isCut && first.length === limit && rows.length < limit) {
-      // Some of the late ones did not belong to it, and those behind them take their places.
+      // Some late documents did not match, so those behind them take their places.
       const sql = new SqlText()
       const all = `SELECT id, version FROM "${collection}" WHERE ${found(sql)}`
       const known = new Set(rows.map(({ id }) => id))
@@ -111,7 +111,7 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   return rows
 }
 
-/** The database would take several times as long to put a long document together. */
+/** Adds the history to a document. The database would take several times as long for a long one. */
 function withHistory({ collection, fields }: Query, { history: text, ...row }: SnapshotRow): SnapshotRow {
   if (!text) return row
   const document = whole(collection, { rest: JSON.parse(row.text) as Document, history: { key: '', text } })
@@ -119,8 +119,8 @@ function withHistory({ collection, fields }: Query, { history: text, ...row }: S
 }
 
 /**
- * All that a list is cut from, the first at the end. To sort them itself the database would unpack them in one go,
- * so it only gives the values, in parts.
+ * Returns all documents from which a limited list is taken, the first one at the end. The database only reads their
+ * values, in parts: to sort them itself, it would decompress all documents in one go.
  */
 async function inOrder(
   { collection, selector, order = '_id' }: Query, database: Database, reader: Reader,
@@ -133,7 +133,7 @@ async function inOrder(
 }
 
 function cutSql(sql: SqlText, { selector, order = '_id' }: Query): string {
-  // In a list that is cut by name the nearest names come first.
+  // A limited list by name begins with the names closest to the search text.
   const sought = order === 'name' ? soughtName(selector) : undefined
   return sought ? sql.nearestFirst(sought) : orderSql(order)
 }

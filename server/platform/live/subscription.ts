@@ -14,33 +14,31 @@ interface Subscriber {
   /** Sends one message, given as JSON. */
   post(message: string): void
   settling(work: Promise<void>): void
-  /** Lets few of many read at once: each has its documents in memory until they are sent. */
+  /** Limits how many subscriptions of a person read at once: their documents are in memory until they are sent. */
   inTurn(read: () => Promise<void>): Promise<void>
-  /** Counts what is in memory for its sake, and takes it back. */
+  /** Counts memory that the subscription uses. Negative `bytes` release it. */
   hold(bytes: number): void
-  /** The bytes that it takes by itself. */
+  /** Bytes of memory that the subscription takes without any documents. */
   weight: number
-  /** What the thread's time for it counts as. */
+  /** The work that its thread time counts as. */
   work: Work
-  /** Whether who is signed in on the page may read it now. */
+  /** True if the person who is signed in on the page may read it now. */
   isAdmitted(): boolean
-  /** Why it is not even looked at, for what he has sent before. */
+  /** Returns a refusal if the person has sent something harmful before (`limits/conduct.ts`). */
   refusal(): Refused | undefined
   context(): Omit<PublicationContext, 'follow'>
 }
 
-/** What it takes to know which version of a document the page has, in bytes. */
+/** Bytes of memory for knowing which version of a document the page has. */
 const weightOfDocument = 125
-/** Characters of documents that are made objects of while nobody else has his turn. */
+/** Characters of documents that are parsed before others get their turn. */
 const mostReadAtOnce = 1024 * 1024
-/**
- * Characters of documents that a list begins with: more than a studio's after ten years. What is beyond comes singly.
- */
+/** Characters of documents in the first message, more than a studio has after ten years. All others are sent singly. */
 const mostInMessage = 16 * 1024 * 1024
 const retryAfter = 3000
 const longestRetry = 300_000
 
-/** One publication as one page receives it. */
+/** A page's subscription to a publication. */
 export class Subscription {
   private live: LiveQuery[] = []
   private followed: LiveQuery[] = []
@@ -48,12 +46,12 @@ export class Subscription {
   private turn: Promise<void> = Promise.resolve()
   private next?: Promise<void>
   private closed = false
-  /** Its turn has come. */
+  /** True once its turn among the page's calls has come. */
   hasBegun = false
   private failures = 0
-  /** The bytes that it takes for as long as it is open. */
+  /** Bytes that are counted for it while it is open. */
   private weight = 0
-  /** Bytes of what was read and not sent yet. */
+  /** Bytes that were read, and not sent yet. */
   private unsent = 0
 
   constructor(
@@ -66,17 +64,17 @@ export class Subscription {
     this.weigh()
   }
 
-  /** Works out what is published and sends it whole, unless the page has just that already. */
+  /** Evaluates the publication, and sends its documents, unless the page already has the same queries. */
   refresh(): Promise<void> {
     this.hasBegun = true
     const read = () => {
       this.next = undefined
       return this.open()
     }
-    // Whoever may not read it any more hears nothing from here on, and waits in no queue.
+    // Somebody who may no longer read it gets nothing from now on, and does not have to queue for that.
     if (!this.subscriber.isAdmitted()) this.end()
     const inTurn = () => (this.subscriber.isAdmitted() ? this.subscriber.inTurn(read) : read())
-    // One that has not begun yet sees all that has changed until then.
+    // A refresh that still waits will include all changes until then, so one is enough.
     this.next ??= this.turn.then(inTurn).catch((error: unknown) => this.failed(error)).finally(() => this.letGo())
     return (this.turn = this.next)
   }
@@ -99,7 +97,7 @@ export class Subscription {
     this.subscriber.hold(bytes)
   }
 
-  /** What was read is on its way, or nobody waits for it any more. */
+  /** Releases the memory that was counted for reading: the documents were sent, or are no longer needed. */
   private letGo(): void {
     this.hold(-this.unsent)
   }
@@ -111,12 +109,12 @@ export class Subscription {
     this.opened = undefined
   }
 
-  /** Until the documents can be read, the page keeps those that it has: it must not take a fault for an empty list. */
+  /** Tries again later. Until then the page keeps its documents, since an error must not look like an empty list. */
   private failed(error: unknown): void {
     this.end()
     if (this.closed) return
     report('Publicación', error)
-    // What has taken too long would do so again. An outage says nothing about the question.
+    // A query that was too slow will be so again, so each wait is longer. After an outage it stays short.
     const wait = error instanceof DatabaseLost ? retryAfter : Math.min(retryAfter * 2 ** this.failures++, longestRetry)
     setTimeout(() => void this.refresh(), wait).unref()
   }
@@ -126,7 +124,7 @@ export class Subscription {
     const refusal = this.subscriber.refusal()
     if (refusal) {
       this.end()
-      // The page must not take it for an empty list.
+      // A refusal must not look like an empty list either.
       return this.subscriber.post(fromServer.refused(this.id, refusal.refused))
     }
     await goOn(this.subscriber.work)
@@ -159,7 +157,7 @@ export class Subscription {
     for (const message of since) this.subscriber.post(message)
   }
 
-  /** Apart, since those who follow keep whatever a function beside them uses: here, all the documents. */
+  /** Separate from `open`, whose listeners live on and would keep all variables beside them, here all documents. */
   private async give(queries: Query[], documents: string[][]): Promise<void> {
     let length = 0
     const first = documents.map((texts) => texts.filter((text) => (length += text.length) < mostInMessage))

@@ -4,20 +4,20 @@ import { readableText } from '@/both/readable'
 import type { Services } from '../services'
 import { unlinked } from './letter'
 
-/** In whose name a mail is written. */
+/** The brand in whose name a mail is written. */
 export interface Brand {
   name: string
-  /** How links begin for the team's clients and collaborators. */
+  /** The beginning of links for the team's clients and collaborators. */
   address: string
-  /** By which a page that is open to all wears the brand. */
+  /** The parameter with which public pages show the brand. */
   subdomain?: string
-  /** The address of a picture. Without one a mail begins with the name. */
+  /** The address of the logo. Without one, a mail begins with the name. */
   logo?: string
   background: string
   text: string
 }
 
-/** The brand of a team, by the id of its owner; Korvana's own wherever the owner has not chosen. */
+/** Returns a team's brand, by the id of its owner. What the owner has not chosen is Korvana's own. */
 export async function brandOfTeam(
   { db, settings }: Pick<Services, 'db' | 'settings'>,
   teamId?: string,
@@ -26,7 +26,7 @@ export async function brandOfTeam(
   const { business, subdomain, colorBackground, colorText, images } = owner?.personalData ?? {}
   const isColour = (colour = '') => /^#[\da-f]{6}$/i.test(colour)
   const [background, text] = isColour(colorBackground) ? [colorBackground!, colorText] : ['#0b5c46', '#e6ff85']
-  // Their first one may still be on its way.
+  // The first logo of a team may still be uploading.
   const hasLogo = images?.logoId && (await db.Images.count({ _id: images.logoId })) > 0
   const logoId = hasLogo ? images.logoId : settings.LOGO_DEFAULT_ID
   return {
@@ -39,14 +39,14 @@ export async function brandOfTeam(
   }
 }
 
-/** How a link names its reader. Spam filters take `email=` for phishing; pages know it too, from older mails. */
+/** The parameter for a link's reader. Spam filters take `email=` for phishing. Pages still know it from older mails. */
 export const addressed = (email: string): string => `para=${encodeURIComponent(email)}`
 
-/** Where a client signs in: in his trainer's colours, and with his address filled in. */
+/** The page where a client signs in, in the trainer's colours and with the address filled in. */
 export const clientLogin = ({ address, subdomain = '' }: Brand, email: string): string =>
   `${address}/login-clientes?subdomain=${encodeURIComponent(subdomain)}&${addressed(email)}`
 
-/** The brand that the owner of an account works or trains with. */
+/** Returns the brand that the owner of an account works or trains with. */
 export async function brandOfAccount(services: Pick<Services, 'db' | 'settings'>, userId: string): Promise<Brand> {
   const trainer = await services.db.professionals.findOne({ userId })
   if (trainer) return brandOfTeam(services, teamOf(trainer))

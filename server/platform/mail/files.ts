@@ -4,7 +4,7 @@ import { oneOf } from '@/both/platform/selector'
 import type { Job } from '../jobs'
 import type { Services } from '../services'
 
-/** The mails that became files for want of a mail server. Their names begin with the time when they were written. */
+/** Deletes old mails that became files, for lack of a mail server. Their names begin with the time of writing. */
 
 const keptFor = 7 * 24 * 60 * 60_000
 
@@ -15,7 +15,7 @@ export const sweepMails: Job = {
     removeFiles(services, (path) => Number.parseInt(basename(path)) < due.getTime() - keptFor),
 }
 
-/** Nothing of somebody who was deleted stays behind, nor does what waits for the mail server. */
+/** Deletes all mails to these addresses, sent or waiting, since nothing of a deleted person may stay. */
 export async function removeMailsTo(
   services: Pick<Services, 'db' | 'settings'>, addresses: (string | undefined)[],
 ): Promise<void> {

@@ -3,7 +3,7 @@ import { html } from '../markup'
 import type { Brand } from './brand'
 import type { Mail } from './mail'
 
-/** What Korvana writes to people, in the name of a trainer's brand. */
+/** The mails that Korvana writes to people, in the name of a trainer's brand. */
 
 export type Letter = Omit<Mail, 'to'>
 
@@ -12,14 +12,14 @@ interface Content {
   isFixed?: true
   subject: string
   greeting: string
-  /** As they were typed, with their lines. Empty ones are left out. */
+  /** Texts as they were typed, with their line breaks. Empty ones are left out. */
   paragraphs: string[]
   button: { label: string; link: string }
-  /** The last line. A client's letter that makes one want to answer has `inTheChat`. */
+  /** The last line. Mails that invite a client to answer have `inTheChat` here. */
   note?: string
 }
 
-/** What people answer to a mail, only the operator gets. */
+/** Answers to a mail reach only the operator, not the trainer. */
 export const inTheChat = 'Para responder, escribe en el chat.'
 
 export function letter(brand: Brand, content: Content): Letter {
@@ -32,7 +32,7 @@ export function letter(brand: Brand, content: Content): Letter {
 
 const inLines = (text: string) => text.trim().split('\n').map((line, index) => html`${index ? html`<br>` : ''}${line}`)
 
-/** Mail programs know tables and styles on the elements themselves, little else. */
+/** The mail as HTML. Mail programs know tables and inline styles, and little else. */
 const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Content) => html`<!doctype html>
 <html lang="es">
 <head>
@@ -66,11 +66,11 @@ ${note && html`<p style="margin:24px 0 0;color:#65605a;font-size:14px">${note}</
 </html>`.markup
 
 /**
- * Mail programs make a link of whatever looks like an address or a phone number. A name, which strangers choose, leads
- * nowhere, nor does it turn the direction of what follows it.
+ * Removes what mail programs turn into a link, such as addresses and phone numbers, and signs that change the direction
+ * of the text after them. Strangers choose the names that mails contain.
  */
 export const unlinked = (name: string) =>
   name.replace(/:\/\/|@|[.。．｡](?=\p{L}{2})|\d(?:\P{L}{0,2}\d){8,}|[\u202a-\u202e\u2066-\u2069]/gu, ' ')
 
-/** How a mail names somebody. */
+/** A person's name for a mail. */
 export const proper = (name: string) => properName(unlinked(name))

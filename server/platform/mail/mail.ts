@@ -1,16 +1,16 @@
 export interface Mail {
   to: string
-  /** A letter that is sent again keeps it, and mail programs show such copies as one. */
+  /** The beginning of the `Message-ID`. If a mail is sent again with the same one, mail programs show both as one. */
   id?: string
-  /** Says nothing but what Korvana says to everybody: an address that nobody has confirmed gets no other mail. */
+  /** True for a mail that says only what Korvana says to everybody. An unconfirmed address gets no other mails. */
   isFixed?: true
-  /** The name that stands before the address of the settings, which most readers would not know. */
+  /** The sender's name, beside the address of the settings, which most readers would not know. */
   sender?: string
-  /** When it was written, if it has waited since. */
+  /** When the mail was written, if it has waited since then. */
   date?: Date
   subject: string
   text: string
   html?: string
-  /** Pictures that the markup shows by `cid:`. */
+  /** Pictures that the HTML shows by `cid:`. */
   attachments?: { cid: string; filename: string; contentType: string; content: Buffer }[]
 }

@@ -9,16 +9,16 @@ import type { Settings } from '../settings'
 import type { Mail } from './mail'
 import { admitMail } from './recipients'
 
-/** What the mail server, or the way to it, says of a letter. */
+/** An error of the mail server, or of the connection to it. */
 export interface Failure extends Error {
   code?: string
   responseCode?: number
-  /** All of it was sent, and no answer came: the reader may have it. */
+  /** True if the whole mail was sent and not confirmed, so the reader may have it. */
   isUnanswered?: boolean
 }
 
 export interface Mailer {
-  /** Refuses what this recipient may not get, or not so often. */
+  /** Sends a mail. Throws a refusal if the recipient may not get it, or not so often. */
   send(mail: Mail): Promise<void>
   isServerThere: () => Promise<boolean>
 }
@@ -37,7 +37,7 @@ export function openMailer(settings: Settings, services: Pick<Services, 'db' | '
       const { id, sender, isFixed: _, ...letter } = mail
       const from = sender && own ? { name: sender, address: own.address } : settings.MAIL_FROM
       const messageId = id && own && `<${id}@${own.address.split('@').pop()}>`
-      // Absence notes do not answer to these.
+      // Prevents automatic answers, such as absence notes.
       const headers = { 'Auto-Submitted': 'auto-generated' }
       await carriedOn(() => deliver({ ...letter, from, messageId, headers })).catch((error: Failure) => {
         if (!error.isUnanswered) takeBack()
@@ -53,13 +53,13 @@ interface Delivery {
 }
 
 function byServer({ MAIL_URL }: Settings, closing: AbortSignal): Delivery {
-  // Some look up a name before they greet, and many look for spam before they say that they have a letter.
+  // Milliseconds. Some servers look up a name before they greet, and many check for spam before they confirm a mail.
   const patience = 90_000
-  // Whoever waits for a mail would for minutes if the mail server were away.
+  // Connecting may have a shorter limit: somebody who waits for a mail would wait for minutes if the server were away.
   const open = (toConnect = patience) => nodemailer.createTransport({
     url: MAIL_URL, connectionTimeout: toConnect, greetingTimeout: toConnect, socketTimeout: patience,
   })
-  // A restart has little time for those on their way. What is cut off is sent again.
+  // Aborts mails after five seconds when the server closes, since a restart has little time. They are sent again.
   const hurry = new AbortController()
   setMaxListeners(0, hurry.signal)
   const isClosing = new Promise<false>((resolve) => closing.addEventListener('abort', () => {
@@ -78,12 +78,12 @@ function byServer({ MAIL_URL }: Settings, closing: AbortSignal): Delivery {
         throw Object.assign(error, { isUnanswered: isSent && !error.responseCode })
       })
     },
-    // Nothing else breaks this question off.
+    // `verify` cannot be aborted, so closing the server ends the wait.
     isThere: () => Promise.race([open().verify().catch(() => false), isClosing]),
   }
 }
 
-/** Without a mail server each mail becomes a file that mail programs open. */
+/** Without a mail server, writes each mail to a file that mail programs open. */
 function asFiles({ DATA_DIR }: Settings): Delivery {
   const folder = join(DATA_DIR, 'mail')
   const composer = nodemailer.createTransport({ streamTransport: true, buffer: true })

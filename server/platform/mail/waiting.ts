@@ -17,26 +17,26 @@ import type { Mail } from './mail'
 import type { Failure } from './mailer'
 
 /**
- * A mail that nobody waits for is stored before it goes: no restart and no outage loses it, and the job of a later
- * minute sends what is left. Whoever waits for one hears at once that it has not gone.
+ * Mails that nobody waits for are stored before they are sent, so that no restart or outage loses them. A job sends
+ * what is left each minute. Mails that somebody waits for are sent at once, and an error is reported at once.
  */
 
 const minute = 60_000
-/** Longer than a letter takes to go, or another process would send it too. */
+/** Milliseconds for which a process reserves a mail. Sending takes less, or another process would send it too. */
 const longestSending = 15 * minute
 const givenUpAfter = 3 * 24 * 60 * minute
 
 type Sending = Pick<Services, 'db' | 'mail' | 'closing'>
 
 const isOfLetter = ({ code }: Failure) => code === 'EENVELOPE' || code === 'EMESSAGE'
-/** What has no code was never on its way: that is our own fault, and no mail server's. */
+/** True if a retry is useless. An error without a code is our own: the mail has never reached a mail server. */
 const isForGood = (error: Failure) => !error.code || (isOfLetter(error) && (error.responseCode ?? 500) >= 500)
 
 const connections = new KeyedSemaphore(ofPerson.mails)
 const inTurn = <R>(work: () => Promise<R>) => connections.run(String(atWork().requester?.name), work)
 
 export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail): Promise<void> {
-  // Who is refused for now often is not a moment later, as where the server takes one connection at a time.
+  // A temporary refusal is often over a moment later, as when the server takes one connection at a time.
   const send = (tries = 1): Promise<void> => inTurn(() => mail.send(letter)).catch(async (error: Failure) => {
     if (!error.responseCode || error.responseCode >= 500 || tries === 5) throw error
     await carriedOn(() => pause(500 * tries))
@@ -45,7 +45,7 @@ export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail)
   await send().catch((error: Failure) => {
     if (error instanceof Refusal || error instanceof DatabaseLost) throw error
     tell(letter, 'no ha salido', error)
-    // The reader may have it, and then its link has to work.
+    // The reader may have the mail. Its link would not work if this failed, and the call were rolled back.
     if (error.isUnanswered) return
     const isDeclined = isOfLetter(error) && isForGood(error)
     const advice = isDeclined ? 'Comprueba la dirección.' : 'Inténtalo de nuevo en unos minutos.'
@@ -53,9 +53,9 @@ export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail)
   })
 }
 
-/** Whoever has written many goes on after an outage of the database, and does not begin anew. */
+/** Stores a mail to be sent. Repeats only this after an outage, so that work with many mails does not begin again. */
 export function keepMail(services: Sending, letter: Mail): Promise<void> {
-  // The database may have it already, and only its answer was lost.
+  // The same id in each try: the database may have stored it already, and only the answer was lost.
   const waiting = { _id: newId(), letter, createdAt: now(), dueAt: now() }
   return retryAfterOutage(services, () => services.db.mails.insertMissing([waiting]))
 }
@@ -66,30 +66,31 @@ const sendWaitingMails: Job = {
   at: '* * * * *',
   async run(services) {
     const { db, mail } = services
-    // An invitation goes before the news that its session is cancelled, and before all what lets people in.
+    // The oldest first, so that an invitation comes before the news that its session is cancelled. Fixed mails come
+    // before all others, since people need them to sign in.
     const oldest = (which: Selector<WaitingMail>) => db.mails.sorted(
       { dueAt: before(now()), ...which }, 'createdAt', 1000, ['createdAt', 'letter.to', 'letter.isFixed'],
     )
     const due = [...await oldest({ 'letter.isFixed': true }), ...await oldest({})]
     let isServerThere = due.length > 0 && await mail.isServerThere()
     for (const { createdAt, letter } of due) {
-      // That is no letter's fault: all stay due, and go as soon as the server is back.
+      // The server is away. All mails stay due, and are sent once it is back.
       if (!isServerThere && !isTooOld(createdAt)) continue
-      // Whoever is away for one letter is away for all, unless it is that letter which he cannot bear.
+      // After a failure, finds out whether the server is away, or has a problem with this mail only.
       if (!await sendKept(services, letter)) isServerThere &&= await mail.isServerThere()
     }
   },
 }
 
 /**
- * Sends what is kept for somebody, the oldest first: of two dates for a session people believe the last that comes.
- * Tells whether the mail server can be asked for more.
+ * Sends the stored mails to an address, the oldest first: of two dates for a session, people believe the one that
+ * arrives last. Returns false if the mail server may be away.
  */
 export async function sendKept(services: Sending, { to, isFixed }: Pick<Mail, 'to' | 'isFixed'>): Promise<boolean> {
   const { db, closing } = services
   for (;;) {
-    // Another process may be at it, by a clock that is not quite ours, or it has just failed. What has failed for long
-    // holds up nothing.
+    // Mails that are due soon block newer ones: another process is sending them, perhaps with a clock that differs, or
+    // they have just failed. Mails that have failed for long are due later, and block nothing.
     const soon = before(inFuture(longestSending + minute))
     const waiting = { 'letter.to': to, 'letter.isFixed': isFixed ?? missing, 'dueAt': soon }
     const [next] = await db.mails.sorted(waiting, 'createdAt', 1, ['dueAt'])
@@ -104,12 +105,12 @@ async function sendNow(services: Sending, _id: string): Promise<boolean> {
   if (!waiting) return true
   const { letter, createdAt, isUnanswered } = waiting
   try {
-    // What it says of today is true of the day whose date it bears.
+    // The text may say "today", which is right for the date of writing.
     await mail.send({ ...letter, id: _id, date: new Date(createdAt) })
   } catch (thrown) {
     const error = thrown as Failure
     if (error instanceof DatabaseLost) throw error
-    // Nobody gets more than two copies, nor none because the mail server, or a restart, broke off the first.
+    // An unconfirmed mail is sent once more, since the server or a restart may have interrupted it. Never a third time.
     const isSecond = error.isUnanswered && isUnanswered
     if (!isSecond && !isTooOld(createdAt) && !isForGood(error)) {
       const isFirst = isUnanswered === undefined
@@ -122,12 +123,12 @@ async function sendNow(services: Sending, _id: string): Promise<boolean> {
     }
     tell(letter, 'no se ha podido entregar', error)
   }
-  // It has gone: a database that is away must not have it sent again.
+  // The mail is done. Without this retry, an outage of the database would have it sent again.
   await retryAfterOutage(services, () => db.mails.remove(_id))
   return true
 }
 
-/** Of all who come for it, one sends it now. */
+/** Reserves a mail, so that only one process sends it. */
 async function claim({ db }: Sending, id: string) {
   let isDue = false
   const waiting = await db.mails.update(id, (stored) => {
