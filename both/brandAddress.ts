@@ -1,8 +1,8 @@
 import type { TrainerRow } from './account/rows'
 
 /**
- * Where the people of a team open Korvana, if the platform has a domain for its brands. Owners with an app of their
- * own have a host of their own, whose pages wear their brand before anybody has signed in.
+ * Returns the address at which the people of a team open Korvana, if the platform has a domain for its brands. An owner
+ * with a phone app has a subdomain, whose pages show the brand even before anybody has signed in.
  */
 export function brandAddress(
   { WEB_DOMAIN, SUBDOMAIN }: Record<'WEB_DOMAIN' | 'SUBDOMAIN', string>,

@@ -1,4 +1,4 @@
-/** A record with a value for each of the places. */
+/** Returns a record that has a value for each of `places`. */
 export const each = <Place extends string, Value>(
   places: readonly Place[],
   valueOf: (place: Place, index: number) => Value,

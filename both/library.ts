@@ -10,32 +10,32 @@ import { changedBy, expectOpened, ownChanges } from './platform/versions'
 
 type Item = Partial<LibraryItem> & Pick<LibraryItem, '_id' | 'name'>
 
-/** What a trainer writes of an item; the rest says whose it is. */
+/** The fields of an item that a trainer writes. The others say whose it is. */
 export type Content<T extends Item> = Omit<T, Exclude<keyof LibraryItem, 'name'>>
 
 const notFound = () => new Refusal('No encontramos este elemento en tu librería.', 'recordGone')
 
-/** What every list of a library shows of an item. */
+/** The fields of an item that the lists of all libraries show. */
 export const listed = ['name', 'owner', 'ownerName', 'team', 'public', 'removed', 'createdAt'] as const
 
-/** What trainers may use: the items of their team, and those of the shared catalogue unless they leave them out. */
+/** Selects the items that a trainer may use: those of the team, and by default those of the shared catalogue. */
 export const usable = ({ teamId }: Trainer, withCatalogue = true) =>
   ({
     removed: not(true),
     anyOf: withCatalogue ? [{ team: teamId }, { public: true }] : [{ team: teamId }],
   }) satisfies Selector<LibraryItem>
 
-/** The pictures that the items of a library name. */
+/** Finds the pictures in the items of a library. */
 interface Illustrated<T extends Item> {
   use: LibraryUse
   picturesOf(item: T | Partial<Content<T>>): string[] | false | undefined
-  /** Nothing for a change that leaves alone what it shows. */
+  /** Returns the pictures for lists, or nothing if the change does not concern them. */
   coverOf?(content: Partial<Content<T>>): LibraryItem['cover']
 }
 
 type Items<T extends Item> = Pick<Stored<T>, 'get'> & Omit<Stored<Item>, 'get'>
 
-/** The team may copy its items and those of the shared catalogue; only its author changes an item. */
+/** Makes a library's mutations. The team may copy its items and the catalogue's, but only an author changes them. */
 export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illustrated?: Illustrated<T>) {
   const makeOwn = async (context: MutationContext) => ({
     _id: context.newId(),
@@ -78,15 +78,15 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
   }
 
   return {
-    /** Gives the id of the new item. */
+    /** Returns the id of the new item. */
     async add(context: MutationContext, content: Content<T>): Promise<string> {
       await checkPictures(context, content)
       return (await itemsOf(context.db).insert({ ...covered(content), ...(await makeOwn(context)) }))._id
     },
 
     /**
-     * The version that was `opened` keeps a later one from being replaced: by its mark, or by its content, of which
-     * then only the changes are written.
+     * Changes an item without overwriting newer changes. `opened` is what the editor was opened with: the item's
+     * version, or its content, and then only the fields that differ from it are saved.
      */
     async update(
       context: MutationContext, content: Partial<Content<T>>, id: string, opened?: string | Partial<Content<T>>,
@@ -97,10 +97,10 @@ export function library<T extends Item>(itemsOf: (db: Store) => Items<T>, illust
 
     remove: (context: MutationContext, id: string) => change(context, id, { removed: true }),
 
-    /** Removes an item, also one that its author has in the shared catalogue. */
+    /** Removes an item, even if its author has put it into the shared catalogue. */
     withdraw: (context: MutationContext, id: string) => change(context, id, { removed: true }, { evenShared: true }),
 
-    /** Gives the id of the copy. */
+    /** Returns the id of the copy. */
     async copy(context: MutationContext, id: string): Promise<string> {
       const source = await itemsOf(context.db).get(id)
       if (!source || source.removed || !(source.public || source.team === context.caller.teamId)) throw notFound()

@@ -5,13 +5,13 @@ import { containing, oneOf, type Selector } from './platform/selector'
 import type { Store } from './platform/store'
 
 /**
- * A file that a record newly names is of that use, and belongs to the client, sender or team that the record is of. A
- * picture may still be on its way: until it is there, nobody's page receives its record.
+ * Checks the files that a record refers to. Each must have been uploaded for this use, and belong to the same client,
+ * sender or team as the record. A picture may still be uploading: until it has arrived, no page receives it.
  */
 
 type PictureUse = NonNullable<ImageMeta['type']>
 
-/** Known to the server alone: the records that announced files will have. */
+/** Files that are still uploading, with the records that they will get. Only the server has them. */
 interface Announcing {
   uploads?: { find(selector: Selector<Announced>): Promise<Announced[]> }
 }
@@ -28,9 +28,9 @@ interface Naming {
 }
 
 interface Known {
-  /** The client whose pictures they have to be. Whether the caller reaches them is not asked here. */
+  /** The client to whom the pictures must belong. Whether the caller has access to the client is not checked here. */
   clientId?: string
-  /** What the record names already, and may go on naming. */
+  /** The pictures that the record has already. These may stay. */
   kept?: Ids
 }
 
@@ -40,13 +40,13 @@ const libraryOf = { exercisePhoto: 'exercises', recipePhoto: 'recipes' } as cons
 export type LibraryUse = keyof typeof libraryOf
 export const isOfLibrary = (use: string | undefined): use is LibraryUse => !!use && use in libraryOf
 
-/** Pictures of the shared catalogue belong to no team: they are those that its items name. */
+/** True for a picture in the shared catalogue. It belongs to no team, so it is looked up in the catalogue's items. */
 export const isOfCatalogue = async (db: Store, use: LibraryUse, id: string): Promise<boolean> =>
   !!(await db[libraryOf[use]].findOne({ public: true, images: containing(id) }))
 
 /**
- * Refuses pictures that are not of this use, or not the right person's: the team's or the catalogue's for a library,
- * else those of `clientId`, else the caller's own.
+ * Refuses pictures that were uploaded for another use, or belong to somebody else. In a library they must belong to the
+ * team or to the catalogue, elsewhere to the client with `clientId`, or without one to the caller.
  */
 export async function expectPictures(naming: Naming, use: PictureUse, ids: Ids, known: Known = {}): Promise<void> {
   const { db, caller, isOptimistic } = naming
@@ -65,7 +65,7 @@ export async function expectPictures(naming: Naming, use: PictureUse, ids: Ids, 
   const announced = (others.length && await db.uploads?.find({ _id: oneOf(others), collection: 'Images' })) || []
   const pictures = [...arrived, ...announced.map(({ _id, file }) => ({ _id, meta: file.meta }))]
   const notFound = () => new Refusal('No encontramos la imagen. Vuelve a subirla.')
-  // Copies of an exercise outlive its pictures, and are copied again.
+  // In libraries a missing picture is accepted: copies of an exercise outlive its pictures, and are copied again.
   if (pictures.length < added.length && !isOfLibrary(use)) throw notFound()
   for (const { _id, meta } of pictures) if (!(await fits(_id, meta))) throw notFound()
 }

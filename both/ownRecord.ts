@@ -10,7 +10,7 @@ export async function ownRecord({ db, caller }: MutationContext): Promise<Profes
   return own
 }
 
-/** A change that trainers make to their own record, whatever their role. */
+/** Makes a mutation with which trainers change their own record, whatever their role. */
 export const changeOwnRecord =
   <Args extends unknown[]>(change: (trainer: Professional, ...args: Args) => void) =>
     async ({ db, caller }: MutationContext, ...args: Args): Promise<void> => {

@@ -9,21 +9,21 @@ const ownName = (person: Person | undefined): string =>
   [person?.personalData.name, person?.personalData.surname].filter(Boolean).join(' ')
 
 /**
- * A trainer has no name of his own before the first-run wizard, and goes by that of his business. This is the name as
- * it is stored; people read `fullName`.
+ * Returns a person's name as it is stored. For people to read, there is `fullName`. A trainer has no name before the
+ * first-run wizard, so the name of the business takes its place.
  */
 export const storedName = (person: Person | undefined): string =>
   ownName(person) || (person?.personalData.business ?? '')
 
-/** Of all the languages of Spain, and of Portugal. */
+/** Words in names that begin with a small letter, in all the languages of Spain and in Portuguese. */
 const particles = ['de', 'del', 'la', 'las', 'los', 'y', 'i', 'dels', 'da', 'das', 'do', 'dos']
 const numerals = ['II', 'III', 'IV']
-/** Its words begin with small letters too. */
+/** Matches Georgian letters: names in this script begin with a small letter. */
 const georgian = /\p{Script=Georgian}/u
 
 /**
- * Names are stored in capitals, or as their owner typed them at a sign-up: MARÍA DE LA O and maría de la o are María de
- * la O. Where somebody minded the letters they stay, as in McGregor.
+ * Returns a name with the capital letters that people expect: MARÍA DE LA O and maría de la o become María de la O.
+ * Names are stored in capitals, or as they were typed at the sign-up. Mixed letters stay, as in McGregor.
  */
 export const properName = (name: string): string =>
   name.replace(/\p{L}[\p{L}\p{M}·]*\.?/gu, (word, start: number) => {
@@ -34,19 +34,19 @@ export const properName = (name: string): string =>
     return isSmall ? small : word.charAt(0).toUpperCase() + small.slice(1)
   })
 
-/** A business keeps its capitals. */
+/** Returns a person's name as people read it. The name of a business keeps its capitals. */
 export const fullName = (person: Person | undefined): string => properName(ownName(person)) || storedName(person)
 
-/** The id of the owner in whose team a trainer works; an owner's is their own. */
+/** Returns the id of the owner of a trainer's team, which for an owner is their own. */
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>
   trainer.subscriptionData?.teamProfessional ?? trainer._id
 
-/** Trainers who work with a client have accepted them; whoever is archived has only been shown the door. */
+/** Marks a client as accepted, because a trainer has worked with them. To archive a client does not count as that. */
 export function markAccepted({ subscriptionData }: Pick<Client, 'subscriptionData'>): void {
   if (!subscriptionData.archived) delete subscriptionData.isUninvited
 }
 
-/** The client has just done something, by which their trainers see who has fallen silent. */
+/** Notes the time of the client's last activity, by which trainers see who has become inactive. */
 export function markActive({ subscriptionData }: Pick<Client, 'subscriptionData'>, at: Instant): void {
   subscriptionData.compliance = { ...subscriptionData.compliance, lastCalEventCompleted: at }
 }

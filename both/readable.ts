@@ -1,6 +1,6 @@
 /**
- * A brand's text colour is the trainer's choice. Where it reads badly on the main colour it is shown a little darker or
- * lighter, and where that does not help and the two can hardly be told apart, in black or white.
+ * Returns a readable text colour for a brand: the one that the trainer has chosen, or if its contrast is too low, a
+ * darker or lighter one. If that does not help, and the two colours can hardly be told apart, it is black or white.
  */
 export function readableText(background: string, text: string): string {
   const end = luminance(text) < luminance(background) ? 0 : 255
@@ -10,7 +10,7 @@ export function readableText(background: string, text: string): string {
   return contrast(background, '#ffffff') >= contrast(background, '#171c21') ? '#ffffff' : '#171c21'
 }
 
-/** The properties from which the style sheets make all colours of a brand. */
+/** Returns the CSS properties from which the style sheets make all colours of a brand. */
 export function brandProperties(background: string, text: string) {
   const letters = readableText(background, text)
   const isLight = contrast(letters, '#000000') > contrast(letters, '#ffffff')
@@ -19,7 +19,7 @@ export function brandProperties(background: string, text: string) {
 
 export const canBeTold = (background: string, text: string): boolean => contrast(background, text) >= 3
 
-/** Contrast of two hex colours, from 1 (the same) to 21 (black on white). */
+/** Returns the contrast of two hex colours, from 1 (the same) to 21 (black on white). */
 export function contrast(one: string, other: string): number {
   const [dark, light] = [luminance(one), luminance(other)].sort((a, b) => a - b) as [number, number]
   return (light + 0.05) / (dark + 0.05)
@@ -33,7 +33,7 @@ function luminance(hex: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue
 }
 
-/** The colour on its way to black (0) or white (255). */
+/** Mixes a colour with black (0) or white (255). */
 const shifted = (hex: string, end: number, share: number): string =>
   '#' + channels(hex)
     .map((channel) => Math.round(channel + (end - channel) * share).toString(16).padStart(2, '0'))

@@ -5,8 +5,8 @@ import { containing, type Selector } from './platform/selector'
 import type { Store } from './platform/store'
 
 /**
- * Who reaches which client, for reading and writing alike: owners the clients of their team, collaborators those
- * assigned to them, clients themselves.
+ * Selects the clients to whom the caller has access, for reading and writing alike: owners to all clients of their
+ * team, collaborators to those assigned to them, and clients to themselves.
  */
 export function reachable(caller: Trainer | Trainee): Selector<Client> {
   if (caller.kind === 'client') return { _id: caller.clientId }
@@ -23,7 +23,7 @@ export function reaches(caller: Trainer | Trainee, client: Pick<Client, '_id' | 
     && (caller.role === 'professional' || collaboratorId.includes(caller.trainerId))
 }
 
-/** The client, if the caller may act on them. */
+/** Returns the client, or refuses if the caller has no access. */
 export async function clientOf(db: Store, caller: Trainer | Trainee, clientId: string): Promise<Client> {
   const client = await db.clients.get(clientId)
   if (!client || !reaches(caller, client)) throw new Refusal('No tienes acceso a este cliente.')
@@ -32,7 +32,7 @@ export async function clientOf(db: Store, caller: Trainer | Trainee, clientId: s
 
 export const outOfReach = () => new Refusal('No tienes acceso a todos estos clientes.')
 
-/** Changes all these clients or none: one whom the caller does not reach refuses it. */
+/** Changes all these clients, or none if the caller has no access to one of them. */
 export async function changeClients(
   { db, caller }: { db: Store; caller: Trainer | Trainee },
   clientIds: readonly string[],

@@ -4,22 +4,22 @@ type Setup = Record<'FACEBOOK_PIXEL' | 'GOOGLE_ANALYTICS' | 'GOOGLE_TAG_MANAGER'
 type Directive = 'script-src' | 'connect-src' | 'img-src' | 'frame-src' | 'font-src' | 'media-src'
 
 interface Service {
-  /** The pages that use it. */
+  /** The pages that use the service. */
   paths: Pick<RegExp, 'test'>
-  /** Whether the operator has set it up. */
+  /** True if the operator has set the service up. */
   isSet?(settings: Setup): boolean
   hosts: Partial<Record<Directive, string[]>>
 }
 
-// An address is the same in capitals, and with a slash at its end: the router takes it either way.
+// The patterns accept capitals, and a slash at the end, as the router does.
 
 const signUp = /^\/acceso-usuarios-plataforma\/?$/i
-/** These pages hand on answers that a page loaded anew would lose, so all of them may use the same services. */
+/** The pages of a purchase. They share their services: a change of these reloads the page, which would lose answers. */
 const checkout = /^\/(formulario-inicial\/?|checkout-.+)$/i
 const trainersSales = /^\/([^/]+\/landing\/?|formulario-inicial\/?|checkout-.+)$/i
-/** The links of mails that let in whoever has them. */
+/** The links in mails that give access to everybody who has them. */
 const secretLinks = /^\/(restablecer-|confirmar-email|invitacion-equipo)/i
-/** The support chat stays away from them, and from where people are asked about their health. */
+/** The pages with the support chat: all but those of secret links, and those that may ask about people's health. */
 const supported = { test: (path: string) => !secretLinks.test(path) && !checkout.test(path) }
 
 const facebook = {
@@ -44,8 +44,8 @@ const googleAds = {
 }
 
 /**
- * The services outside Korvana that pages load scripts from. The server allows each page its own and no others, so
- * this table is the only place to add one.
+ * The outside services from which pages load scripts. The server allows each page its own services and no others, so a
+ * new one is only added here.
  */
 const services: Record<string, Service> = {
   operatorsPixel: { paths: signUp, isSet: ({ FACEBOOK_PIXEL }) => !!FACEBOOK_PIXEL, hosts: facebook },
@@ -79,7 +79,7 @@ const services: Record<string, Service> = {
   },
 }
 
-/** The names of the services that a page may use. */
+/** Returns the names of the services that a page may use. */
 export const servicesOn = (path: string, settings: Setup): string[] =>
   Object.keys(services)
     .filter((name) => services[name]!.paths.test(path) && (services[name]!.isSet?.(settings) ?? true))
@@ -87,8 +87,8 @@ export const servicesOn = (path: string, settings: Setup): string[] =>
 export const hostsOf = (names: string[], directive: string): string[] =>
   names.flatMap((name) => services[name]?.hosts[directive as Directive] ?? [])
 
-/** Whether the next page must not learn from where it was opened. */
+/** True if the next page must not learn the address of this one. */
 export const isSecretLink = (path: string) => secretLinks.test(path)
 
-/** Where new clients answer questions about their health: no service may watch. */
+/** True for pages on which new clients answer questions about their health. No outside service may watch them. */
 export const asksAboutHealth = (path: string) => /^\/(formulario-inicial|checkout-form)\b/i.test(path)

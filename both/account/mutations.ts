@@ -6,7 +6,7 @@ import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { expectUnchanged } from '../platform/versions'
 
-/** Ties the trainer's pages to a service of somebody else, or unties them. */
+/** Makes a mutation that writes or clears the settings of an outside service in the trainer's record. */
 const integrate =
   <Args extends unknown[]>(integration: (...args: Args) => Partial<ProfessionalPersonalData>) =>
     (context: MutationContext, ...args: Args) => changeOwnRecord(({ personalData }) =>
@@ -16,14 +16,14 @@ function prefer<K extends keyof Preferences>(trainer: Professional, about: K, ch
   trainer.preferences = { ...trainer.preferences, [about]: { ...trainer.preferences?.[about], ...choice } }
 }
 
-/** Pages put the id of a pixel into the scripts of other companies. */
+/** Returns the id of an advertising pixel. Digits only, since pages put it into the scripts of other companies. */
 function pixelId(typed: string): string {
   const id = typed.trim()
   if (!/^\d*$/.test(id)) throw new Refusal('El identificador del píxel solo lleva cifras.')
   return id
 }
 
-/** Scheme and host of what was typed. Whether clients' data may go there is for the server to say. */
+/** Returns scheme and host of a typed address. The server decides whether clients' data may be sent there. */
 export const marketingAddress = (typed: string): string =>
   /^https?:\/\/[^/]+/.exec(typed.trim().toLowerCase())?.[0] ?? ''
 
@@ -31,7 +31,7 @@ export const mutations = {
   newCustomMetricForProfessional: changeOwnRecord((trainer, metric: CustomMetric) => {
     const others = trainer.customMetrics?.filter(({ id }) => id !== metric.id) ?? []
     if (!metric.name.trim()) throw new Refusal('Escribe el nombre de la métrica.')
-    // A client has the body weight besides.
+    // One less than a client may have, since each client also has the body weight.
     if (others.length >= mostMetrics - 1) throw new Refusal('Ya no caben más métricas. Elimina una antes.')
     trainer.customMetrics = [...others, metric]
   }),
@@ -44,7 +44,7 @@ export const mutations = {
   deletePixelAds: integrate(() => ({ adsPixel: '' })),
   insertPixelFb: integrate((id: string) => ({ fbPixel: pixelId(id) })),
   deletePixelFb: integrate(() => ({ fbPixel: '' })),
-  /** The key that comes with the address is for the server alone. */
+  /** Stores only the address. The key that comes with it is a secret, which the server stores elsewhere. */
   insertActiveCampaign: integrate((address: string) => ({ activeCampaign: { URL: marketingAddress(address) } })),
   deleteActiveCampaign: integrate(() => ({ activeCampaign: {} })),
 
@@ -63,7 +63,7 @@ export const mutations = {
     prefer(trainer, 'print', { workout, nutriPlan })),
   notifyConfig: changeOwnRecord((trainer, calEvent: boolean) => prefer(trainer, 'notify', { calEvent })),
 
-  /** Only for the page: the server has the former files to see to. */
+  /** Runs only on the page. The server has its own method, which also deletes the former pictures. */
   updateLogoOrImage: changeOwnRecord((trainer, _id?: string, profileId?: string, logoId?: string) => {
     const { images } = trainer.personalData
     trainer.personalData.images = {

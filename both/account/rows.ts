@@ -2,8 +2,8 @@ import type { Professional } from '@/collections/professionals'
 import type { Path, Picked } from '../platform/selector'
 
 /**
- * A trainer as a page has him: his own record whole (`ownTrainer`), of others what the page's audience receives
- * (`server/account/fields.ts`).
+ * A trainer's record in the page's cache. The signed-in trainer's own record is whole (`ownTrainer`). Other trainers
+ * have the fields that their audience receives (`server/account/fields.ts`).
  */
 export interface TrainerRow extends Partial<Omit<Professional, '_id' | 'personalData' | 'subscriptionData'>> {
   _id: string
@@ -13,7 +13,7 @@ export interface TrainerRow extends Partial<Omit<Professional, '_id' | 'personal
 
 export const isWhole = (trainer: TrainerRow): trainer is Professional => 'userId' in trainer
 
-/** What the owner of a team has of its members. */
+/** The fields of a team's members in the owner's list. */
 export const memberInList = [
   'createdAt',
   'personalData.name',

@@ -4,11 +4,11 @@ import type { LiveSession } from '@/collections/sessions'
 import type { Instant } from '@/collections/types'
 import { before, containingAny, from, matcher, type Selector } from '../platform/selector'
 
-/** Who may book a place in which live session. */
+/** The rules for booking a place in a live session. */
 
 type Places = Pick<LiveSession, 'limit' | 'participants'>
 
-/** A limit that is empty or 0 is no limit. */
+/** True if the number of places is limited. An empty limit or 0 means no limit. */
 const isLimited = ({ limit }: Pick<LiveSession, 'limit'>): boolean => Number(limit) > 0
 
 const freePlaces = (session: Places): number =>
@@ -19,7 +19,7 @@ export const isFull = (session: Places): boolean => freePlaces(session) === 0
 export const noFreePlaces = 'Esta sesión no tiene plazas libres'
 export const sessionGone = 'Esta sesión ya no existe.'
 
-/** Clients book it themselves: any of them, or those with one of its tags. */
+/** True if clients can book the session themselves: all clients, or those with one of its tags. */
 export const isBookable = (session: Pick<LiveSession, 'public' | 'tags'>): boolean =>
   session.public || session.tags !== 'public'
 
@@ -28,14 +28,14 @@ type Horizon = NonNullable<Professional['bookingPreferences']>['bookSince']
 export const meantFor = ({ tags = [] }: Pick<Client, 'tags'>): Selector<LiveSession> =>
   ({ anyOf: [{ public: true }, { tags: containingAny(tags) }] })
 
-/** A session can be booked until it starts, and from so many days before the midnight of its day. */
+/** Selects the sessions that can be booked now: from `horizon` before the midnight of their day until they start. */
 export function withinHorizon(horizon: Horizon, at: Instant): Selector<LiveSession> {
   if (horizon !== 'day' && horizon !== 'week') return { date: from(at) }
   const ahead = { day: 1, week: 7 }[horizon] * 24 * 3_600_000
   return { date: from(at), day: before(new Date(Date.parse(at) + ahead).toISOString()) }
 }
 
-/** Why the client cannot take a place in a session of their team, if they cannot. */
+/** Returns why the client cannot book this session of their team, or nothing if they can. */
 export function bookingProblem(
   session: LiveSession,
   client: Pick<Client, 'tags' | 'subscriptionData'>,

@@ -26,15 +26,15 @@ async function change(
   return changed._id
 }
 
-/** The trainers' own agenda. Public events are the whole team's, private ones their author's alone. */
+/** Mutations of the trainers' own agenda. A public event belongs to the whole team, a private one to its author. */
 export const mutations = {
-  /** One event, and one more like it on each further date. Gives the id of the first. */
+  /** Creates an event, and a copy of it on each further date. Returns the id of the first. */
   async createCalEventProf(context: MutationContext, entry: AgendaEntry, furtherDates?: Instant[]): Promise<string> {
     const first = await add(context, entry)
     for (const date of furtherDates ?? []) await add(context, { ...entry, date })
     return first._id
   },
-  /** What is not given stays as it is. */
+  /** Changes only the given fields. */
   editCalEventProf: (
     context: MutationContext, id: string, changes: Partial<AgendaEntry>, known?: Partial<AgendaEntry> | null,
   ) => change(context, id, changes, known),

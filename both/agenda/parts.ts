@@ -1,4 +1,4 @@
-/** What a trainer writes of a live session. The fields of one part hold only together, and are changed together. */
+/** The fields that a session's editor changes. Those of a group depend on each other, and are saved together. */
 export const sessionParts = [
   ['title'], ['details'], ['duration'], ['limit'],
   ['day', 'date', 'timeZone'],

@@ -8,7 +8,7 @@ import { upsert } from '../platform/store'
 import { type ChatTab, chatWith, knownConversation } from './partners'
 import { conversationId, expectText, markChat, newMessage, summaryOf, timeAfter } from './records'
 
-/** One of many equal messages rings no phone. */
+/** Sends a message to a chat partner. With `isOneOfMany`, for one of many equal messages, no phone rings. */
 async function addMessage(
   context: MutationContext<Trainer | Trainee>,
   content: string | VoiceNote,

@@ -4,18 +4,18 @@ import type { Store } from '../platform/store'
 import { reaches } from '../rights'
 import { clientChat, conversationId, teamChat } from './records'
 
-/** Who may write and speak to whom. */
+/** The rules for who may send messages to whom. */
 
-/** Where trainers look for a partner. */
+/** The tab of the trainers' chat that lists the partner. */
 export type ChatTab = 'clients' | 'team'
 
-/** Those of earlier versions have ids that tell nothing. */
+/** Returns the stored conversation of a pair. Older ones have other ids, and are found by their fields. */
 export const knownConversation = async (db: Store, pair: Record<string, string>) =>
   (await db.conversations.get(conversationId(pair))) ?? db.conversations.findOne(pair)
 
 const notPartner = () => new Refusal('No puedes escribir a esta persona.')
 
-/** The two who write to each other, and what their conversation says of them. */
+/** Returns who sends, who receives, and how their conversation describes them. Refuses people who may not write. */
 export async function chatWith(
   { db, caller }: Pick<MutationContext<Trainer | Trainee>, 'db' | 'caller'>, partnerId: string, tab?: ChatTab,
 ) {

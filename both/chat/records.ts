@@ -6,7 +6,7 @@ import { storedName } from '../people'
 import { Refusal } from '../platform/caller'
 import type { New } from '../platform/store'
 
-/** What a message writes: itself, the summary of its conversation, and a mark on whoever receives it. */
+/** The records that a message writes: itself, the summary in its conversation, and a mark for the receiver. */
 
 type Person = Client | Professional
 
@@ -17,7 +17,7 @@ export function expectText(text: string): void {
   if (text.length > longestText) throw new Refusal('El mensaje es demasiado largo: caben 10.000 caracteres.')
 }
 
-/** The moment, but after the last message: neither two in one millisecond nor a clock that is behind change places. */
+/** Returns `at`, or a moment after the last message: neither equal times nor a slow clock may change their order. */
 export const timeAfter = (last: Instant | undefined, at: Instant): Instant =>
   (last && last >= at ? new Date(Date.parse(last) + 1).toISOString() : at)
 
@@ -30,20 +30,20 @@ export function newMessage(said: string | VoiceNote, from: string, to: string, c
   return { from: { _id: from }, to: { _id: to }, pair: pairOf(from, to), createdAt, seen: false, ...content }
 }
 
-/** What a conversation says of its last message. */
+/** Returns the fields of a conversation that describe its last message. */
 export function summaryOf({ type, content, duration = '', createdAt }: New<Message>) {
   const lastMessageText = type ? { type, id: content, duration } : content
   return { updatedAt: createdAt, lastMessageDate: createdAt, lastMessageText, type, active: true }
 }
 
-/** Partners who write their first messages at once make the same conversation. */
+/** Returns the id of a pair's conversation. Two people who write their first messages at once make the same one. */
 export const conversationId = (pair: Record<string, string>): string => Object.values(pair).join('-')
 
 export function markChat(person: Person): void {
   person.notifications = { ...person.notifications, chat: true }
 }
 
-/** The sender has read everything, the other has not. */
+/** Returns the ids of both people, and the fields about them. The sender has read everything, the receiver has not. */
 export function clientChat(client: Client, trainer: Professional, sender: Person) {
   const pair = { clientId: client._id, professionalId: trainer._id }
   const partners = {

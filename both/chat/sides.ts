@@ -1,7 +1,7 @@
 import type { ClientConversation, Conversation, TeamConversation } from '@/collections/chat'
 import type { Selector } from '../platform/selector'
 
-/** A conversation has two sides, whose fields begin with their names. */
+/** Maps each side of a conversation to the other one. The names of a side's fields begin with it, as `clientName`. */
 const opposite = {
   client: 'professional',
   professional: 'client',
@@ -27,7 +27,7 @@ export function setRead(conversation: Sides, personId: string, isRead: boolean):
   if (side) conversation[`${side}Read`] = isRead
 }
 
-/** The other one, as the conversation tells of them. */
+/** Returns this person's partner, as the conversation describes them. */
 export function partnerIn(conversation: Sides, personId: string) {
   const own = sideOf(conversation, personId)
   if (!own) return undefined

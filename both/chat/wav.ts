@@ -28,6 +28,6 @@ export function wavOf(blocks: readonly Int16Array[]): ArrayBuffer {
   return file.buffer
 }
 
-/** "02:35" */
+/** Returns a duration as text, such as "02:35". */
 export const durationText = (seconds: number): string =>
   [(seconds / 60) % 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':')

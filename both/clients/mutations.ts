@@ -7,7 +7,7 @@ import { changeClients, clientOf } from '../rights'
 import { changePurchases } from './purchases'
 import { voucherMutations } from './vouchers'
 
-/** A change to what a client is offered, or has yet to be seen of what he has bought. */
+/** Makes a mutation of the products that a client is offered, or of the mark for purchases that nobody has seen yet. */
 const changeOffers =
   <Args extends unknown[]>(change: (subscription: ClientSubscription, ...args: Args) => void) =>
     (context: MutationContext, clientId: string, ...args: Args) => changePurchases((subscription) => {
@@ -27,14 +27,14 @@ export function addTags(client: Client, tags: string[], at: Instant): void {
 export const mutations = {
   ...voucherMutations,
 
-  /** Only for the page, and only the photo: texts stay in their fields until the server has taken them. */
+  /** Runs only on the page, and changes only the photo: texts stay in their fields until the server has saved them. */
   async updateClientAccount(
     context: MutationContext, { _id }: { _id: string }, photoId?: string | false,
   ): Promise<void> {
     if (photoId) await changeClients(context, [_id], (client) => void (client.imgId = photoId))
   },
 
-  /** Only for the page: on the server many clients go in parts. */
+  /** Runs only on the page. The server changes many clients in several transactions. */
   async addMultiTagsClient(context: MutationContext, tags: string[], clientIds: string[]): Promise<void> {
     await changeClients(context, clientIds, (client) => addTags(client, tags, context.at))
   },

@@ -1,7 +1,7 @@
 import type { Client } from '@/collections/clients'
 import type { Path, Picked } from '../platform/selector'
 
-/** What the trainers' list gives of a client. */
+/** The fields of a client in the trainers' list of clients. */
 export const clientInList = [
   'imgId',
   'createdAt',
@@ -29,7 +29,7 @@ export const clientInList = [
   'subscriptionData.unreadPurchases',
 ] as const satisfies readonly Path<Client>[]
 
-/** What the trainers' lists of payments give of a client, to tell by whom one is. */
+/** The fields of a client in the trainers' lists of payments, which show who has paid. */
 export const buyerInList = [
   'imgId',
   'personalData.name',
@@ -39,7 +39,7 @@ export const buyerInList = [
   'subscriptionData.stripeCustomer',
 ] as const satisfies readonly Path<Client>[]
 
-/** A client as a page has him from any list. `wholeClient` gives the rest, once that has come. */
+/** A client as lists send it to the page. `wholeClient` returns the client with all fields, once they have arrived. */
 export interface ClientRow extends Picked<Client, '_id' | (typeof clientInList | typeof buyerInList)[number]> {}
 
 export const isWhole = (client: ClientRow): client is Client => 'userId' in client

@@ -6,15 +6,15 @@ import type { MutationContext } from '../platform/mutation'
 import { ownChanges } from '../platform/versions'
 import { changePurchases } from './purchases'
 
-/** What a trainer types of a voucher. */
+/** The fields of a voucher that a trainer fills in. */
 export type VoucherForm = Pick<SessionVoucher, 'name' | 'sessions' | 'expirationDate'>
 
-/** What a trainer says of a session: its day, a comment, and who gave it. */
+/** The fields of a redeemed session that a trainer fills in: its day, a comment, and who gave it. */
 export type SessionForm = Pick<VoucherRedemption, 'sessionDate' | 'comment' | 'professionalId'>
 
 type NamedSession = Omit<VoucherRedemption, 'sessionNumber'>
 
-/** The page may have heard what a call did, and not yet its answer: what is there already changes nothing. */
+/** True if the entry is there already, as when a page replays a call whose effect has arrived before the answer. */
 const has = (list: readonly { id?: string }[], { id }: { id?: string }) => list.some((each) => each.id === id)
 
 const add = changePurchases((subscription, voucher: SessionVoucher) => {
@@ -28,10 +28,10 @@ function voucherOf({ sessionVouchers }: ClientSubscription, voucherId: string): 
   return voucher
 }
 
-/** Its form can no more be opened than that of one that is gone. */
+/** Has the same kind as the refusal for a deleted voucher: the form of a used-up one cannot be opened again either. */
 const usedUp = () => new Refusal('Este bono ya no tiene sesiones disponibles.', 'recordGone')
 
-/** With more sessions used than it has, a voucher could neither be redeemed nor count as used up. */
+/** Changes a voucher. With fewer sessions than were used, it could neither be redeemed nor count as used up. */
 const rewrite = changePurchases((
   subscription, voucherId: string, at: Instant, written: Partial<SessionVoucher>, known?: Partial<VoucherForm> | null,
 ) => {
@@ -42,7 +42,7 @@ const rewrite = changePurchases((
   Object.assign(voucher, change, { updatedAt: at })
 })
 
-/** Trainers who redeem a session at once each count. */
+/** Redeems a session. If two trainers do so at the same time, both sessions count. */
 const redeem = changePurchases((subscription, voucherId: string, session: NamedSession) => {
   const voucher = voucherOf(subscription, voucherId)
   const { consumedSessions, sessions, redeemDates = [] } = voucher
@@ -53,8 +53,8 @@ const redeem = changePurchases((subscription, voucherId: string, session: NamedS
 })
 
 /**
- * Trainers who take back the same session, which is the last, take back one. Pages of the version before know it by its
- * number alone, as do those that show a session without an id.
+ * Takes back the last session. If two trainers take back the same one, it is taken back once. Pages of the previous
+ * version send only its number, as do pages that show a session without an id.
  */
 const takeBack = changePurchases((subscription, voucherId: string, sessionNumber: number, id?: string) => {
   const voucher = voucherOf(subscription, voucherId)
@@ -66,7 +66,7 @@ const takeBack = changePurchases((subscription, voucherId: string, sessionNumber
   voucher.redeemDates = redeemDates?.slice(0, -1)
 })
 
-/** Collaborators give their own sessions; the owner of a team says who of it gave one. */
+/** Adds the trainer's name to a session. Collaborators enter only their own sessions, owners those of their team. */
 async function named({ db, caller, newId }: MutationContext, session: SessionForm): Promise<NamedSession> {
   const trainer = await db.professionals.get(session.professionalId)
   const isOwn = trainer?._id === caller.trainerId
@@ -86,13 +86,13 @@ export const voucherMutations = {
       updatedAt: context.at,
     }),
 
-  /** What is not given stays as it is. */
+  /** Changes only the given fields. */
   updateVoucher: (
     context: MutationContext, clientId: string, voucherId: string, written: Partial<VoucherForm>,
     known?: Partial<VoucherForm> | null,
   ) => rewrite(context, clientId, voucherId, context.at, written, known),
 
-  /** Sets how many sessions are used, without saying which. */
+  /** Sets the number of used sessions, without saying which sessions these were. */
   sumOrSubtractSessionVoucherToClient: (
     context: MutationContext, clientId: string, voucherId: string, consumedSessions: number,
   ) => rewrite(context, clientId, voucherId, context.at, { consumedSessions }),
@@ -101,7 +101,7 @@ export const voucherMutations = {
     subscription.sessionVouchers = subscription.sessionVouchers?.filter(({ id }) => id !== voucherId)
   }),
 
-  /** Redeems a session, or takes back the one with this number and, where it has one, this id. */
+  /** Redeems a session. If `given` is a number, takes back the session with this number and `id`, if it has one. */
   redeemSessionVoucherToClient: async (
     context: MutationContext, clientId: string, voucherId: string, given: SessionForm | number, _isTold?: boolean,
     id?: string,

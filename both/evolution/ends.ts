@@ -8,8 +8,8 @@ interface Value {
 }
 
 /**
- * Where a series began and where it stands, from the values of its checks, the newest first, and the one with which it
- * began, if there was any. What is dated before that, or on a day to come, says nothing of where it stands.
+ * Returns the first and the current value of a series, from the values of its checks, the newest first, and its
+ * `start`, if there is one. A value that is dated before `start`, or in the future, is never the current one.
  */
 export function firstAndCurrent(
   checked: Value[], start: Value | undefined, timeZone = 'Europe/Madrid', at: Instant,
@@ -25,7 +25,7 @@ export function firstAndCurrent(
   }
 }
 
-/** The value at which a metric stands, by its client's checks. */
+/** Returns the current value of a metric, by the client's checks. */
 export function currentOf(
   { id, data }: ClientMetric, { checks = [] }: Evolution, timeZone: string | undefined, at: Instant,
 ) {
@@ -33,7 +33,7 @@ export function currentOf(
   return firstAndCurrent(values, data?.[0], timeZone, at).current
 }
 
-/** The metric where it stands at that time: a check that was dated ahead counts once its day has come. */
+/** Returns the metric with its current value at this moment. A check dated ahead counts once its day has come. */
 export function standing(
   metric: ClientMetric, evolution: Evolution, timeZone: string | undefined, at: Instant,
 ): ClientMetric {

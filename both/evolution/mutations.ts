@@ -10,13 +10,13 @@ import { currentOf } from './ends'
 
 type MemberContext = MutationContext<Trainer | Trainee>
 
-/** Where an entry stands: in the client's evolution, and in the task that asked for it. */
+/** The fields that hold an entry: `list` in the client's evolution, and `field` in the task that asked for it. */
 const places = {
   bodyStats: { list: 'checks', field: 'result' },
   bodyPhoto: { list: 'photos', field: 'photo' },
 } as const
 
-/** Adds measurements of the day, by default of this moment, and completes the task that asked for them. */
+/** Adds measurements of the given day, by default of this moment, and completes the task that asked for them. */
 async function newBodyStats(
   context: MemberContext,
   clientId: string,
@@ -48,11 +48,11 @@ async function newPhotosForClient(
     if (!front && !side && !back) throw new Refusal('Debes subir al menos una foto')
     evolution.photos = withEntry(evolution.photos, photo, context.at, day)
   })
-  // Not before: a trainer who has lost the client could not upload them, and is to hear of that.
+  // Checked last: a trainer without access to the client could not upload the photos either, and has to be told why.
   await expectPictures(context, 'bodyPhoto', [front, side, back], { clientId })
 }
 
-/** Changes the client's evolution in one step, then completes the task, if there is one, with the entry. */
+/** Adds an entry to the client's evolution in one step, then completes the task that asked for it, if there is one. */
 async function addEntry(
   { db, caller, server, at, isOptimistic }: MemberContext,
   clientId: string,
@@ -63,10 +63,10 @@ async function addEntry(
 ): Promise<void> {
   const { list, field } = places[kind]
   const client = await clientOf(db, caller, clientId)
-  // The page has heard what the call did, and not yet its answer.
+  // A page that replays this call may have received its effect already, before the answer.
   if (client.evolution[list]?.some(({ id }) => id === entry.id)) return
   const planned = eventId ? await db.calEvents.get(eventId) : undefined
-  // A page that is opened on the client's progress knows nothing of tasks, and shows the entry all the same.
+  // A page that was opened on the client's progress has no tasks in its cache, and shows the entry all the same.
   const isOthers = planned ? planned.clientId !== clientId : eventId && !isOptimistic
   if (isOthers) throw new Refusal('Esta tarea no es de este cliente.')
   if (planned && planned.type !== kind) throw new Refusal('Este resultado no corresponde a esta tarea.')
@@ -77,7 +77,7 @@ async function addEntry(
   })
   if (!planned) return server.insertRecentTask(client, false, kind, '')
 
-  // A task that a trainer removes while the client is doing it counts all the same.
+  // Also restores a task that a trainer has deleted while the client was doing it: it counts all the same.
   const event = await db.calEvents.update(planned._id, (stored: CalEvent) => {
     Object.assign(stored, { [field]: entry, completed: true, removed: false, updatedAt: at })
   })
@@ -85,7 +85,7 @@ async function addEntry(
   server.insertRecentTask(client, event ?? planned)
 }
 
-/** A check has come or gone: what it says of a metric may be where that stands now, or no longer. */
+/** Updates the current values of the metrics in a check that was added or removed. */
 function followCheck(evolution: Evolution, check: MeasurementCheck, at: Instant, timeZone?: string): void {
   for (const metric of evolution.metrics.filter(({ id }) => check.metrics?.[id])) {
     const current = currentOf(metric, evolution, timeZone, at)
@@ -94,13 +94,13 @@ function followCheck(evolution: Evolution, check: MeasurementCheck, at: Instant,
   }
 }
 
-/** The newest first. What is saved later for the same day comes before it. */
+/** Returns the list with the new entry, the newest first. If a day has several entries, the one saved last is first. */
 function withEntry<E extends EvolutionEntry>(entries: E[] = [], entry: E, at: Instant, day = at): E[] {
   entry.date = nextDate(entries, day, at)
   return [...entries, entry].sort((a, b) => b.date.localeCompare(a.date))
 }
 
-/** The given day with the milliseconds of the time of saving, or with more than those that it has. */
+/** Returns the given day with the milliseconds of saving, or a millisecond after the last entry of that day. */
 function nextDate(taken: EvolutionEntry[], day: Instant, at: Instant): Instant {
   const toTheSecond = '2026-01-01T00:00:00.'.length
   const date = day.slice(0, toTheSecond) + at.slice(toTheSecond)
@@ -108,13 +108,13 @@ function nextDate(taken: EvolutionEntry[], day: Instant, at: Instant): Instant {
   return last && last.date >= date ? new Date(Date.parse(last.date) + 1).toISOString() : date
 }
 
-/** By the date alone go pages of the version before, and entries that have no id. */
+/** Removes an entry, and returns it in a list. Without an `id` (older entries and pages) it is found by its date. */
 function takeOut<E extends EvolutionEntry>(entries: E[] = [], date: Instant, id?: string): E[] {
   const place = entries.findIndex((each) => (id ? each.id === id : each.date === date))
   return place < 0 ? [] : entries.splice(place, 1)
 }
 
-/** A value that was typed by mistake goes with its check: the metric stands where the others, or its start, left it. */
+/** Removes a check, as after a typing mistake. Its metrics get the value of the other checks, or of their start. */
 async function removeCheckForClient(
   { db, caller, at }: MemberContext,
   clientId: string,

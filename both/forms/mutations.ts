@@ -5,7 +5,7 @@ import { changeClients } from '../rights'
 
 type ClientContext = MutationContext<Trainee>
 
-/** The questions are those that are still open, whatever comes back: his trainer may have answered others meanwhile. */
+/** Returns the open questions with the client's answers. The trainer may have answered others in the meantime. */
 function fillIn(asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQuestion[] {
   const isWhole = given.length === asked.length
   return asked.map(({ question }, index) => {
@@ -14,14 +14,14 @@ function fillIn(asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQ
   })
 }
 
-/** Its client has sent them from another device, or his trainer has filled it in. */
+/** The form was answered already, by the client on another device or by the trainer. */
 const notPending = () =>
   new Refusal('Ya estaba respondido, y valen las respuestas que se dieron entonces.', 'alreadyAnswered')
 
 const tellTrainers = ({ server, caller }: ClientContext, form: string) =>
   server.insertRecentTask({ _id: caller.clientId }, false, 'completedForm', form)
 
-/** A client answers a form. What he has answered stays as it is. */
+/** Mutations with which a client answers forms. An answered form cannot be changed. */
 export const mutations = {
   async sendCompletedInitialForm(context: ClientContext, clientId: string, given: AnsweredQuestion[]): Promise<void> {
     await changeClients(context, [clientId], ({ personalData }) => {

@@ -1,7 +1,7 @@
 import type { LandingInfo, PricingColumn, PricingLine } from '@/collections/landing'
 import { each } from '../each'
 
-/** The places of a landing page, each in the order in which it shows them. */
+/** The fields of a landing page, in the order in which the page shows them. */
 
 const oneToEight = [1, 2, 3, 4, 5, 6, 7, 8] as const
 export const photoSlots = oneToEight.map((number) => `transformation${number}` as const)
@@ -12,17 +12,17 @@ export const mostColumns = 8
 export type PhotoSlot = (typeof photoSlots)[number]
 export type FeatureLine = (typeof featureLines)[number]
 
-/** The eight lines of a column that begin with these. */
+/** Returns the eight lines of a column: the given ones, then empty ones. */
 export const featuresOf = (lines: readonly PricingLine[]) =>
   each(featureLines, (_, index): PricingLine => lines[index] ?? { checked: null, description: '' })
 
 export const faqOf = (h1: string, pairs: readonly (readonly [q: string, a: string])[]): LandingInfo['faq'] =>
   ({ h1, ...each(faqPairs, (_, index) => ({ q: pairs[index]?.[0] ?? '', a: pairs[index]?.[1] ?? '' })) })
 
-/** Sold once, and not as a subscription. */
+/** True for a product, which is sold once, and not as a subscription. */
 export const isProduct = ({ frecuency }: Pick<PricingColumn['plan'], 'frecuency'>) => Number(frecuency) === -1
 
-/** The page of trainers who have not written their own yet. It promises only what holds for everybody. */
+/** Returns the landing page of a trainer who has not written one. It promises only what is true for every trainer. */
 export const firstLanding = (business = ''): LandingInfo => ({
   h1: business,
   h2: 'Entrenamiento personal a tu medida',

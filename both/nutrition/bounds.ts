@@ -1,4 +1,4 @@
-/** Beyond these a figure is a slip of the finger. */
+/** The limits for nutrition figures. Anything higher is a typing mistake. */
 
 /** Kilocalories and grams in 100 g of a food. */
 export const mostPer100g = { energy: 1000, protein: 100, carbs: 100, fat: 100, fiber: 100 }
@@ -12,6 +12,6 @@ export const mostTarget = 2000
 export const mostMeals = 50
 export const mostFoodsInMeal = 100
 
-/** Whether a number, or the text of one, lies from 0 to the bound. A missing or empty figure counts as 0. */
+/** True if a number, or its text, is between 0 and `most`. A missing or empty figure counts as 0. */
 export const isUpTo = (most: number, figure: number | string = 0): boolean =>
   Number(figure) >= 0 && Number(figure) <= most

@@ -1,7 +1,7 @@
 import type { Food, NutritionPlan } from '@/collections/nutrition'
 import { foodsOf } from './planFigures'
 
-/** A food of the shared catalogue is known by its id, which is all that its copy in a plan keeps of its origin. */
+/** The prefix of ids in the shared food catalogue. A copy of a food in a plan keeps nothing else of its origin. */
 export const cataloguePrefix = 'korvana-'
 
 export const isOfCatalogue = ({ _id }: Pick<Food, '_id'>): boolean => _id.startsWith(cataloguePrefix)

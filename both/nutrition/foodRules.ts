@@ -1,17 +1,17 @@
 import type { Food, Nutrients } from '@/collections/nutrition'
 import { isUpTo, mostGrams, mostPer100g } from './bounds'
 
-/** What a food can be: the form says it beside each field, and the server holds to it. */
+/** The rules for a food. The form shows them beside its fields, and the server checks them. */
 
 export const foodTypes = ['specific', 'generic', 'supplement'] as const
 
-/** Equivalences come with each food of a list. */
+/** Equivalences of one food. Limited, because lists send them with every food. */
 export const mostOptions = 100
 export const longestOption = 100
 
 export const hasTwoDecimals = (value: string): boolean => /^-?\d+(\.\d{1,2})?$/.test(value)
 
-/** A number from 0 to `most`, with a point and two decimals at most. */
+/** True for a number from 0 to `most`, with at most two decimals after a point. */
 export const isAmount = (value: number | string | undefined, most: number): boolean =>
   hasTwoDecimals(String(value)) && isUpTo(most, value)
 
@@ -26,7 +26,7 @@ const spoken = [
   ['fiber', 'La fibra tiene'],
 ] as const
 
-/** Labels round each figure, so that theirs may add up to a little more than all. */
+/** Grams of macronutrients in 100 g. It is more than 100, because labels round each of them. */
 const mostMacros = 105
 
 export function foodProblem(food: Nutrients & Pick<Food, 'name' | 'options'>): string | undefined {

@@ -16,7 +16,7 @@ function inLibrary(written: Written): Content<NutritionPlan> {
   return { ...plan, outline: outlineOf(plan) }
 }
 
-/** The plans of a library, and the copies that clients hold. */
+/** Mutations of the plans in a library, and of the copies that clients have. */
 export const mutations = {
   addNutritionPlanPrivate: (context: MutationContext, plan: Written) => plans.add(context, inLibrary(plan)),
   updateNutritionPlan: (context: MutationContext, plan: Written, id: string, opened?: string) =>
@@ -24,7 +24,7 @@ export const mutations = {
   removeNutritionPlan: plans.withdraw,
   duplicateNutritionPlan: plans.copy,
 
-  /** A plan that the client has already is replaced in its place. */
+  /** Gives the client a plan, or replaces the one with the same id. */
   async addNutritionPlanToClient(
     context: MutationContext, written: Written & { _id: string }, clientId: string, opened?: string,
   ): Promise<void> {

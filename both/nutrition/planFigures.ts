@@ -1,6 +1,6 @@
 import type { Food, Meal, MealFood, Nutrients, NutritionPlan, ValuesPlan } from '@/collections/nutrition'
 
-/** The arithmetic of a nutrition plan, the same on every screen, on paper and on the server. */
+/** Calculates the figures of a nutrition plan, in the same way on every screen, on paper and on the server. */
 
 export type Macro = 'protein' | 'carbs' | 'fat'
 type Figure = number | string | undefined
@@ -18,18 +18,18 @@ export const totalNames = {
 
 const finite = (number: number) => (Number.isFinite(number) ? number : 0)
 
-/** A stored number or text. What is missing, empty or unreadable counts as 0. */
+/** Returns a stored figure as a number. A missing, empty or unreadable one counts as 0. */
 export const amountOf = (figure: Figure): number => finite(Number(figure))
 
 export const foodsOf = ({ meals }: Meals): MealFood[] => meals.flatMap(({ foodInTheMeal }) => foodInTheMeal)
 
-/** A food as it enters a meal: 100 g of it, with its own values. */
+/** Returns a food as it is added to a meal: 100 g of it, with its own values. */
 export function portionOf(food: Food): MealFood {
   const { energy, fat, carbs, protein, fiber } = food
   return { ...food, valuesQuantity: { quantity: 100, energy, fat, carbs, protein, fiber } }
 }
 
-/** What so many grams of a food hold, as texts with two decimals. A food without fibre stays without. */
+/** Returns the nutrients in `quantity` grams of a food, as texts with two decimals. Missing fibre stays missing. */
 export function valuesFor(food: Nutrients, quantity: number | string): MealFood['valuesQuantity'] {
   const scaled = (figure: Figure) => (amountOf(figure) * (amountOf(quantity) / 100)).toFixed(2)
   return {
@@ -57,35 +57,35 @@ export function totalsOf(plan: Meals): ValuesPlan {
 
 export type Figures = Pick<NutritionPlan, 'meals' | 'valuesPlan' | 'valuesTarget'>
 
-/** The plan with the totals of its foods, and with the energy of its targets. */
+/** Returns the plan with the totals of its foods, and with the energy of its targets. */
 export const recalculateValuesPlan = <Plan extends Figures>(plan: Plan): Plan =>
   recalculateValuesTarget({ ...plan, valuesPlan: totalsOf(plan) })
 
 export const noTotals = { currentEnergy: 0, currentFat: 0, currentCarbs: 0, currentProtein: 0, currentFiber: 0 }
 
-/** The plan with all that follows from it. One that has never held a food keeps the plain zeros of a new plan. */
+/** Returns the plan with all calculated figures. If it never had a food, its totals stay 0, and not "0.00". */
 export const refigured = <Plan extends Figures>(plan: Plan): Plan =>
   (plan.valuesPlan.currentEnergy === 0 && !foodsOf(plan).length
     ? recalculateValuesTarget({ ...plan, valuesPlan: noTotals })
     : recalculateValuesPlan(plan))
 
-/** The plan with the energy that its targets give; fibre does not count. */
+/** Returns the plan with the energy that follows from its targets. Fibre does not count. */
 export function recalculateValuesTarget<Plan extends Figures>(plan: Plan): Plan {
   const { fat, carbs, protein } = plan.valuesTarget
   const energy = Math.round(kcalPerGram.fat * fat + kcalPerGram.carbs * carbs + kcalPerGram.protein * protein)
   return { ...plan, valuesTarget: { ...plan.valuesTarget, energy } }
 }
 
-/** The whole per cent of an energy that so many grams of a macronutrient supply; 0 where there is no energy. */
+/** Returns the whole per cent of `energy` that these grams of a macronutrient supply. It is 0 without any energy. */
 export const macroShare = (macro: Macro, grams: Figure, energy: Figure): number =>
   finite(Math.round(amountOf(grams) * kcalPerGram[macro] / amountOf(energy) * 100))
 
-/** The per cent of a target that is reached. Nothing of a target of 0 is none, something of it is more than all. */
+/** Returns the per cent of a target that is reached. For a target of 0 it is 0 if the total is 0, and else infinite. */
 export const reached = (total: Figure, target: number): number => 100 * amountOf(total) / target || 0
 
 const gaugeColors = { fat: '#FF9971', protein: '#A1FFA3', carbs: '#70d1fe' }
 
-/** How far the plan fills one of its targets: a gauge is full at 100 % and red above. */
+/** Returns length and colour of a gauge for one of the plan's targets. It is full at 100 %, and red above. */
 export function macroGauge({ valuesPlan, valuesTarget }: Figures, macro: Macro) {
   const percentage = reached(valuesPlan[totalNames[macro]], valuesTarget[macro])
   return {
@@ -94,16 +94,16 @@ export function macroGauge({ valuesPlan, valuesTarget }: Figures, macro: Macro) 
   }
 }
 
-/** The position of a meal, whose id may come from the screen as text. */
+/** Returns the position of a meal. Its id may come from the screen as text. */
 export function searchMealPosition(mealId: number | string, meals: readonly Pick<Meal, 'mealId'>[]) {
   const position = meals.findIndex((meal) => meal.mealId === Number(mealId))
   return position < 0 ? undefined : position
 }
 
-/** A product of typed decimals, without the noise that binary fractions leave in its last digits. */
+/** Rounds a product of decimals, to remove the errors of binary fractions in its last digits. */
 const exact = (product: number) => Number(product.toPrecision(14))
 
-/** For each time that a generic food stands in the plan, the grams of its options that replace its quantity. */
+/** Returns each generic food in the plan, every time it occurs, with the grams of its options that can replace it. */
 export const equivalencesOf = (plan: Meals) =>
   foodsOf(plan).filter(({ type }) => type === 'generic').map(({ name, options, valuesQuantity: { quantity } }) => ({
     name,

@@ -2,10 +2,10 @@ import type { NutritionPlan, PlanOutline } from '@/collections/nutrition'
 import { listed } from '../library'
 import { drawsOnCatalogue } from './catalogue'
 
-/** What the library's list gives of a plan: all but its meals. */
+/** The fields of a plan in the library's list: all but its meals. */
 export const planInList = [...listed, 'description', 'valuesPlan', 'outline'] as const
 
-/** A plan as a page has it from the list. `wholePlan` gives the rest. */
+/** A plan as the list sends it to the page. `wholePlan` returns it with its meals. */
 export type PlanRow = Pick<NutritionPlan, '_id' | typeof planInList[number]>
 
 export const isWhole = (plan: PlanRow): plan is NutritionPlan => 'meals' in plan

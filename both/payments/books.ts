@@ -1,2 +1,2 @@
-/** How many payments or transfers are read at once: the most that the payment service gives. */
+/** Payments or transfers in one request: the most that the payment service returns. */
 export const partOfList = 100

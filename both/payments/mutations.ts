@@ -5,7 +5,7 @@ import type { MutationContext } from '../platform/mutation'
 import { ownChanges } from '../platform/versions'
 import { isPrice, priceRule } from './prices'
 
-/** A product as the form sends it: the choice of who sees it is a text. */
+/** A product as its form sends it, with `visibleAllClients` as text. */
 export type ProductForm = Pick<Addon, 'name' | 'description' | 'price'> & { visibleAllClients: string }
 
 const fieldsOf = (form: ProductForm) => ({ ...form, visibleAllClients: form.visibleAllClients === 'true' })
@@ -29,7 +29,7 @@ async function change(
   return changed
 }
 
-/** Products that a trainer sells once. */
+/** Mutations of the products that a trainer sells once, and of subscription plans. */
 export const mutations = {
   addAddonProduct: async ({ db, caller, newId, at }: MutationContext, form: ProductForm): Promise<Addon> =>
     db.addons.insert({
@@ -41,11 +41,11 @@ export const mutations = {
     }),
   updateAddonProduct: async (context: MutationContext, id: string, form: ProductForm, known?: ProductForm) =>
     change(context, id, checked(form), known && fieldsOf(known)),
-  /** Spelled so. */
+  /** Misspelt on purpose: the name is given from outside. */
   daleteAddonProduct: async (context: MutationContext, id: string) =>
     (await change(context, id, { removed: true }))._id,
 
-  /** The plan is no longer sold; who has it keeps it. */
+  /** Stops the sale of a plan. Clients who have the plan keep it. */
   updateRemovedPlanField: (context: MutationContext, planId: string) => changeOwnRecord((trainer) => {
     const plan = trainer.paymentsData?.products?.find(({ id }) => id === planId)
     if (!plan) throw new Refusal('Este plan ya no está a la venta.')

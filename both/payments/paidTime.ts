@@ -1,6 +1,6 @@
 import type { Instant } from '@/collections/types'
 
-/** So many months later, on the month's last day if it has no such day: as the payment service counts. */
+/** Adds months to a moment. If the month has no such day, it is the last one, as the payment service counts. */
 export function monthsAfter(start: Instant, months: number): Instant {
   const date = new Date(start)
   const day = date.getUTCDate()
@@ -9,7 +9,7 @@ export function monthsAfter(start: Instant, months: number): Instant {
   return date.toISOString()
 }
 
-/** As long a time as from one moment to another, begun at a third: whole months count as months, the rest as it is. */
+/** Moves the time between `from` and `until` to `begin`, and returns its end. Whole months stay whole months. */
 export function sameTimeFrom(begin: Instant, from: Instant, until: Instant): Instant {
   let months = 0
   while (monthsAfter(from, months + 1) <= until) months++
@@ -17,7 +17,7 @@ export function sameTimeFrom(begin: Instant, from: Instant, until: Instant): Ins
   return new Date(Date.parse(monthsAfter(begin, months)) + rest).toISOString()
 }
 
-/** What is left at this moment of the cents that were paid for a period. */
+/** Returns how many of the cents that were paid for a period belong to the time after `moment`. */
 export function unusedCents(paid: number, start: Instant, end: Instant, moment: Instant): number {
   const share = (Date.parse(end) - Date.parse(moment)) / (Date.parse(end) - Date.parse(start))
   return Math.round(paid * Math.min(Math.max(share, 0), 1))

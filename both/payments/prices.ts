@@ -1,30 +1,30 @@
 import type { Coupon } from '@/collections/payments'
 
-/** What things cost. The pages show these figures, and the server charges them. */
+/** Calculates prices. Pages show these figures, and the server charges them. */
 
 type Discount = Pick<Coupon, 'amount_off' | 'percent_off'>
 
 export const centsOf = (euros: number | string): number => Math.round(Number(euros) * 100)
 
-/** Euros with a point: not negative, and no more than a card can be charged. */
+/** True for euros with a decimal point, from 0 to the most that a card can be charged. */
 export const isPrice = (typed: string) => /^(\d{1,6}(\.\d{1,2})?|\.\d{1,2})$/.test(typed)
 export const priceRule = 'El precio debe estar entre 0 y 999.999 €, con dos decimales como mucho.'
 
-/** In months. The payment service puts off a charge by two years at most, as the start of a service does. */
+/** Months. Starting a plan's service postpones the next charge, which the payment service allows for two years. */
 export const longestPeriod = 24
 
-/** The first charge of a plan; half a cent rounds up. */
+/** Returns the cents of a plan's first charge. Half a cent is rounded up. */
 export function planCents(price: number, { amount_off, percent_off = 0 }: Discount = {}): number {
   const cents = centsOf(price)
   return Math.max(amount_off ? cents - amount_off : Math.round((cents * (100 - percent_off)) / 100), 0)
 }
 
-/** Euros with two decimals. Products round as fixed-point notation does: 15 % off 49.90 is 42.41. */
+/** Returns the euros that a product costs, with two decimals, rounded as by `toFixed`: 15 % off 49.90 is 42.41. */
 export function productPrice(price: string, { amount_off, percent_off = 0 }: Discount = {}): string {
   const euros = amount_off ? Number(price) - amount_off / 100 : Number(price) * (1 - percent_off / 100)
   return Math.max(euros, 0).toFixed(2)
 }
 
-/** What the payment service takes as the id of a coupon. */
+/** True for a text that the payment service accepts as the id of a coupon. */
 export const isCouponCode = (code: string) => /^[\w-]{1,100}$/.test(code)
 export const couponCodeRule = 'El nombre del cupón solo admite letras sin tilde, cifras y guiones.'

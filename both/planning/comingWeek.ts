@@ -1,5 +1,5 @@
 import type { Instant } from '@/collections/types'
 
-/** Today and the seven days after it, from when today's events begin. A client's page has them whole. */
+/** Returns today, from `start` on, and the seven days after it. A client's page has all fields of these events. */
 export const comingWeek = (start: Instant) =>
   ({ start, end: new Date(Date.parse(start) + 8 * 86_400_000).toISOString() })

@@ -6,20 +6,20 @@ import type { MutationContext } from '../platform/mutation'
 import { changedBy } from '../platform/versions'
 import { type KnownWorkout, logCardio, logWorkout } from './results'
 
-/** What a trainer writes over a task. The title of a session's event is that of the session. */
+/** Writes a trainer's changes into a task. The event of a session keeps the title of the session. */
 export function rewrite(event: CalEvent, { title, workout }: { title?: string; workout?: WorkoutCopy }): void {
   if (event.type === 'liveSession') return
   Object.assign(event, workout && { workout }, { title: title ?? workout?.name ?? event.title })
 }
 
-/** What a client did unasked, as his form sends it, or a task of his trainer's. */
+/** What the form sends for a new event: an activity that a client did without a task, or a trainer's task. */
 type NewEvent =
   | Pick<FreeActivityEvent, 'type' | 'clientId' | 'title' | 'date' | 'payload'>
   | { type: Exclude<CalEvent['type'], 'registerActivity'> }
 
-/** Only for the page: what a call changes in the calendar that shows. The server's methods check and do more. */
+/** Run only on the page, and change the calendar there. The server has its own methods, which check and do more. */
 export const mutations = {
-  /** A trainer's tasks show once they are stored: most are of many days. */
+  /** Shows a client's own activity at once. A trainer's tasks show once they are stored: most are for many days. */
   async addEventToClient(
     { db, caller, newId, at }: MutationContext<Trainee>, given: NewEvent, _furtherDays?: Instant[],
   ): Promise<void> {
@@ -28,7 +28,7 @@ export const mutations = {
     await db.calEvents.insert({ ...given, ...common, _id: newId(), text: '', completed: true })
   },
 
-  /** Of what a trainer changes only the workouts: their editor may be opened again before the answer. */
+  /** Shows only changed workouts at once: their editor may be opened again before the server has answered. */
   async updateEventToClient(
     context: MutationContext, change: { workout?: WorkoutCopy }, eventId: string, laterIds: string[] = [],
   ): Promise<void> {

@@ -1,4 +1,4 @@
-/** The most weeks that a task is repeated for. */
+/** Weeks for which a task can be repeated. */
 export const mostWeeks = 52
 
 export const mostWeeksRule = `Una tarea se puede repetir como máximo ${mostWeeks} semanas.`

@@ -5,11 +5,11 @@ import { changesOf } from '../platform/edits'
 import { isDone, isWork, workoutCompliance } from '../training/items'
 import { withLogged } from '../training/logged'
 
-/** A workout as a page had it when something was logged there. */
+/** A workout as the page had it when the client began to log. */
 export interface KnownWorkout {
   exercises: WorkoutItem[]
   resultGeneral: ResultGeneral
-  /** On which day it stood when it was begun. */
+  /** The day for which the workout was planned at that time. */
   date?: Instant
 }
 
@@ -19,8 +19,8 @@ interface Words {
 }
 
 /**
- * What is stored by now with what differs from `known`, which this was begun with. A comment that has been written on
- * another device meanwhile is not replaced: both stand there.
+ * Merges a new result into the stored one. `known` is the result with which the form was opened: only the fields that
+ * differ from it are written. A comment that another device has saved since is not replaced, and both are kept.
  */
 export function withWords<Result extends Words>(stored: Partial<Result> = {}, own: Result, known: Result): Result {
   const comments = bothOf(stored.comments, own.comments, known.comments)
@@ -33,15 +33,15 @@ function bothOf(stored = '', own: string, known: string): string {
 }
 
 /**
- * What a client logs of a workout goes into the plan as it stands at this moment: the trainer may have corrected it
- * while it was being done, and another device logged more of it. Without a new photo the stored one stays.
+ * Writes what a client has logged into the plan as it is now: the trainer may have changed it during the workout, and
+ * another device may have logged more. Without a new photo the stored ones stay.
  */
 export function logWorkout(
   event: WorkoutEvent, at: Instant, items: WorkoutItem[], general: ResultGeneral, photos: string[],
   known?: KnownWorkout,
 ): void {
   const { workout } = event
-  // A page may have no more of the event than its row in the agenda.
+  // A page may have only the event's row from the agenda, without exercises.
   const exercises = withLogged(workout.exercises ?? items, items, known?.exercises).map((item): WorkoutItem =>
     isWork(item) && isDone(item) ? { ...item, status: 'completed' } : item)
   const words = known ? withWords(workout.resultGeneral, general, known.resultGeneral) : general
@@ -49,11 +49,11 @@ export function logWorkout(
   workout.resultGeneral = { ...words, compliance: workoutCompliance(exercises) }
   event.commented = workout.resultGeneral.comments !== ''
   if (photos.length) workout.images = photos
-  // The trainer has moved it ahead while it was being done: nobody has trained on a day that is to come.
+  // Undoes the trainer's move to a future day during the workout: nobody can have trained on that day yet.
   if (known?.date && known.date < event.date && event.date > at) event.date = known.date
 }
 
-/** `known` is what its form was filled with: what was left alone stays as another device has logged it since. */
+/** Writes a result. Fields unchanged since the form was opened (`known`) keep what another device has logged. */
 export function logCardio(
   event: Extract<CalEvent, { resultCardio?: ResultCardio }>, result: ResultCardio, known?: ResultCardio,
 ): void {

@@ -2,14 +2,14 @@ import type { CalEvent } from '@/collections/calEvents'
 import type { SessionCopy } from '@/collections/sessions'
 import type { Picked } from '../platform/selector'
 
-/** What lists give of an event. */
+/** The fields of an event that lists send. */
 
 const inEveryList = ['type', 'title', 'date', 'completed', 'createdAt'] as const
 
-/** In a client's calendar, as their trainers see it. */
+/** For a client's calendar, as the trainers see it. */
 export const inCalendar = [...inEveryList, 'clientId', 'commented', 'payload.sessionType'] as const
 
-/** In the client's own agenda. */
+/** For the client's own agenda. */
 export const inAgenda = [
   ...inEveryList,
   'workout.name', 'workout.resultGeneral.rpe', 'workout.resultGeneral.compliance', 'workout.resultGeneral.time',
@@ -22,16 +22,16 @@ type Row<Event> = Event extends CalEvent
   : never
 type SessionEvent = Extract<CalEvent, { type: 'liveSession' }>
 
-/** An event as a page has it from any list. `wholeEvent` gives the rest, once that has come. */
+/** An event as lists send it to the page. `wholeEvent` returns it with all fields, once they have arrived. */
 export type EventRow =
   | Row<Exclude<CalEvent, SessionEvent>>
   | Row<SessionEvent> & { payload?: SessionCopy | Pick<SessionCopy, 'sessionType'> }
 
-/** Whether all of the event has come, and it is of this type. */
+/** True if all fields of the event have arrived, and the event has this type. */
 export const isWhole = <Type extends CalEvent['type']>(
   event: EventRow | undefined, type?: Type,
 ): event is Extract<CalEvent, { type: Type }> => !!event && 'removed' in event && (!type || event.type === type)
 
-/** The session of an event: a trainer's calendar has only its kind. */
+/** Returns the session of an event. A trainer's calendar does not have it, but only the kind of session. */
 export const sessionOf = (event: EventRow | undefined): SessionCopy | undefined =>
   event?.type === 'liveSession' && event.payload && '_id' in event.payload ? event.payload : undefined

@@ -1,6 +1,6 @@
 import type { Role } from '@/collections/people'
 
-/** Who is calling, as the login says; never taken from an argument. */
+/** The person who makes a call. It follows from the login, and never from an argument. */
 export type Caller = Visitor | Newcomer | Trainer | Trainee
 
 interface Visitor {
@@ -19,9 +19,8 @@ export interface Trainer {
   kind: 'trainer'
   accountId: string
   role: 'professional' | 'collaborator'
-  /** The trainer's own record. */
   trainerId: string
-  /** The record of the team's owner: the own one, or a collaborator's manager. */
+  /** The id of the record of the team's owner, which for an owner is their own. */
   teamId: string
 }
 
@@ -29,17 +28,17 @@ export interface Trainee {
   kind: 'client'
   accountId: string
   clientId: string
-  /** The owner of the team that trains this client. */
+  /** The id of the owner of the team that trains this client. */
   teamId: string
-  /** The trainers of the team who are assigned to this client. */
+  /** The ids of the trainers of the team who are assigned to this client. */
   trainerIds: string[]
-  /** He came unasked, and no trainer has worked with him yet: he may be made up. */
+  /** True if the client came uninvited, and no trainer has worked with them yet: it may be an invented person. */
   isUninvited?: boolean
 }
 
 /**
- * Who somebody is, by the roles of the account and the record that is tied to it. The server knows both, and the page
- * as much as it has been given.
+ * Returns who is calling, from the roles of an account and the record that belongs to it. The server has both, and the
+ * page the fields that it has received.
  */
 export function callerOf(
   { _id: accountId, roles }: { _id: string; roles: readonly Role[] },
@@ -62,12 +61,12 @@ export function callerOf(
   return { kind: 'newcomer', accountId }
 }
 
-/** Refusals upon which a page acts by itself. Their texts may be reworded: a page may be of the version before. */
+/** Refusals to which pages react by their kind: texts may be reworded, and a page may be of the previous version. */
 export type RefusalKind =
   | 'alreadyAnswered' | 'changedMeanwhile' | 'invalidCoupon' | 'noAccountYet' | 'noPlaceLeft' | 'outcomeUnknown'
   | 'recordGone' | 'sessionGone'
 
-/** A call that is refused. People read the reason, so it is Spanish. */
+/** The error that refuses a call. People read its reason, so it is Spanish. */
 export class Refusal extends Error {
   constructor(readonly reason: string, readonly kind?: RefusalKind) {
     super(reason)

@@ -1,6 +1,6 @@
 /**
- * A browser tells only of whole messages, so on a slow connection a large one looks like silence. It travels in chunks,
- * each but the last behind a "+", the last behind a "=". Whole messages are lists, and begin with neither.
+ * Splits long messages into chunks. Browsers report only whole messages, so on a slow connection a long one would look
+ * like silence. The last chunk begins with "=", others with "+". Unsplit messages are lists, and begin with neither.
  */
 
 export const chunkLength = 32 * 1024
@@ -10,14 +10,14 @@ export function inChunks(message: string): string[] {
   const chunks = []
   for (let start = 0, end = 0; start < message.length; start = end) {
     end = start + chunkLength
-    // Half an emoji cannot be sent.
+    // Does not split an emoji, since half of one cannot be sent.
     if ((message.codePointAt(end - 1) ?? 0) > 0xffff) end--
     chunks.push((end < message.length ? '+' : '=') + message.slice(start, end))
   }
   return chunks
 }
 
-/** Takes what arrives on one connection, and gives each message once it is whole. */
+/** Returns a function that takes the chunks of one connection, and returns each message once it is complete. */
 export function chunkJoiner(): (chunk: string) => string | undefined {
   const chunks: string[] = []
   return (chunk) => {
@@ -28,8 +28,8 @@ export function chunkJoiner(): (chunk: string) => string | undefined {
 }
 
 /**
- * The WebSocket protocol of pages that decompress. Only the server compresses: a message that a page had compressed
- * could be a thousand times as long as what it has sent. The chunks are bytes, and the last is followed by a lone "=".
+ * The WebSocket subprotocol of pages that can decompress. Only the server compresses: a compressed message of a page
+ * could become a thousand times as long as what was sent. The chunks are bytes, and a "=" of its own follows the last.
  */
 export const compression = 'deflate'
 

@@ -1,12 +1,12 @@
 /**
- * Texts as people search and order them. Databases differ in their collations, so the rules are spelled out here, as
- * patterns that JavaScript and SQL read alike. Names are stored in both forms: a new rule needs new columns.
+ * Normalises texts for searching and sorting. Databases differ in their collations, so the rules are written here, as
+ * patterns that mean the same in JavaScript and SQL. Names are stored in both forms, so a new rule needs new columns.
  */
 
-/** What is replaced, everywhere in the text, and by what. */
+/** A replacement that is made everywhere in a text. */
 export type Step = readonly [pattern: string, replacement: string]
 
-/** The letters that have a small form, once accents are apart: Latin, Greek and Cyrillic. */
+/** All capital letters without accents that have a small form: Latin, Greek and Cyrillic. */
 export const capitals = Array.from({ length: 0x530 }, (_, code) => String.fromCharCode(code))
   .filter((letter) => letter.toLowerCase() !== letter && letter.normalize('NFD') === letter)
 
@@ -18,10 +18,10 @@ export const orderSteps: Step[] = [
   // The "ñ" is a letter of its own, after every "n".
   ['n\\u0303', 'nÿ'],
   withoutAccents,
-  // Signs only part words: "¡Vamos!" stands under V.
+  // Punctuation only separates words: "¡Vamos!" is sorted under V.
   ['[^a-z0-9.,\\u00df-\\u1fff\\u3040-\\ud7a3]+', ' '],
   ['^[ .,]+| $', ''],
-  // Numbers get one width: "Día 2" comes before "Día 10".
+  // Numbers get the same length, so that "Día 2" comes before "Día 10".
   ['([0-9]+)', '000000000$1'],
   ['0*([0-9]{10,})', '$1'],
 ]
@@ -36,8 +36,8 @@ function following(steps: Step[]): (text: string) => string {
   )
 }
 
-/** Without case and accents: "jose" finds "José". */
+/** Returns a text for searching, without capitals and accents: "jose" finds "José". */
 export const folded = following(searchSteps)
 
-/** A text whose character codes give the order of a Spanish dictionary, with numbers as numbers. */
+/** Returns a text for sorting. Its character codes give the order of a Spanish dictionary, with numbers by size. */
 export const sortKey = following(orderSteps)

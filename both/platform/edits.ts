@@ -1,6 +1,6 @@
 import { isRecord } from './selector'
 
-/** Diff and patch: how one version of a document becomes the next, so that only what has changed travels. */
+/** Diff and patch. Edits turn one version of a document into the next, so that only the changes have to be sent. */
 
 type Place = (string | number)[]
 
@@ -12,14 +12,14 @@ export type Edit =
 const own = (record: Record<string, unknown>, key: string) => (Object.hasOwn(record, key) ? record[key] : undefined)
 const keysOf = (a: object, b: object) => [...Object.keys(a), ...Object.keys(b).filter((key) => !Object.hasOwn(a, key))]
 
-/** Whether both say the same, however deep. */
+/** True if both values are equal at every depth. */
 export function isSame(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.every((one, at) => isSame(one, b[at]))
   return isRecord(a) && isRecord(b) && keysOf(a, b).every((key) => isSame(own(a, key), own(b, key)))
 }
 
-/** The fields that differ. Only these are sent or taken, or what others have saved meanwhile would be undone. */
+/** Returns the fields that differ. Only these are sent or saved, or newer changes by others would be undone. */
 export function changesOf<Fields extends object>(copy: Fields, stored: Partial<Fields>): Partial<Fields> {
   const changes: Partial<Fields> = {}
   for (const field in copy) if (!isSame(copy[field], stored[field])) changes[field] = copy[field]
@@ -36,7 +36,7 @@ export function editsBetween(before: unknown, after: unknown, place: Place = [])
   })
 }
 
-/** What both lists begin and end with stays; between that, elements are changed, and the rest comes or goes. */
+/** Compares two lists. Their common end stays, elements before it are changed in pairs, and the rest comes or goes. */
 function editsOfList(before: unknown[], after: unknown[], place: Place): Edit[] {
   const shorter = Math.min(before.length, after.length)
   let tail = 0
@@ -48,13 +48,13 @@ function editsOfList(before: unknown[], after: unknown[], place: Place): Edit[] 
   return [...edits, ['splice', place, paired, before.length - shorter, after.slice(paired, after.length - tail)]]
 }
 
-/** The next version. It shares with the given one, which stays as it is, all that the edits do not touch. */
+/** Returns the next version of a document. The given one stays as it is, and both share what the edits do not touch. */
 export function edited<T>(document: T, edits: Edit[]): T {
   const copies = new Set<unknown[]>()
   return edits.reduce<unknown>((value, edit) => withEdit(value, edit, 0, copies), document) as T
 }
 
-/** Of a long list in which much has changed, `copies` holds the one copy that all its edits go into. */
+/** Applies one edit. `copies` holds the lists that earlier edits copied, so that a long one is copied only once. */
 function withEdit(value: unknown, edit: Edit, depth: number, copies: Set<unknown[]>): unknown {
   const key = edit[1][depth]
   const list: unknown[] = Array.isArray(value) ? value : []
@@ -76,13 +76,13 @@ function withEdit(value: unknown, edit: Edit, depth: number, copies: Set<unknown
 }
 
 /**
- * Structural sharing: `next`, made of the very records and lists of `known` where they are equal. What shows those is
- * not redrawn.
+ * Structural sharing: returns `next` with the same records and lists as in `known`, where they are equal. What shows
+ * these is not rendered again.
  */
 export function sharing<T>(known: unknown, next: T): T {
   if (known === next) return next
   if (Array.isArray(known) && Array.isArray(next)) {
-    // An element that has only moved is itself already.
+    // An element that was only moved is the same object already.
     const had = new Set<unknown>(known)
     const list = next.map((one: unknown, at) => (had.has(one) ? one : sharing(known[at], one)))
     const equals = (other: unknown[]) => other.length === list.length && list.every((one, at) => one === other[at])

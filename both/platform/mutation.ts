@@ -5,30 +5,30 @@ import type { CallMarks } from './protocol'
 import type { Store } from './store'
 
 /**
- * What a mutation works with. It runs on the server, whose writes last, and at once on the page's cache, where its
- * writes stand until the server has answered.
+ * The context of a mutation, which runs on the server and as an optimistic update on the page. There it changes the
+ * cache at once, until the server has answered.
  */
 export interface MutationContext<C extends Trainer | Trainee = Trainer> extends CallMarks {
   db: Store
   caller: C
   server: ServerOperations
-  /** It runs on the page, whose cache may lack what a check would read. */
+  /** True on the page, whose cache may lack what a check needs. */
   isOptimistic?: boolean
 }
 
-/** What only the server can do. Their failure leaves standing what the mutation wrote. */
+/** Operations that only the server has. If one fails, the changes of the mutation remain. */
 export interface ServerOperations {
   /**
-   * Sends a notice to the phones of the account; who taps it lands on the route. A phone that is off meanwhile rings
-   * later, unless the notice is true for so many hours only. Of those from one record only so many ring. One of many
-   * lets what somebody has written to a single person go first.
+   * Sends a notice to the phones of an account. Tapping it opens the route. A phone that is off gets it later, but not
+   * after `hours`, if they are given. Of many notices by one sender only the first ring. With `isOneOfMany` it waits
+   * for those to single people.
    */
   NtfGeneric(
     accountId: string, senderId: string, heading: string, text: string, route: NoticeRoute, hours?: number,
     isOneOfMany?: boolean,
   ): void
   recalculateComplianceClient(clientId: string): void
-  /** Tells the trainers what their client has done: the task, or without one its kind and a text. */
+  /** Tells the trainers what their client has done: `event`, or without one a kind and a text. */
   insertRecentTask(
     client: { _id: string },
     event: Pick<CalEvent, '_id' | 'type' | 'title'> | false,

@@ -1,4 +1,4 @@
-/** The routes of the page that a tapped notice may open. A test holds them against the page's table. */
+/** The routes of the page that a notice can open. A test compares them with the page's own list. */
 export const noticeRoutes = [
   'Chat', 'clientMore', 'dashboardClient', 'viewAddons', 'viewDocuments', 'viewPlans',
 ] as const

@@ -4,13 +4,13 @@ import { distance, type Sought } from './search'
 import { type Path, valueAt } from './selector'
 
 /**
- * A field to order by, descending with a leading "-". Texts come as a Spanish reader expects them, instants by time,
- * numbers by size and after any text; a missing value is the least. The id decides between equals, so that a larger
- * limit extends the same list.
+ * The field by which a list is sorted, with a "-" in front if it is descending. Texts are sorted as in a Spanish
+ * dictionary, instants by time, and numbers by size, after all texts. A missing value is the lowest. Equal values are
+ * sorted by id, so that a higher limit extends the same list.
  */
 export type Order<T> = Path<T> | `-${Path<T>}`
 
-/** Where a document stands in an order. */
+/** The place of a document in a sorted list. */
 export interface Rank {
   number: number
   text: string
@@ -19,10 +19,10 @@ export interface Rank {
 
 export const readOrder = (order: string) => ({ field: order.replace(/^-/, ''), descending: order.startsWith('-') })
 
-/** Instants sort as they are written. */
+/** Matches the beginning of an instant. Instants are sorted as they are written. */
 export const instant = /^[0-9]{4}-[0-9]{2}-[0-9]{2}T/
 
-/** In an order by name the names nearest to what is `sought` come first. */
+/** Returns the rank of a value. In a list by name, the names that match `sought` best come first. */
 export function rankOf(id: string, value: unknown, sought?: Sought): Rank {
   if (typeof value === 'number') return { number: value, text: '', id }
   const text = typeof value === 'string' ? value : ''
@@ -34,7 +34,7 @@ const compare = <V>(a: V, b: V) => (a < b ? -1 : Number(a > b))
 export const compareRanks = (a: Rank, b: Rank, descending: boolean): number =>
   (compare(a.number, b.number) || compare(a.text, b.text) || compare(a.id, b.id)) * (descending ? -1 : 1)
 
-/** The documents in the order that the server cuts its lists by. */
+/** Sorts documents in the same way as the server, which cuts its lists after sorting. */
 export function inOrder<T extends Document>(documents: readonly T[], order: NoInfer<Order<T>>): T[] {
   const { field, descending } = readOrder(order)
   return documents

@@ -4,31 +4,31 @@ import type { RefusalKind } from './caller'
 import type { Edit } from './edits'
 
 /**
- * What a page and the server say to each other, and the laws that hold between them:
+ * The messages between a page and the server, and the rules that hold between them:
  *
- * - Calls of one connection run in the order in which they were sent, except those that the server has marked
- *   `unordered`. A change that is refused while the database is away, or by a limit for no longer than `longestHold`,
- *   keeps its place: those sent after it are refused too, until it has come again or the page has closed it.
- * - A call takes effect once. The page gives it a seed, by which the server knows it again for `keptDays`, and gives
- *   it the answer of the first time.
- * - What a call has changed reaches the page's subscriptions before its answer.
- * - Edits are of the version that was sent last, and of no other. After a new connection everything comes whole.
- * - Until its answer the page shows what a call does by itself. Of several calls the latest decides, and the server's
- *   documents lie beneath them all.
+ * - Calls of one connection run in the order in which they were sent, except those of methods that are `unordered`. A
+ *   change that is refused while the database is away, or by a limit for no longer than `longestHold`, keeps its place:
+ *   all later ones are refused too, until the page has repeated it or given it up.
+ * - A call takes effect once. The page gives it an idempotency key, the seed. The server remembers it for `keptDays`,
+ *   and answers a repeated call as it did the first time.
+ * - The changes of a call reach the page's subscriptions before its answer.
+ * - Edits refer to the version that was sent last, and to no other. On a new connection all documents are sent whole.
+ * - Until a call is answered, the page shows its optimistic update. The latest of several calls wins, and all of them
+ *   lie on top of the server's documents.
  */
 
-/** Numbers tell calls and subscriptions apart: the page counts both together. */
+/** Messages of the page. Their `id` is a number, which the page counts up for calls and subscriptions together. */
 export type FromPage =
   | [kind: 'call', id: number, name: string, args: readonly unknown[], seed?: string, isRepeated?: true]
   | [kind: 'open', id: number, name: string, args: readonly unknown[]]
-  /** A subscription, or a call that was refused in passing and is given up. */
+  /** Ends a subscription, or gives up a call that was refused temporarily. */
   | [kind: 'close', id: number]
   | [kind: 'ping']
 
-/** They travel as a list, with all that belongs together in one. */
+/** Messages of the server. They are sent in lists, and those that belong together are in the same one. */
 export type FromServer =
   | [kind: 'answer', id: number, value?: unknown]
-  /** A call, or a subscription, which gives nothing then. */
+  /** Refuses a call, or a subscription, which then has no documents. */
   | [kind: 'refused', id: number, reason: string, isPassing?: boolean, wait?: number, kind?: RefusalKind]
   | [kind: 'ready', id: number, sets: Sets]
   | [kind: 'set', id: number, set: number, document: Document]
@@ -36,10 +36,10 @@ export type FromServer =
   | [kind: 'gone', id: number, set: number, documentId: string]
   | [kind: 'pong']
 
-/** What a subscription gives: the documents of each of its queries. */
+/** The documents of a subscription, with one list for each of its queries. */
 export type Sets = [collection: CollectionName | 'accounts', documents: Document[]][]
 
-/** Documents, edits and answers are JSON already when the server sends them, and are put in as they stand. */
+/** Writes the server's messages. Documents, edits and answers are JSON already, and are inserted as they are. */
 export const fromServer = {
   answer: (id: number, value?: string) => (value === undefined ? `["answer",${id}]` : `["answer",${id},${value}]`),
   refused: (id: number, reason: string, isPassing = false, wait = 0, kind?: RefusalKind) => {
@@ -55,23 +55,23 @@ export const fromServer = {
   pong: () => '["pong"]',
 } satisfies Record<FromServer[0], (...given: never[]) => string>
 
-/** What a call puts on all that it writes. */
+/** The ids, the version and the time that a call gives to all that it writes. */
 export interface CallMarks {
-  /** Ids for new documents and for entries of lists: the page gives its optimistic ones the same as the server. */
+  /** Returns an id for a new document, or for an entry of a list. It is the same on the page and on the server. */
   newId(): string
-  /** Stands beside what was changed: which call has done it, so that page and server know the same. */
+  /** Identifies the call. It is stored in each changed record, so that page and server have the same version. */
   version: string
-  /** The moment of the call, by the clock of whoever runs it: it is shown and sorted by, and nothing is found by it. */
+  /** The time of the call, by the clock of page or server. Only for showing and sorting, never for finding anything. */
   at: Instant
 }
 
-/** To be made anew for each run: ids are counted. */
+/** Creates the marks of a call. Each run needs new ones, because the ids are counted. */
 export function marksOf(seed: string, at: Instant): CallMarks {
   let count = 0
   return { newId: () => `${seed}${count++ || ''}`, version: seed, at }
 }
 
-/** The longest message that the server takes, in bytes: for a method that says so, else, and of a visitor. */
+/** Bytes of the longest message that the server accepts: for methods with `long`, for others, and for visitors. */
 export const longestMessage = 8 * 1024 * 1024
 export const longestUsual = 256 * 1024
 export const longestOfVisitor = 64 * 1024
@@ -79,12 +79,12 @@ export const longestOfVisitor = 64 * 1024
 export const tooLong = 'Es demasiado grande para enviarlo. Acórtalo o divídelo.'
 
 /**
- * A device keeps for so many days what nobody has saved: long enough for a holiday, and no diary of somebody who never
- * comes back. The server knows for as long which calls it has carried out, so that none is done twice.
+ * Days for which a device keeps what was not saved: long enough for a holiday, while somebody who never comes back
+ * leaves no diary behind. The server remembers for as long which calls it has run, so that none takes effect twice.
  */
 export const keptDays = 30
 
-/** In milliseconds. A change that a limit refuses for longer holds up no other. */
+/** Milliseconds. A change that a limit refuses for longer does not hold up later ones. */
 export const longestHold = 120_000
 
 export const outcomeUnknown =

@@ -1,22 +1,22 @@
 import { folded } from './collation'
 
 /**
- * What people look for by name, in every list: each word that they type is in the name, in any order, whatever its
- * accents, capitals and number. Names that begin with the text come first, then those that have its very words.
+ * A search by name, the same in every list. Each typed word must be in the name, in any order, whatever its accents,
+ * capitals and number. Names that begin with the text come first, then those that have exactly its words.
  */
 export interface Sought {
   text: string
-  /** Each word in the forms that will do. */
+  /** For each word the forms that may match. */
   words: readonly string[][]
 }
 
-/** What may be searched by its name, and by the other names that people have for it. */
+/** An item that is found by its name, or by other names that people use for it. */
 export interface Named {
   name: string
   otherNames?: string
 }
 
-/** Nobody needs more to tell a name, and each is looked for in every one. */
+/** Words. Nobody needs more to find a name, and each word is looked up in every name. */
 const mostWords = 12
 
 const connecting = new Set(['a', 'al', 'con', 'de', 'del', 'el', 'en', 'la', 'las', 'los', 'y'])
@@ -29,7 +29,7 @@ export function soughtBy(typed: string): Sought {
   return { text, words: different.slice(0, mostWords).map((word) => formsOf(word).flatMap(spellingsOf)) }
 }
 
-/** The word, and what it begins with in the singular or in the plural. */
+/** Returns a word with its singular, and "luces" for "luz". All other plurals begin with the singular. */
 function formsOf(word: string): string[] {
   if (/..ces$/.test(word)) return [word, `${word.slice(0, -3)}z`]
   if (/..z$/.test(word)) return [word, `${word.slice(0, -1)}ces`]
@@ -37,21 +37,21 @@ function formsOf(word: string): string[] {
   return /...s$/.test(word) ? [word, word.slice(0, -1)] : [word]
 }
 
-/** Phones write a curved apostrophe by themselves, keyboards a straight one. */
+/** Returns a word with both kinds of apostrophe: phones type a curved one, and keyboards a straight one. */
 const spellingsOf = (word: string): string[] =>
   (/['’]/.test(word) ? [word.replace(/['’]/g, '\''), word.replace(/['’]/g, '’')] : [word])
 
 export const textOf = ({ name, otherNames }: Named): string => (otherNames ? `${name}\n${otherNames}` : name)
 
-/** Whether a folded text has all that is sought. */
+/** True if a folded text contains all that is searched. */
 export const isFound = ({ words }: Sought, text: string): boolean =>
   words.every((forms) => forms.some((form) => text.includes(form)))
 
-/** What parts the words of a name, besides blanks. */
+/** The characters that separate the words of a name, besides blanks. */
 export const marks = '.,;:()/+"-'
 const everyMark = new RegExp(`[${marks}]`, 'g')
 
-/** How near a name is to what is sought, from 0 on: it begins so, has the very words, has words that begin so. */
+/** Returns 0 if a name begins with the text, 1 if it has its exact words, 2 if it has words that begin so, else 3. */
 export function distance({ text, words }: Sought, name: string): number {
   const found = folded(name)
   if (found.startsWith(text)) return 0
@@ -60,13 +60,13 @@ export function distance({ text, words }: Sought, name: string): number {
   return has(' ') ? 1 : has('') ? 2 : 3
 }
 
-/** The test for what has been typed. Nothing typed finds everything. */
+/** Returns a function that tests an item for a typed search. An empty one finds everything. */
 export function finder(typed: string): (named: Named) => boolean {
   const sought = soughtBy(typed)
   return (named) => isFound(sought, folded(textOf(named)))
 }
 
-/** Otherwise they stay in their order. */
+/** Sorts the best matches for a typed search first. Equal ones stay in their order. */
 export function nearestFirst<Item>(items: readonly Item[], typed: string, nameOf: (item: Item) => string): Item[] {
   const sought = soughtBy(typed)
   if (!sought.text) return [...items]
@@ -76,7 +76,7 @@ export function nearestFirst<Item>(items: readonly Item[], typed: string, nameOf
     .map(({ item }) => item)
 }
 
-/** The items that somebody looks for, the nearest first. */
+/** Returns the items that match a typed search, the best matches first. */
 export const foundBy = <Item>(items: readonly Item[], typed: string, nameOf: (item: Item) => string): Item[] => {
   const isSought = finder(typed)
   return nearestFirst(items.filter((item) => isSought({ name: nameOf(item) })), typed, nameOf)

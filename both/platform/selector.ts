@@ -2,15 +2,15 @@ import { folded } from './collation'
 import { isFound, type Named, type Sought, soughtBy, textOf } from './search'
 
 /**
- * What documents are asked for by: fields (dotted paths) with the value they must hold, or with one of the conditions
- * below. A selector is plain data, so that the server can translate it to SQL and both sides can test a document.
+ * The conditions of a query: fields (dotted paths) with the value that they must have, or with one of the conditions
+ * below. A selector is plain data, so that the server can translate it to SQL, and both sides can test a document.
  */
 export type Selector<T> =
   & { [P in Path<T>]?: Exclude<At<T, P>, undefined | null> | Condition }
   & { anyOf?: Selector<T>[] }
 
 type Scalar = string | number | boolean
-/** A list in it stands for a list that has at least these elements. */
+/** An element to look for in a list. A list in it matches every list that has at least the same elements. */
 type Element = Scalar | { [field: string]: Scalar | Element[] }
 type Keys<T> = T extends Scalar | null | undefined | readonly unknown[]
   ? never
@@ -27,7 +27,7 @@ type At<T, P extends string> = P extends `${infer K}.${infer Rest}` ? At<NonNull
 type Head<P extends string> = P extends `${infer K}.${string}` ? K : P
 type Below<P extends string, K> = P extends `${K & string}.${infer Rest}` ? Rest : never
 
-/** What is left of a document when only these paths are read. */
+/** A document of which only these paths were read. */
 export type Picked<T, P extends string> = {
   [K in keyof T as K extends Head<P> ? K : never]: K extends P ? T[K] : Picked<T[K], Below<P, K>>
 }
@@ -43,16 +43,16 @@ export const oneOf = (values: readonly Scalar[]) => new Condition('oneOf', [...v
 export const not = (value: Scalar) => new Condition('not', value)
 export const missing = new Condition('missing')
 export const present = new Condition('present')
-/** The list in this field holds the value, or a record with at least these fields. */
+/** Matches a list that has this value, or a record with at least these fields. */
 export const containing = (element: Element) => new Condition('containing', element)
-/** The list in this field holds every one of the values; no values ask for nothing. */
+/** Matches a list that has all of the values. Without values it matches everything. */
 const containingAll = (values: readonly Scalar[]) => new Condition('all', [...values])
 export const containingAny = (values: readonly string[]) => new Condition('any', [...values])
-/** A filter of tags, which lets everything pass while none is chosen. */
+/** Filters by tags. Without tags it matches everything. */
 export const tagged = (tags: readonly string[], combination: 'and' | 'or') =>
   combination === 'or' && tags.length ? containingAny(tags) : containingAll(tags)
 
-/** Numbers, or instants and other texts by their character codes. The start belongs to it, the end does not. */
+/** A range of numbers, or of instants and other texts by their character codes. It includes `start`, but not `end`. */
 export interface Range {
   start?: string | number
   end?: string | number
@@ -61,7 +61,7 @@ export const from = (start: string | number) => new Condition('range', { start }
 export const before = (end: string | number) => new Condition('range', { end })
 export const between = <V extends string | number>(start: V, end: V) => new Condition('range', { start, end })
 
-/** What people find by what they have typed (`search.ts`). Nothing typed finds everything. */
+/** Matches what people find by a typed search (`search.ts`). An empty one matches everything. */
 export const searching = (typed: string) => new Condition('search', soughtBy(typed))
 
 export function valueAt(document: unknown, path: string): unknown {
@@ -75,7 +75,7 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 type Test = (document: unknown) => boolean
 
-/** The test that says whether a document is one of those that the selector asks for. */
+/** Returns a function that tests whether a document matches the selector. */
 export function matcher<T>(selector: Selector<T>): (document: T) => boolean {
   const tests = clauses(selector).map(([path, wanted]): Test => {
     if (path === 'anyOf') {
@@ -89,7 +89,7 @@ export function matcher<T>(selector: Selector<T>): (document: T) => boolean {
   return (document) => tests.every((matches) => matches(document))
 }
 
-/** What a selector seeks by name, if anything. */
+/** Returns the search by name in a selector, if there is one. */
 export function soughtName(selector: { name?: unknown }): Sought | undefined {
   const { name } = selector
   const sought = name instanceof Condition && name.kind === 'search' ? (name.operand as Sought) : undefined
@@ -98,7 +98,7 @@ export function soughtName(selector: { name?: unknown }): Sought | undefined {
 
 export type Clause = [path: string, wanted: unknown]
 
-/** The fields of a selector with what they must hold; a field given without a value is a mistake, never "any value". */
+/** Returns a selector's fields with their conditions. A missing value is a mistake, and never means "any value". */
 export function clauses(selector: object): Clause[] {
   const all = Object.entries(selector) as Clause[]
   for (const [path, wanted] of all) {

@@ -4,7 +4,7 @@ import { changesOf, isSame } from './edits'
 import type { CallMarks } from './protocol'
 import { isRecord } from './selector'
 
-/** On this refusal a page asks whether to save all the same. */
+/** The refusal after which a page asks whether to save all the same. */
 export const changedMeanwhile = 'Se han guardado otros cambios mientras editabas.'
 
 interface Versioned {
@@ -12,25 +12,25 @@ interface Versioned {
   version?: Version
 }
 
-/** What a call leaves on a record that it has changed. */
+/** Returns the fields by which a record shows which call has changed it last. */
 export const changedBy = ({ at, version }: CallMarks) =>
   ({ updatedAt: at, version: { call: version, at } }) satisfies Versioned
 
 /**
- * What the editor of a record has opened: the same for a page that still waits for the answer as for the server. Where
- * something has written without a mark since, as a process of the version before does, the date has to do.
+ * Returns the version of a record, the same on a page that still waits for the answer as on the server. If something
+ * has changed the record without a mark since, as a process of the previous version does, the date is used.
  */
 export const versionOf = ({ updatedAt = '', version }: Versioned = {}): string =>
   (version?.at === updatedAt ? version.call : updatedAt)
 
-/** Pages of the version before know a record by its date alone. */
+/** Refuses to overwrite a record that changed after it was `opened`. Pages of the previous version send its date. */
 export function expectOpened(stored: Versioned, opened?: string): void {
   if (opened !== stored.updatedAt) expectUnchanged(versionOf(stored), opened)
 }
 
 /**
- * Long texts and plans are saved whole. Their editors say what they have opened, by its version or its text, so that
- * none replaces unasked what somebody else, or another screen of the same person, has saved since.
+ * Refuses to overwrite a text or record that changed after it was `opened`, by somebody else or on another screen of
+ * the same person. Long texts and plans are saved whole, so their editors send the text or version that they opened.
  */
 export function expectUnchanged(stored = '', opened?: string | null): void {
   if (typeof opened === 'string' && stored !== opened) throw meanwhile()
@@ -39,8 +39,8 @@ export function expectUnchanged(stored = '', opened?: string | null): void {
 const meanwhile = () => new Refusal(changedMeanwhile, 'changedMeanwhile')
 
 /**
- * What a form has changed, where it says what it was filled with: the rest may have been changed elsewhere since, and
- * stays so. What somebody has written there too is not replaced unasked.
+ * Returns the fields that a form has changed since it was opened with `known`. The others stay as they are, since they
+ * may have been changed elsewhere. Refuses to overwrite a text that somebody else has changed too.
  */
 export function ownChanges<Written extends object>(
   stored: object, written: Written, known?: Partial<Written> | null,
@@ -55,15 +55,15 @@ export function ownChanges<Written extends object>(
   return changes
 }
 
-/** As publications give it: what is null is missing there, which means the same. */
+/** Returns a value as publications send it: without nulls, which mean the same as missing fields. */
 const withoutNulls = (value: unknown): unknown =>
   JSON.parse(JSON.stringify(value ?? null), (_, part: unknown) => part ?? undefined)
 
-/** Also questions and the like. A choice, or a list of tags, is made again in a moment. */
+/** True for texts, and for records that hold them. A tick or a list of tags is quickly made again. */
 const holdsText = (value: unknown): boolean =>
   typeof value === 'string' || isRecord(value) || (Array.isArray(value) && value.some(isRecord))
 
-/** A list that several people add to and take from is followed one by one. */
+/** Updates a list in a form entry by entry when the record changes: several people add to it and remove from it. */
 export function followEach(typed: string[], before: string[], now: string[]): string[] {
   const kept = typed.filter((each) => now.includes(each) || !before.includes(each))
   return [...new Set([...kept, ...now.filter((each) => !before.includes(each))])]

@@ -9,6 +9,6 @@ export const tasksOf = ({ weeks }: Program['program']): ProgramTask[] =>
 export const workoutsOf = (program: Program['program']): WorkoutCopy[] =>
   tasksOf(program).flatMap((task) => (task.type === 'workout' ? [task.workout] : []))
 
-/** Each workout shows its first exercise. */
+/** Returns the pictures of a program for lists: those of the first exercise in each workout. */
 export const programCover = (program: Program['program']) =>
   coverOf(workoutsOf(program).flatMap(({ exercises }) => exercises.find(isWork) ?? []))

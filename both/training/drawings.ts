@@ -1,11 +1,11 @@
 /**
- * Each exercise of the shared catalogue is drawn twice, at the start and at the end of its movement. The drawings are
- * files of the page itself, and have no record.
+ * The drawings of the exercises in the shared catalogue: two for each, at the start and at the end of the movement.
+ * They are static files of the page, and have no record.
  */
 
 export const cataloguePrefix = 'korvana-'
 
-/** The ids of its drawings; none for an exercise that a trainer has written. */
+/** Returns the ids of an exercise's drawings. One that a trainer has written has none. */
 export const drawingsOf = (exerciseId: string): string[] =>
   exerciseId.startsWith(cataloguePrefix) ? [`${exerciseId}-start`, `${exerciseId}-end`] : []
 

@@ -4,9 +4,9 @@ import type {
 import { changesOf } from '../platform/edits'
 import { isWork, recordedSets } from './items'
 
-/** What a client logs of a workout finds its exercise again, whatever the trainer has changed of the plan meanwhile. */
+/** Matches what a client has logged with the exercises of the plan, even if the trainer has changed it since. */
 
-/** What a mark or a result can be of. */
+/** The parts of a workout that can have a mark or a result. */
 type Part = SimpleItem | SupersetItem | SupersetMember
 interface Logged {
   status?: ItemStatus
@@ -19,8 +19,8 @@ function partsOf(item: WorkoutItem): Part[] {
 }
 
 /**
- * By their ids in the workout. Those that have none yet are called after their exercise, with a number where it
- * repeats: the same on every device for as long as nobody edits the list.
+ * Returns the parts of a workout by their ids. A part without an id gets that of its exercise, with a number if the
+ * exercise is repeated. This is the same on every device, as long as nobody edits the list.
  */
 function byId(items: WorkoutItem[]): Map<string, Part> {
   const parts = new Map<string, Part>()
@@ -41,14 +41,14 @@ function byId(items: WorkoutItem[]): Map<string, Part> {
   return parts
 }
 
-/** Each exercise keeps its id from here on, also when others are put before it or taken away. */
+/** Gives each part an id, which it keeps when others are inserted before it or removed. */
 export function withIds(items: WorkoutItem[]): WorkoutItem[] {
   const copy = structuredClone(items)
   for (const [itemId, part] of byId(copy)) part.itemId = itemId
   return copy
 }
 
-/** Ids are stored only where the list has come to be such that they could not be told without. */
+/** Removes the ids if `byId` would find the same ones without them. Otherwise they have to be stored. */
 export function withNeededIds(items: WorkoutItem[]): WorkoutItem[] {
   const bare = structuredClone(items)
   for (const part of bare.flatMap(partsOf)) delete part.itemId
@@ -57,9 +57,9 @@ export function withNeededIds(items: WorkoutItem[]): WorkoutItem[] {
 }
 
 /**
- * The plan with the marks and results of `logged`. What was done of an exercise that has left it stands below.
- * `known` is the workout that these were logged in: what still is as it was there has been left alone, and keeps what
- * another device has logged since.
+ * Returns the plan with the marks and results of `logged`. What was done of exercises that are no longer in the plan is
+ * added at the end. `known` is the workout with which logging began: what has not changed since then was not touched,
+ * and keeps what another device has logged in the meantime.
  */
 export function withLogged(planned: WorkoutItem[], logged: WorkoutItem[], known: WorkoutItem[] = []): WorkoutItem[] {
   const items = structuredClone(planned)
@@ -83,7 +83,7 @@ const withSets = (stored: SetResult[] = [], own: SetResult[], was: SetResult[] =
   ...stored.slice(Math.max(own.length, was.length)),
 ]
 
-/** Nobody asks for more of it: what was begun is done. */
+/** Returns what was done of an item that is no longer in the plan. It counts as completed: nobody asks for the rest. */
 function doneOf(item: WorkoutItem, gone: Set<Part>): WorkoutItem[] {
   if (!isWork(item)) return []
   const isDone = (exercise: SimpleItem | SupersetMember) =>

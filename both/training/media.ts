@@ -17,11 +17,11 @@ export function mediaOf(exercise: Illustrated): Partial<Media> {
   return exercise
 }
 
-/** Workouts that were planned before the catalogue was drawn have copied no picture of it. */
+/** Returns the media of a planned exercise. Workouts from before the catalogue had drawings contain none of them. */
 const copied = (exerciseId: string, url: Media['url'], images: Media['images']): Media =>
   ({ url, images: images || (!url && drawingsOf(exerciseId)) })
 
-/** What the first exercises show that show anything, for lists that leave out the exercises. */
+/** Returns the media of the first four exercises that have any, for lists that do not contain the exercises. */
 export function coverOf(items: WorkoutItem[]): Partial<Media>[] {
   const media = new Map(items.flatMap(exercisesOf).map(({ exerciseId, stored }) => [exerciseId, mediaOf(stored)]))
   return [...media.values()].filter(({ url, images }) => url || (images && images.length)).slice(0, 4)

@@ -1,11 +1,11 @@
 import type { ItemResult, SimpleItem, SupersetMember, WorkoutItem } from '@/collections/workouts'
 
-/** An exercise of a workout, told alike whether it stands alone or in a superset. */
+/** An exercise of a workout, in the same form whether it stands alone or in a superset. */
 export interface PlannedExercise {
   exerciseId: string
-  /** As it was called when it was planned. */
+  /** The exercise's name at the time of planning. */
   name: string
-  /** In a superset, its rounds. */
+  /** In a superset, the number of rounds. */
   sets: number | string
   target: string
   /** The target as it is shown: "4 series x 10" for an exercise that stands alone. */
@@ -14,11 +14,11 @@ export interface PlannedExercise {
   rest: string
   notes: string
   result?: ItemResult
-  /** What the workout holds. */
+  /** The item or superset member of the workout. */
   stored: SimpleItem | SupersetMember
 }
 
-/** One for a simple item, its members for a superset, none for a rest or a title. */
+/** Returns the exercises of an item: one for a simple item, a superset's members, and none for a rest or a title. */
 export function exercisesOf(item: WorkoutItem): PlannedExercise[] {
   if (item.type === 'simple') {
     const { exerciseId, name_provisional: name, sets, target, rest, notes = '', result } = item
@@ -38,6 +38,6 @@ export function exercisesOf(item: WorkoutItem): PlannedExercise[] {
   }))
 }
 
-/** "4 series x 10" */
+/** Returns a text such as "4 series x 10". */
 export const setsText = (sets: number | string, target: string): string =>
   target ? `${sets} series x ${target}` : `${sets} series`

@@ -1,10 +1,10 @@
 import type { Workout } from '@/collections/workouts'
 import { listed } from '../library'
 
-/** What the library's list gives of a workout: all but its items. */
+/** The fields of a workout in the library's list: all but its items. */
 export const workoutInList = [...listed, 'description', 'cover'] as const
 
-/** A workout as a page has it from the list. `wholeWorkout` gives the rest. */
+/** A workout as the list sends it to the page. `wholeWorkout` returns it with its items. */
 export type WorkoutRow = Pick<Workout, '_id' | typeof workoutInList[number]>
 
 export const isWhole = (workout: WorkoutRow): workout is Workout => 'exercises' in workout

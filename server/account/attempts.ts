@@ -8,30 +8,30 @@ import { isPasswordOf } from './passwords'
 import { inTurn } from './turns'
 
 /**
- * Slows down whoever guesses passwords, and nobody else. A device that has been signed in to the account before is
- * counted by itself: neither strangers who guess nor others behind its IP address can lock its owner out.
+ * Limits wrong passwords, so that nobody can guess one. A device that was signed in to the account before is counted
+ * separately: neither strangers who guess nor others behind its IP address can lock the owner out.
  */
 
 const reason = 'Demasiados intentos.'
 const inAMinute = limit('passwords of an account in a minute', { most: 5, per: 'minute', reason })
 const inADay = limit('passwords of an account in a day', { most: 30, per: 'day', reason })
-/** The link for a new password makes a known device of the one that opens it. */
+/** For devices that are new to the account. The link for a new password makes the device that opens it a known one. */
 const byStrangers = limit('passwords of an account from new devices', {
   most: 100, per: 'hour',
   reason: 'Demasiados intentos en esta cuenta. Si pides una contraseña nueva, con el enlace del email entras ya.',
 })
-/** A third of a gym may have forgotten theirs on the day when all of them sign in. */
+/** For all accounts, by IP address. When a whole gym signs in on one day, a third may have forgotten the password. */
 const onAnyAccount = limit('passwords', { most: 300, per: 'hour', reason })
 
-/** The tries of one address wait for each other: many at once neither pass the limits nor hold up other people. */
+/** Makes the tries from one place wait for each other: many at once could pass the limits, and delay other people. */
 const lock = new KeyedLock()
-/** A closure beside the call would keep all of that in memory until its turn. */
+/** Stands outside `tryPassword`: a closure in there would keep all its variables in memory until the turn comes. */
 const pass = (end: () => void) => end()
 
 export type Trying = Pick<Context, 'limits' | 'connection'>
 type Tried = Pick<Account, 'password' | 'logins' | 'devices'>
 
-/** The device, if it has been signed in to the account: by its login, or by the mark that its page keeps. */
+/** Returns the device if it was signed in to the account before, by its login or by the mark that its page stores. */
 function knownDevice({ connection }: Trying, account: Tried | undefined, mark: string | undefined) {
   const { login } = connection.identity
   if (account?.logins.some(({ hash }) => hash === login)) return login
@@ -41,7 +41,7 @@ function knownDevice({ connection }: Trying, account: Tried | undefined, mark: s
 
 const onAccount = (emailKey: string, place: string) => [inAMinute, inADay].map((tries) => tries(`${emailKey} ${place}`))
 
-/** Whether the password is the stored one. Only wrong ones count. */
+/** Returns whether the password is right. Only wrong ones count towards the limits. */
 export async function tryPassword(
   context: Trying,
   emailKey: string,
@@ -58,14 +58,14 @@ export async function tryPassword(
   const failure = device ? own : [...own, byStrangers(emailKey), all]
   const turn = lock.acquire([place])
   const end = await Promise.race([turn, connection.gone])
-  // Nobody hears the answer, and the others wait.
+  // The connection is closed, so nobody receives the answer, and others are waiting.
   if (!end) {
     void turn.then(pass)
     return false
   }
   try {
     limits.check(...failure)
-    // However many addresses guess, known devices come before them.
+    // Known devices come first, however many addresses are guessing.
     const deserved = device ? 'first' : limits.isUsed(all) ? 'last' : 'usual'
     const isRight = await inTurn(address, deserved, (priority) => isPasswordOf(account?.password, password, priority))
     if (isRight) limits.forget(...own)
@@ -76,7 +76,7 @@ export async function tryPassword(
   }
 }
 
-/** The caller's account, for what takes more than an open page. */
+/** Refuses a wrong password, and returns the caller's account. For actions that an open page alone must not allow. */
 export async function expectPassword(
   context: Trying & Pick<Context, 'db'> & { caller: { accountId: string } }, password: string,
 ): Promise<Account> {
@@ -88,6 +88,6 @@ export async function expectPassword(
 
 export const wrongPassword = () => new Refusal('La contraseña actual no es correcta')
 
-/** Whoever has shown by a mail that the account is his starts afresh. */
+/** Forgets the wrong passwords, once somebody has shown by a mail that the account is theirs. */
 export const forgive = ({ limits, connection }: Trying, emailKey: string) =>
   limits.forget(...onAccount(emailKey, connection.address))

@@ -11,8 +11,8 @@ import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import type { Services } from '@/server/platform/services'
 
 /**
- * Where the owner wants it, clients are told every morning what is planned for them: at half past seven where they
- * live, which somewhere in the world it is every half hour. A day of rest is silent.
+ * Notifies clients every morning of what is planned for the day, if the team's owner wants it. They get the notice at
+ * 7:30 in their own time zone, so the job runs every half hour. Nothing is sent on a day of rest.
  */
 export const dayNotice: Job = {
   at: '0,30 * * * *',
@@ -37,7 +37,7 @@ async function tellTeam(services: Services, teamId: string, since: Date, due: Da
   const zones = await zonesOf(services, clients.map(({ userId }) => userId))
   const zoneOf = ({ userId }: Told) => zones.get(userId) ?? services.settings.TIME_ZONE
   for (const zone of new Set(clients.map(zoneOf))) {
-    // To reckon in thousands of made-up ones takes a second.
+    // Lets others have their turn: calculating the times of thousands of invented zones takes a second.
     await tick()
     const ofToday = morningIn(zone, since, due)
     if (!ofToday) continue
@@ -47,8 +47,8 @@ async function tellTeam(services: Services, teamId: string, since: Date, due: Da
 }
 
 /**
- * If a morning has come there between the two moments, what is planned for its day. A task is dated at the midnight of
- * whoever planned it, which lies between the noons around this one; a session is of the day on which it begins there.
+ * Selects today's events in this zone, if 7:30 there lies between `since` and `due`. A task is dated at its planner's
+ * midnight, which lies between the noons around the one here. A session belongs to the day on which it begins here.
  */
 function morningIn(zone: string, since: Date, due: Date): Selector<CalEvent> | undefined {
   const today = dayIn(zone, due)
@@ -64,9 +64,9 @@ function morningIn(zone: string, since: Date, due: Date): Selector<CalEvent> | u
   }
 }
 
-/** Whose phone is off until the next day must not take yesterday's plan for today's. */
+/** Hours for which the notice is valid: a phone that is off until the next day must not show yesterday's plan. */
 const hoursOfDay = 13
-/** Far more than anybody plans for some days. Everybody else waits while they are read. */
+/** Events that are read for one client, while everybody else waits. Nobody plans nearly as many for a few days. */
 const mostAround = 500
 const known = ['type', 'date', 'title', 'payload.date', 'removed', 'completed', 'createdAt'] as const
 const listed = new Intl.ListFormat('es')

@@ -20,11 +20,11 @@ import { askToConfirm, markConfirmed, proves } from './shared/confirmation'
 import { invitationsTo, requestsFrom } from './shared/invitations'
 import { emailQuestions, lettersToStrangers } from './shared/limits'
 
-/** The address with which one signs in: changing it, and showing whose it is. */
+/** Changes and confirms the email address with which somebody signs in. */
 
 type Changing = MemberContext & Pick<Context, 'connection'>
 
-/** The address as it will be stored, if the caller may have it. */
+/** Returns the address as it will be stored. Refuses one that another account has. */
 async function usableEmail({ db, caller, limits, connection }: Changing, typed: string): Promise<string> {
   const email = expectEmail(typed)
   limits.count(emailQuestions(connection.address))
@@ -33,7 +33,7 @@ async function usableEmail({ db, caller, limits, connection }: Changing, typed: 
   return email
 }
 
-/** An open page is not enough to take an account: whoever changes its address knows the password too. */
+/** Changes the caller's address. Needs the password: an open page alone must not be enough to take over an account. */
 async function changeEmail(context: Changing, typed: string, password?: string): Promise<void> {
   const email = await usableEmail(context, typed)
   if (!password) throw new Refusal('Escribe también tu contraseña. Si no ves dónde, recarga la página.')
@@ -51,7 +51,7 @@ async function changeEmail(context: Changing, typed: string, password?: string):
   })
 }
 
-/** Until the new address is confirmed, the last one that was stays known. Who goes back to that has nothing to show. */
+/** Writes a new address into the account. `formerEmail` is the last confirmed one, to which people may just return. */
 function changeAddress(account: Account, email: string): void {
   const [former, next] = [account.isUnconfirmed ? account.formerEmail : account.emailKey, emailKey(email)]
   if (next !== account.emailKey) {
@@ -59,11 +59,11 @@ function changeAddress(account: Account, email: string): void {
     else Object.assign(account, { isUnconfirmed: true, formerEmail: former })
   }
   Object.assign(account, { email, emailKey: next })
-  // Its link lies in the former mailbox.
+  // The link for a new password lies in the former mailbox.
   delete account.reset
 }
 
-/** Changes an account, and what depends on its address: the owner's record, and what waits until it is confirmed. */
+/** Changes an account, and what depends on its address: the person's record, and what waits for its confirmation. */
 export async function moveAccount(
   context: TransactionContext, accountId: string, change: (account: Account) => void,
 ): Promise<Account | undefined> {
@@ -93,8 +93,8 @@ export async function moveAccount(
 }
 
 /**
- * By a client's address they are found, and go with her, when she is deleted. An invitation that is still open may be
- * somebody else's, whose address she has typed by mistake.
+ * Writes a client's new address into her accepted invitations and her requests, by which they are found, and deleted
+ * with her. Open invitations stay: they may be for somebody else, whose address she has typed by mistake.
  */
 async function moveFirstContacts(context: TransactionContext, account: Account, former: string): Promise<void> {
   const [{ db }, { email }] = [context, account]
@@ -107,7 +107,7 @@ async function moveFirstContacts(context: TransactionContext, account: Account, 
   await db.leads.updateAll({ _id: oneOf(requests) }, (request) => void (request.email = email))
 }
 
-/** Changes the account with this address for whoever has read a mail there, unless it has just got another one. */
+/** Changes the account with this address, for somebody who has read a mail there. Refuses if it has a new address. */
 async function changeByLink(
   context: Context, email: string, proof: string, change: (account: Account) => void,
 ): Promise<Account | undefined> {
@@ -124,7 +124,7 @@ const proof = text(100)
 const password = optional(text(longestPassword))
 
 export const emailMethods = {
-  /** Checks that the present address can give way to this one, and tells the present one. It changes nothing. */
+  /** Returns the present address, after checking that this one can replace it. Changes nothing, despite its name. */
   removeEmail: method('member', [emailAddress], async (context, email) => {
     await usableEmail(context, email)
     const account = await context.db.accounts.get(context.caller.accountId, ['email'])
@@ -135,9 +135,9 @@ export const emailMethods = {
   addEmail: method('trainer', [emailAddress, password], changeEmail, { fleeting: true }),
 
   /**
-   * Brings back a client who has signed up with a slip, or with somebody else's address. Whoever lost it to its owner
-   * may have posed as her: he comes in by a mail to the new one, and no longer by the password that he had chosen. He
-   * asks for it himself: after another slip it would let a stranger see what he has told of his health.
+   * Corrects the address of a client who has signed up with a typing mistake, or with somebody else's address. If that
+   * person has taken it back, the client may be an impostor: the old password ends, and a mail to the new address is
+   * needed. The client has to ask for it: after another mistake a stranger could read the client's health data.
    */
   correctClientEmail: method('owner', [id, emailAddress], async (context, clientId, typed) => {
     const email = await usableEmail(context, typed)
@@ -152,7 +152,7 @@ export const emailMethods = {
     })
   }, { fleeting: true }),
 
-  /** Mails the link for the two methods below again. */
+  /** Mails the link for `confirmEmail` and `disownEmail` again. */
   sendConfirmation: method('anyone', [emailAddress], async (context, email) => {
     const { db, limits, connection } = context
     limits.count(emailQuestions(connection.address), lettersToStrangers(connection.address))
@@ -165,7 +165,7 @@ export const emailMethods = {
   confirmEmail: method('anyone', [emailAddress, proof], async (context, email, given) => {
     const { caller } = context
     const confirmed = await changeByLink(context, email, given, (account) => {
-      // A slip of the pen may have sent the link to a stranger, and the account has an owner already.
+      // The account has an owner already, and a typing mistake may have sent the link to a stranger.
       if (account.formerEmail && (caller.kind === 'visitor' || caller.accountId !== account._id)) {
         throw new Refusal('Inicia sesión en este dispositivo y abre otra vez el enlace.')
       }
@@ -174,7 +174,7 @@ export const emailMethods = {
     if (confirmed) await followPayerEmail(context, confirmed._id)
   }),
 
-  /** Takes an address back from whoever has signed it up, or changed to it. */
+  /** Takes an address away from an account that somebody else has created with it, or changed to it. */
   disownEmail: method('anyone', [emailAddress, proof], async (context, email, given) => {
     await changeByLink(context, email, given, (account) => {
       if (!account.isUnconfirmed) throw new Refusal('Este email ya está confirmado.')
@@ -187,8 +187,8 @@ export const emailMethods = {
 }
 
 /**
- * Without a former address the account keeps what is in it and has none. Only the owner of a business goes on, and can
- * enter the right one; what trainers write about a client no longer reaches whoever has taken her place.
+ * Gives the account its former address back, or none. Without one its logins end, so that somebody who posed as a
+ * client no longer reads what trainers write about her. Only business owners stay signed in, to correct the address.
  */
 function disown(account: Account): void {
   const { _id, formerEmail, roles } = account

@@ -3,15 +3,15 @@ import type { SubscriptionPlan } from '@/collections/payments'
 import type { Professional } from '@/collections/professionals'
 import { elements } from '@/server/platform/database/documents/fields'
 
-/** Which fields of a trainer's record each audience receives. Whoever is not named here receives none. */
+/** The fields of a trainer's record that each audience receives. Nobody else receives any. */
 
 type TrainerFields = readonly Path<Professional>[]
 
-/** The plans on sale, and of the others those that somebody has a link to or was offered. */
+/** Selects the plans on sale, and those others that somebody has a link to or was offered. */
 const plansFor = (known: string[]) =>
   elements<SubscriptionPlan>('paymentsData.products', { anyOf: [{ removed: not(true) }, { id: oneOf(known) }] })
 
-/** Visitors of a trainer's public pages. */
+/** For visitors of the trainer's public pages. */
 const brand = [
   'personalData.subdomain',
   'personalData.business',
@@ -29,7 +29,7 @@ const brand = [
 export const brandFields = [...brand, plansFor([])]
 export const brandWithPlan = (planId: string) => [...brand, plansFor([planId])]
 
-/** A trainer, of his own record. */
+/** For the trainer whose record it is. */
 export const ownTrainerFields = [
   'userId',
   'guestId',
@@ -64,7 +64,7 @@ const brandAndName = [
   'paymentsData.cannotCharge',
 ] as const satisfies TrainerFields
 
-/** The members of a team, of its owner. Their devices keep it after they have signed out. */
+/** For the members of a team, about its owner. Their devices keep these fields after the sign-out. */
 export const managerFields = [
   ...brandAndName,
   'paymentsData.products',
@@ -73,7 +73,7 @@ export const managerFields = [
   'customMetrics',
 ] as const satisfies TrainerFields
 
-/** A client, of the owner of the team that trains him. */
+/** For clients, about the owner of the team that trains them. */
 export const clientsTrainerFields = (offeredPlans: string[]) => [
   ...brandAndName,
   plansFor(offeredPlans),
@@ -82,7 +82,7 @@ export const clientsTrainerFields = (offeredPlans: string[]) => [
   'bookingPreferences',
 ] as const
 
-/** A client, of the members of the team who are assigned to him. */
+/** For clients, about the members of the team who are assigned to them. */
 export const assignedTrainerFields = [
   'personalData.name',
   'personalData.surname',

@@ -3,9 +3,9 @@ import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Routes } from '@/server/platform/routes'
 import { drawSign, signSize } from './sign'
 
-/** What the home screen of a phone shows of the app: the studio's name, and Korvana's sign in the studio's colours. */
+/** Serves what a phone's home screen shows of the app: the studio's name, and Korvana's logo in its colours. */
 
-/** The id of its owner; none shows Korvana itself. */
+/** Returns the id of the studio's owner. Without one, the app has Korvana's own name and colours. */
 const studioOf = ({ searchParams }: URL) => optional(id).parse(searchParams.get('studio'))
 
 const headers = { 'Cache-Control': 'max-age=3600' }

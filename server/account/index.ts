@@ -15,7 +15,7 @@ import { forgetStrangers } from './strangers'
 import { teamMethods, trainerPublications } from './trainers'
 import { versionMethods } from './version'
 
-/** Signing up and in, profiles, preferences and the team. */
+/** The area for signing up and in, profiles, preferences and the team. */
 export const account = {
   indexes: {
     accounts: { unique: ['emailKey'], fields: ['formerEmail'], lists: ['logins'] },

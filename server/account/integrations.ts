@@ -8,7 +8,7 @@ import { runMutation, trainerMutation } from '@/server/platform/mutations'
 import { expectAddress } from './marketing/activeCampaign'
 import { syncClients } from './marketing/sync'
 
-/** A trainer's accounts at outside services. */
+/** Connects a trainer's accounts at outside services. */
 
 const syncs = limit('marketing synchronisations', {
   most: 12, per: 'hour', reason: 'Has sincronizado muchas veces seguidas.',
@@ -32,7 +32,7 @@ export const integrationMethods = {
     await context.db.secrets.update(context.caller.trainerId, (secrets) => delete secrets.activeCampaignKey)
   }),
 
-  /** Answers once the service has them all, with the addresses that it has declined. */
+  /** Sends all clients to the marketing service. Returns the addresses that it has declined. */
   intergationActiveCampaign: method('owner', [optional(id)], async (context, trainerId) => {
     const { teamId } = context.caller
     expectOwn(trainerId, teamId)

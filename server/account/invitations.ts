@@ -27,20 +27,20 @@ import { accept, openInvitations } from './shared/invitations'
 import { emailQuestions, lettersToStrangers } from './shared/limits'
 import { addTrainer, newcomer } from './shared/newcomers'
 
-/** Trainers invite clients, and owners collaborators, who join the owner's team. */
+/** Invitations, which trainers send to clients, and owners also to collaborators. These join the owner's team. */
 
 const invitation = z.object({
   email: emailAddress.refine(isEmail),
   name: text(100),
   surname: text(100),
   type: z.enum(['client', 'collaborator']),
-  /** Of clients: a plan of the team's, or "invitation" for none. */
+  /** For clients: the id of one of the team's plans, or "invitation" for none. */
   plan: optional(text(100)),
-  /** With which a client begins. */
+  /** For clients: the tags that they get at the sign-up. */
   tags: optional(linkTags),
 })
 
-/** Of the fixed letters that a person gets in a day, some are left by which he comes back to his account. */
+/** Lower than the limit for fixed mails to a person, so that some are left for the way back to an account. */
 const toRecipient = limit('invitations to a person', {
   most: 10, per: 'day', reason: 'Esta persona ya ha recibido muchas invitaciones.',
 })
@@ -49,7 +49,7 @@ const ofTeam = limit('invitations of a team', {
 })
 
 export const invitationMethods = {
-  /** Mails an invitation. Answers with its link, which can be handed on by other ways too, and whether a mail went. */
+  /** Mails an invitation. Returns its link, which can be passed on in other ways too, and whether the mail was sent. */
   addGuest: method('trainer', [invitation], async (context, { plan = 'invitation', tags, ...invited }) => {
     const { db, caller, connection } = context
     const isClient = invited.type === 'client'
@@ -81,19 +81,19 @@ export const invitationMethods = {
         await db.guests.remove(guest._id)
       },
     })
-    // Whoever has the link from his trainer is invited too, but has not shown that he reads this address.
+    // Only the mailed link also proves that its reader owns the address. The trainer's copy of it does not.
     const mailed = `${url.replace('email=', 'para=')}${isClient ? '&' : '?'}proof=${proofOf(context, guest.email)}`
     const letter = await letterTo(context, guest, brand, mailed)
     return { url, isMailed: await isSent(context, { to: guest.email, ...letter }) }
   }),
 
   /**
-   * Makes the account that this page has just signed up a collaborator on the team that has invited him. The link is
-   * what counts: the address to which it went may have a slip.
+   * Makes the account that this page has just created a collaborator of the team that has sent the invitation. Having
+   * its link is enough: the address to which it was mailed may have a typing mistake.
    */
   createCollaborator: method('anyone', [id, optional(text(100))], async (context, guestId, proof) => {
     const { db } = context
-    // Of several who follow it at once, one joins.
+    // Of several people who use the link at the same time, only one joins.
     await context.lock(`invitation ${guestId}`)
     const account = await confirmBy(context, await newcomer(context), proof)
     const guest = await db.guests.get(guestId)
@@ -112,17 +112,17 @@ export const invitationMethods = {
     const profileId = await takeGuestPhoto(context, guestId, joining)
     if (profileId) joining.personalData.images = { profileId }
     await addTrainer(context, account, 'collaborator', joining)
-    // All that the team has sent him: one that stayed open would let him back in once he is removed.
+    // Accepts all invitations from the team: an open one would let the person in again after being removed.
     await accept(context, account, await openInvitations(context, account, professionalId, 'collaborator', guestId))
-    // One that fails does not keep the other from its reader.
+    // Two steps, since the failure of one mail must not stop the other.
     context.afterAnswer(() => welcome(context, guest, account))
     context.afterAnswer(() => tellInviting(context, guest))
   }),
 }
 
 /**
- * Anybody is a trainer within a minute. Until he has shown that an address is his own, people who never heard of him
- * see Korvana's logo and sender, and of his own words only what his business is called.
+ * Returns the mail of an invitation. Anybody can become a trainer within a minute. Until a trainer has confirmed an
+ * address, strangers see Korvana's logo and sender, and of the trainer's own words only the name of the business.
  */
 async function letterTo(context: Context<'trainer'>, guest: Guest, brand: Brand, link: string): Promise<Letter> {
   const account = await context.db.accounts.get(context.caller.accountId, ['isUnconfirmed'])
@@ -132,8 +132,8 @@ async function letterTo(context: Context<'trainer'>, guest: Guest, brand: Brand,
 }
 
 /**
- * Whoever has got too many invitations gets no more of them by mail. Strangers may have sent those, and must not keep a
- * trainer from inviting her: he has the link.
+ * Sends the mail, and returns false if this person has got too many invitations. That is no failure: strangers may have
+ * sent those, and the trainer still has the link.
  */
 async function isSent({ limits, mail }: Pick<Context, 'limits' | 'mail'>, letter: Mail): Promise<boolean> {
   try {
@@ -149,21 +149,21 @@ async function isSent({ limits, mail }: Pick<Context, 'limits' | 'mail'>, letter
   }
 }
 
-/** The sign-up would turn her away. */
+/** The refusal if the team is full, since the invited person could not sign up. */
 const noPlaceToOffer =
   'No te quedan plazas libres, y esta persona no podría registrarse. El límite de plazas se cambia en «Pagos».'
 
-/** She could not sign up again: the file of a client of the team is the place to offer her something. */
+/** Refuses to invite people with an account, who could not sign up again. To clients, offers are made in their file. */
 async function expectNoClient({ db, caller, limits, connection }: Context<'trainer'>, email: string): Promise<void> {
   limits.count(emailQuestions(connection.address))
   const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles', 'isUnconfirmed'])
-  // The mailed link would let her take her address away from her own account.
+  // With the mailed link, the caller would take the address away from their own account.
   if (holder?._id === caller.accountId) throw new Refusal('Este es el email de tu cuenta. Para probar, usa otro.')
   const his = { 'userId': holder?._id ?? '', 'subscriptionData.professionalId': caller.teamId }
   const client = await db.clients.findOne(his, ['subscriptionData.archived'])
   const place = client?.subscriptionData?.archived ? ', entre los archivados' : ''
   if (client) throw new Refusal(`Esta persona ya es cliente de tu equipo${place}.`)
-  // By the mailed link she takes her address back from whoever else has signed up with it.
+  // Unconfirmed accounts do not count: the mailed link takes the address back from anybody else who signed up with it.
   if (!holder?.roles.length || holder.isUnconfirmed) return
   const orWait = holder.roles.includes('client')
     ? ', o espera a que su entrenador anterior la elimine de sus clientes'
@@ -172,14 +172,14 @@ async function expectNoClient({ db, caller, limits, connection }: Context<'train
     + `Invítala con otro email${orWait}.`)
 }
 
-/** Where the invited sign up; for clients the form is filled in as far as it can be. */
+/** Returns the path at which the invited person signs up. For clients the form is filled in as far as possible. */
 function pathFor({ _id, type, plan = 'invitation', email, name, surname }: Guest, owner?: Professional): string {
   if (type === 'collaborator') return `/invitacion-equipo/${_id}`
   const prefilled = new URLSearchParams({ product: plan, email, name, surname, invitation: _id })
   return `/checkout-form/${owner?.personalData.subdomain}?${prefilled}`
 }
 
-/** A collaborator joins by signing up, which nobody can do who has an account already. */
+/** Refuses to invite a collaborator who has an account: they join by signing up, which needs a new address. */
 async function expectNoAccount({ db, limits, connection }: Context<'trainer'>, email: string): Promise<void> {
   limits.count(emailQuestions(connection.address))
   const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles'])
@@ -192,7 +192,7 @@ async function welcome(context: Context, guest: Guest, { email, isUnconfirmed }:
   await context.mail.send({ to: email, ...welcomeLetter(brand, guest, `${brand.address}/login`) })
 }
 
-/** Tells the trainer whose invitation has been accepted. */
+/** Mails the trainer whose invitation was accepted. */
 async function tellInviting(context: Context, guest: Guest): Promise<void> {
   const { db, mail, settings } = context
   const inviting = await db.professionals.get(guest.professionalId)
@@ -202,14 +202,14 @@ async function tellInviting(context: Context, guest: Guest): Promise<void> {
 }
 
 export const invitationPublications = {
-  /** The invitation to a team, for whoever has its link. */
+  /** The invitation to a team, for everybody who has its link. */
   guestExposed: publication('anyone', [id], (_, guestId) => [
     query('guests', { _id: guestId, type: 'collaborator' }, ['name', 'surname', 'professionalId', 'enrolledAt']),
-    // From then on it has the address of whoever has followed it: a stranger may have got the mail, by a slip.
+    // Only while it is open: later it has the new member's address, and a stranger may have the link by mistake.
     query('guests', { _id: guestId, type: 'collaborator', enrolledAt: missing }, ['email']),
   ]),
 
-  /** The brand of the trainer who invites. */
+  /** The brand of the trainer who has sent the invitation. */
   profesionalExposedForGuest: publication('anyone', [id], async (context, guestId) => {
     const [guest] = await context.follow(
       query('guests', { _id: guestId, type: 'collaborator' }, ['professionalId']),

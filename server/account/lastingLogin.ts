@@ -6,18 +6,18 @@ import type { Settings } from '@/server/platform/settings'
 import { hashToken } from '@/server/platform/tokens'
 
 /**
- * Safari deletes what a page has stored once its site was not visited for seven days of use, but no cookie of the
- * server's. So a login lies in two of them as well, by halves. No script reads the first. The page itself takes the
- * second away when somebody signs out, offline too, and what is left signs nobody in.
+ * Stores a login in two cookies as well, a half in each. Safari deletes what a page has stored after seven days of use
+ * without a visit to its site, but not the cookies that a server has set. No script can read the first cookie. The page
+ * itself deletes the second when somebody signs out, even offline, and the first alone signs nobody in.
  */
 
-/** Browsers keep no cookie for longer. The login ends earlier, unless it is used. */
+/** Seconds. Browsers keep no cookie for longer. The login ends earlier, unless it is used. */
 const longest = 400 * 24 * 60 * 60
 const secondHalf = 20
-/** An account, a dot and a token. */
+/** Characters of an account's id, a dot and a token. */
 const longestLogin = 165
 
-/** The login whose account and token are written there, if it is still good. */
+/** Returns the account and the token in the text, if this login is still valid. */
 async function loginIn(db: ServerStore, text: string) {
   const [, accountId, token] = /^([\w-]{1,64})\.([\w-]{1,100})$/.exec(text) ?? []
   if (!accountId || !token) return undefined
@@ -26,7 +26,7 @@ async function loginIn(db: ServerStore, text: string) {
   return isGood ? { accountId, token } : undefined
 }
 
-/** Without a text they go. */
+/** Returns the headers that set the cookies. An empty text deletes them. */
 function cookiesWith(text: string, { ROOT_URL }: Settings): Record<string, string[]> {
   const lasting = `Max-Age=${text ? longest : 0}; SameSite=Strict${ROOT_URL.startsWith('https:') ? '; Secure' : ''}`
   return {
@@ -47,7 +47,7 @@ export const lastingLoginRoutes: Routes = {
     return { status: 204, headers: await loginIn(db, text) ? cookiesWith(text, settings) : {} }
   },
 
-  /** Gives it back to a page that has lost it. */
+  /** Returns the login to a page that has lost it. */
   'POST /api/login/find': async ({ db, settings }, { headers }) => {
     if (!isOwnPage(headers, settings)) return { status: 403 }
     const login = await loginIn(db, cookie(headers.cookie, 'login') + cookie(headers.cookie, 'login-half'))

@@ -2,11 +2,11 @@ import type { Guest } from '@/collections/guests'
 import type { Brand } from '@/server/platform/mail/brand'
 import { type Letter, letter, proper } from '@/server/platform/mail/letter'
 
-/** The mails about invitations and passwords. */
+/** The mails about invitations, addresses and passwords. */
 
 type Named = Pick<Guest, 'name' | 'surname'>
 
-/** `studio` invites, under the look of a brand that may be another's. */
+/** To an invited person. `studio` is the business that invites. `brand` is the look of the mail, maybe Korvana's. */
 export function invitationLetter(
   brand: Brand, studio: string, { type, name }: Pick<Guest, 'type'> & Partial<Named>, link: string,
 ): Letter {
@@ -39,7 +39,7 @@ export const welcomeLetter = (brand: Brand, joined: Named, link: string): Letter
     button: { label: 'Entrar', link },
   })
 
-/** To the trainer who invited him. */
+/** To the trainer who has invited this collaborator. */
 export function joinedLetter(brand: Brand, joined: Named, link: string): Letter {
   const name = proper(`${joined.name} ${joined.surname}`)
   return letter(brand, {
@@ -50,7 +50,7 @@ export function joinedLetter(brand: Brand, joined: Named, link: string): Letter 
   })
 }
 
-/** To whoever has signed up with this address, or somebody else for him. It has no words but these. */
+/** To an address with which somebody has signed up, maybe not its owner. So it contains no words of other people. */
 export const confirmationLetter = (brand: Brand, link: string): Letter =>
   letter(brand, {
     isFixed: true,
@@ -65,7 +65,7 @@ export const confirmationLetter = (brand: Brand, link: string): Letter =>
     note: '¿No has sido tú? Abre el mismo enlace y elige «No he sido yo»: la cuenta perderá tu email.',
   })
 
-/** To the address that an account has had until now. */
+/** To the former address of an account that has got a new one. */
 export const formerAddressLetter = (brand: Brand, support: string): Letter =>
   letter(brand, {
     isFixed: true,

@@ -8,8 +8,8 @@ import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 
 /**
- * How many items of each library are changed in one transaction; between two, everybody else has his turn. Some hold
- * weeks of work, and others a few lines.
+ * Items of each library that are changed in one transaction. Other people have their turn between two transactions.
+ * Some items hold weeks of work, and others a few lines.
  */
 const signedAtOnce = {
   exercises: 20, filesForClients: 20, food: 20, nutritionPlans: 5, programs: 1, recipes: 20, videoSessions: 20,
@@ -26,7 +26,7 @@ interface Part {
 }
 
 const signEach = owed('signatures in libraries', async ({ db }, { library, ids, author, heir }: Part) => {
-  // Held from here: of two changes of a name, the later one lasts.
+  // Locks the owner's record, so that of two changes of a name the later one wins.
   const owner = await db.professionals.update(heir, () => {})
   if (!owner) return
   const signature = { owner: heir, ownerName: storedName(owner) }
@@ -34,8 +34,8 @@ const signEach = owed('signatures in libraries', async ({ db }, { library, ids, 
 })
 
 /**
- * Lists show beside each item who has made it: this writes the present name of the heir on all that the author has made
- * for the team, and makes it the heir's. That may be the author, with a new name.
+ * Makes `heir` the author of all library items that `author` has made for the team, and writes the present name on
+ * them, which lists show. By default the author stays, and only the name is new.
  */
 export async function signLibraries(
   context: TransactionContext, team: string, author: string, heir = author,

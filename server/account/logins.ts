@@ -23,7 +23,7 @@ import { markConfirmed } from './shared/confirmation'
 import { emailQuestions, lettersToStrangers } from './shared/limits'
 import { newAccount } from './shared/newcomers'
 
-/** By IP address: a gym's members may all come on its first evening, and some of them twice. */
+/** By IP address. All members of a gym may sign up on its first evening, and some of them twice. */
 const signUps = limit('sign-ups', {
   most: 600, per: 'hour', reason: 'Se han creado demasiadas cuentas desde tu conexión.',
 })
@@ -31,14 +31,14 @@ const mostLogins = 20
 const resetHours = 24
 const resetPause = 60_000
 const password = text(longestPassword)
-/** A random text that a page keeps for good, by which its device is known again after a sign-out. */
+/** A random text that a page stores for good. It identifies the device after a sign-out. */
 const mark = optional(text(100))
 const mostDevices = 20
 const newPassword = password.refine(isPassword)
 
 const accountOf = (db: ServerStore, email: string) => db.accounts.findOne({ emailKey: emailKey(email) })
 
-/** Keeps the newest devices, and the logins that were used last, so that forgotten ones do not pile up. */
+/** Adds a device. Only the newest devices and the logins that were used last are kept: forgotten ones would pile up. */
 const addDevice = (account: Account, given: string | undefined) => {
   if (!given) return
   const device = hashToken(given)
@@ -50,11 +50,11 @@ const addLogin = (account: Account, hash: string) => {
   account.logins = [...others, { hash, createdAt: now() }].slice(-mostLogins)
 }
 
-/** A client may want a studio of her own. */
+/** Suggests another address, since a client may want to open a studio too. */
 const haveOneAlready = `${emailTaken} Inicia sesión, o regístrate con otro email.`
 
 export const loginMethods = {
-  /** Creates an account without signing it in; its role comes with the record that the same page creates next. */
+  /** Creates an account without signing it in. It gets its role with the record that the same page creates next. */
   userSignup: method('anyone', [emailAddress, password], async (context, email, chosen) => {
     const { db, connection, limits } = context
     if (!isPassword(chosen)) throw new Refusal(passwordRule)
@@ -62,7 +62,7 @@ export const loginMethods = {
     limits.count(signUps(connection.address))
     const known = await accountOf(db, email)
     if (known?.roles.length) throw new Refusal(haveOneAlready)
-    // A sign-up that broke off can be taken up again by whoever knows its password.
+    // A sign-up that was interrupted can be continued with its password.
     if (known) {
       if (!(await tryPassword(context, known.emailKey, known, chosen))) throw new Refusal(haveOneAlready)
       connection.signedUp = known
@@ -83,7 +83,7 @@ export const loginMethods = {
     if (!isRight || !account) throw new Refusal(wrongLogin)
     const token = newToken()
     await db.accounts.update(account._id, (stored) => {
-      // Hashing takes long enough for the password to change meanwhile.
+      // The password may have been changed in the meantime, since hashing takes long.
       if (stored.password !== account.password) throw new Refusal(wrongLogin)
       addLogin(stored, hashToken(token))
       addDevice(stored, device)
@@ -93,11 +93,11 @@ export const loginMethods = {
     return { accountId: account._id, token }
   }, { anew: true }),
 
-  /** Signs in with the login that the page has kept; says whether it still holds. */
+  /** Signs in with the login that the page has stored. Returns whether it is still valid. */
   resume: method('anyone', [id, text(100)], async ({ db, connection }, accountId, token) => {
     await connection.identity.signIn(accountId, hashToken(token))
     const login = connection.identity.ownLogin()
-    // Once a day is exact enough, and spares nearly all pages that come back a write.
+    // Only once a day, which is exact enough, and saves a write for nearly all pages that reconnect.
     if (login && daysUnused(login) >= 1) {
       await db.accounts.update(accountId, ({ logins }) => {
         for (const stored of logins) if (stored.hash === login.hash) stored.usedAt = now()
@@ -115,14 +115,14 @@ export const loginMethods = {
     })
   }, { anew: true }),
 
-  /** Ends a login that was left without a connection: its device has kept no more of it than this. */
+  /** Ends a login after a sign-out without a connection. Its device has kept only this hash. */
   endLogin: method('anyone', [id, text(100)], async ({ db }, accountId, hash) => {
     await db.accounts.update(accountId, (account) => {
       account.logins = account.logins.filter((login) => login.hash !== hash)
     })
   }, { anew: true }),
 
-  /** Ends every other login of the account. */
+  /** Changes the password, and ends all other logins of the account. */
   changePassword: method('account', [password, newPassword], async (context, current, chosen) => {
     const { db, connection } = context
     const account = await expectPassword(context, current)
@@ -144,9 +144,9 @@ export const loginMethods = {
     const to = account.formerEmail ?? account.email
     const expires = Date.now() + resetHours * 3_600_000
     const token = newToken()
-    // Stored before the mail goes: of many who ask at once, one is the first.
+    // Stored before the mail is sent, so that only one of many concurrent requests sends one.
     await db.accounts.update(account._id, (stored) => {
-      // One of the future is from a clock that was ahead.
+      // Compared both ways: a time far ahead comes from a clock that was wrong, and must not block new requests.
       if (stored.reset && Math.abs(Date.parse(stored.reset.expiresAt) - expires) < resetPause) {
         throw new Refusal('Te acabamos de enviar un email. Espera un minuto antes de pedir otro.')
       }
@@ -162,7 +162,7 @@ export const loginMethods = {
     await mail.send({ to, ...resetLetter(brand, link, resetHours) })
   }),
 
-  /** Sets a new password with the link of a mail, once, and ends every login. */
+  /** Sets a new password with the link of a mail, which works once, and ends all logins. */
   resetPassword: method('anyone', [text(200), newPassword, mark], async (context, link, chosen, device) => {
     const { db } = context
     const [accountId = '', token = ''] = link.split('.')
@@ -175,7 +175,7 @@ export const loginMethods = {
       account.logins = []
       addDevice(account, device)
       delete account.reset
-      // The link has come to the address that was confirmed last, and shows whose that is.
+      // The link was mailed to the address that was confirmed last, so its reader owns that one.
       const { formerEmail } = account
       if (formerEmail) Object.assign(account, { email: formerEmail, emailKey: formerEmail })
       markConfirmed(account)
@@ -185,12 +185,12 @@ export const loginMethods = {
     await followPayerEmail(context, changed._id)
   }),
 
-  /** The push id of the device; the browser has none. It rings for as long as the login lasts. */
+  /** Stores the push id of the device, which gets notices for as long as its login lasts. Browsers have none. */
   addPlayerId: method('anyone', [z.object({ playerId: optional(text(100)) })], async (context, { playerId }) => {
     const { db, caller, connection } = context
     if (caller.kind === 'visitor' || !playerId) return
     const { login: present } = connection.identity
-    // Whoever was signed in on this device before no longer is, though his sign-out may never have arrived.
+    // The person who was signed in on this device before no longer is, even if that sign-out has never arrived.
     await db.accounts.updateAll({ logins: containing({ player: playerId }) }, ({ logins }) => {
       for (const login of logins) if (login.player === playerId && login.hash !== present) delete login.player
     })
@@ -200,7 +200,7 @@ export const loginMethods = {
     })
   }),
 
-  /** Reports who is using which version of the page, and where the day begins for him. */
+  /** Notes which browser and which version of the page somebody uses, and in which time zone. */
   registerActivityInApp: method(
     'account',
     [id, text(1000), text(50), text(100)],
@@ -212,7 +212,7 @@ export const loginMethods = {
       })
       if (caller.kind !== 'trainer') return
       const known = (await db.professionals.get(caller.trainerId, ['subscriptionData']))?.subscriptionData
-      // Only the support chat is told it: once a day is exact enough, and spares the other pages a look at all clients.
+      // Counted once a day: only the support chat gets the number, and the query goes through all clients.
       const numberOfClients = (known?.lastActivity ?? '') > at.slice(0, 10)
         ? known?.numberOfClients
         : await db.clients.count({ ...reachable(caller), 'subscriptionData.archived': missing })

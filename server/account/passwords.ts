@@ -15,19 +15,19 @@ function derive(password: string, salt: Buffer, priority?: Priority): Promise<Bu
   return threads.run(() => scrypted(password.normalize('NFKC'), salt, length, cost), priority)
 }
 
-/** The stored form of a password: its salt and what scrypt makes of both. */
+/** Returns the stored form of a password: a salt, and the hash that scrypt makes with it. */
 export async function hashPassword(password: string, priority?: Priority): Promise<string> {
   const salt = randomBytes(16)
   const key = await derive(password, salt, priority)
   return `${salt.toString('base64')}.${key.toString('base64')}`
 }
 
-/** In the place of a password that no longer counts, until a mail brings a new one. */
+/** Returns a stored form that no password has. It replaces one that no longer counts, until a mail brings a new one. */
 export const unknownPassword = (): string => `.${randomBytes(length).toString('base64')}`
 
 const nobody = hashPassword(randomBytes(16).toString('hex'))
 
-/** Takes as long for an account that does not exist, so that nobody learns who has one. */
+/** Returns whether the password is right. Takes as long for a missing account, so that nobody learns who has one. */
 export async function isPasswordOf(
   stored: string | undefined, password: string, priority?: Priority,
 ): Promise<boolean> {

@@ -8,9 +8,9 @@ import { expectOwn, method } from '@/server/platform/declare'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
 import { transaction } from '@/server/platform/transaction'
 
-/** How a trainer wants Korvana to work for him and his clients. */
+/** Changes a trainer's preferences, for their own work and for their clients. */
 
-/** So many clients at most are changed in one transaction; between two, everybody else has his turn. */
+/** Clients that are changed in one transaction. Other people have their turn between two transactions. */
 const atOnce = 40
 
 const metric = shapeOf<CustomMetric>()({ id, name: text(200), unit: text(50), date: instant })
@@ -19,7 +19,7 @@ export const preferenceMethods = {
   newCustomMetricForProfessional: trainerMutation([metric], mutations.newCustomMetricForProfessional),
   deleteCustomMetricForProfessional: trainerMutation([id], mutations.deleteCustomMetricForProfessional),
 
-  /** Each client gets those of the owner's metrics that he lacks, and keeps his own. Tells how many had no room. */
+  /** Gives each client the owner's metrics that they lack, besides their own. Returns how many had no room for them. */
   updateCustomMetricForAllClients: method('trainer', [], async (context) => {
     const { db, caller: { role, teamId } } = context
     if (role !== 'professional') throw new Refusal('Sólo el gerente puede editar estas métricas.')

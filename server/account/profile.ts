@@ -12,7 +12,7 @@ import { removeFiles } from '@/server/platform/files/folder'
 import { replacePicture } from '@/server/platform/files/standIns'
 import { signLibraries } from './libraries'
 
-/** What trainers tell about themselves, and the look of them and of their brand. */
+/** Changes what trainers tell about themselves, their pictures, and the look of their brand. */
 
 const filled = (longest: number) => text(longest).transform((typed) => typed.trim()).refine(Boolean)
 const colour = z.string().regex(/^#[\da-f]{6}$/i)
@@ -27,20 +27,20 @@ const profile = theme.extend({
   businessNumber: optional(z.enum(['1-5', '6-15', '16-30', '31-50', '+50', 'noClients', 'noPorfessional'])),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
 }).partial()
-/** Older records need not keep the rules. */
+/** The form's former texts. These need not follow the rules above, since older records do not. */
 const stored = z.object({
   name: text(), surname: text(), phone: text(), birthdate: text(), description: text(),
 }).partial()
 
-/** What a page does not send stays as it is. */
+/** Removes the fields that a page has not sent, so that they stay as they are. */
 const sent = <T extends object>(fields: T): Partial<T> =>
   Object.assign({}, ...Object.entries(fields).map(([name, value]) => value !== undefined && { [name]: value }))
 
-/** The `Images` id of the picture for each place; none leaves the present one. */
+/** The `Images` ids of the new pictures. Where there is none, the present picture stays. */
 type Pictures = NonNullable<Professional['personalData']['images']>
 const places = [['profileId', 'profilePhoto'], ['logoId', 'logo']] as const
 
-/** Changes the caller's own record in one step, together with his pictures. */
+/** Changes the caller's own record and pictures in one step. */
 async function changeOwn(
   context: Context<'trainer'>,
   change: (trainer: Professional) => void,
@@ -62,7 +62,7 @@ async function changeOwn(
   for (const [place, type] of places) {
     await replacePicture(context, pictures[place], former[place])
     const present = pictures[place] && await db.Images.get(pictures[place])
-    // The former picture goes, and so does whatever was tried on the way to one that is there.
+    // Once the new picture has arrived, deletes the former one, and any others that were tried before it.
     if (!present || present.standIn) continue
     const own = { 'meta.professionalId': trainerId, 'meta.type': type, 'standIn': missing }
     const earlier = await db.Images.find({ ...own, 'meta.createdAt': before(present.meta.createdAt) }, [])

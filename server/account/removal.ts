@@ -14,7 +14,7 @@ import type { TransactionContext } from '@/server/platform/transaction'
 import { signLibraries } from './libraries'
 import { invitationsTo } from './shared/invitations'
 
-/** A collaborator leaves the team. What he has made for it stays: libraries, plans, sessions, products, invitations. */
+/** Removes a collaborator. What they made for the team stays: libraries, plans, sessions, products, invitations. */
 
 type OwnerContext = TransactionContext & { caller: Callers['owner'] }
 
@@ -24,20 +24,20 @@ export const removalMethods = {
 
 export async function deleteCollaborator(context: OwnerContext, memberId: string): Promise<void> {
   const { db, caller: { teamId } } = context
-  // Whoever signs up meanwhile finds the team as it is afterwards.
+  // Sign-ups take this lock too, and so see the team as it is afterwards.
   await context.lock(`places ${teamId}`)
-  // Whoever assigns him a client asks for the same lock.
+  // Assigning a client to a trainer takes this lock too.
   await context.lock(`trainer ${memberId}`)
   const member = await db.professionals.findOne({ '_id': memberId, 'subscriptionData.teamProfessional': teamId })
   if (!member) throw new Refusal('Este colaborador no es de tu equipo.')
   await leaveClients(context, memberId)
 
-  // His logins end with the account, and with them his open pages and his keys to files.
+  // The logins end with the account, and with them open pages and the access to files.
   await db.accounts.remove(member.userId)
   await db.professionals.remove(memberId)
   await db.professionals.update(teamId, (owner) => void (owner.forms = inherited(owner.forms, member)))
     .catch((error: unknown) => {
-      // Where they find no room, he goes all the same: else he could fill his record, and stay.
+      // Without room for the forms the member goes all the same: a full record must not keep anybody in the team.
       if (!(error instanceof Refusal)) throw error
     })
   await takeOverIfAlone(context, teamId)
@@ -47,7 +47,7 @@ export async function deleteCollaborator(context: OwnerContext, memberId: string
   const inherit = (record: { professionalId: string }) => void (record.professionalId = teamId)
   await db.guests.updateAll({ professionalId: memberId }, inherit)
   await db.addons.updateAll({ professionalId: memberId }, inherit)
-  // Only its author changes an item, or withdraws a document from the clients: from now on that is the team's owner.
+  // Only the author may change an item, or withdraw a document from clients. So the team's owner becomes the author.
   await signLibraries(context, teamId, memberId, teamId)
 
   await closeConversationsOf(context, memberId)
@@ -56,31 +56,34 @@ export async function deleteCollaborator(context: OwnerContext, memberId: string
   context.afterCommit(() => removeMailsTo(context, [member.personalData.email]))
 }
 
-/** Clients know a form by its name. What only his own new clients got by itself is not sent to everybody's. */
+/**
+ * Returns the owner's forms with those of a former member. Names stay unique, since clients know a form by its name.
+ * None is sent automatically any more, since that was meant for the member's own new clients.
+ */
 function inherited(own: FormTemplate[] = [], member: Professional): FormTemplate[] {
   const names = new Set(own.map(({ name }) => name))
   const free = (name: string): string => (names.has(name) ? free(`${name} (${fullName(member)})`) : name)
   return [...own, ...(member.forms ?? []).map((form) => ({ ...form, name: free(form.name), automatic: false }))]
 }
 
-/** There may be a million: they go bit by bit, so that others have their turn. */
+/** Notes that are deleted at once. There may be a million, and others have to get their turn. */
 const notesAtOnce = 500
 
-/** His own notes: nobody else would ever see them, or could remove them. */
+/** Deletes the private notes of a former collaborator, which nobody else could see or delete. */
 const removeNotes = owed('notes of collaborators', async ({ db }, { owner }: { owner: string }) => {
   const notes = await db.calEventsProf.some({ owner, visibilityPublic: not(true) }, notesAtOnce, [])
   await db.calEventsProf.removeAll({ _id: oneOf(notes.map(({ _id }) => _id)) })
   return notes.length < notesAtOnce || again
 })
 
-/** They would go on saying that he has an account, and nobody could remove them. */
+/** Deletes the invitations of a former member. They would still show an account, and nobody could delete them. */
 async function removeInvitations(context: OwnerContext, { guestId, personalData }: Professional): Promise<void> {
   const { db, caller: { teamId } } = context
   const invitations = await invitationsTo(context, personalData.email, teamId, { type: 'collaborator' })
   await db.guests.removeAll({ _id: oneOf([guestId ?? '', ...invitations.map((each) => each._id)]) })
 }
 
-/** Nobody works with those in the archive: whoever brings one back says who does. */
+/** Takes a member away from archived clients, who get a new trainer on coming back. Refuses if any is active. */
 async function leaveClients({ db, caller }: OwnerContext, memberId: string): Promise<void> {
   const his = {
     'subscriptionData.professionalId': caller.teamId,

@@ -2,7 +2,7 @@ import { crc32, deflateSync } from 'node:zlib'
 
 type Point = [x: number, y: number]
 
-/** The strokes of Korvana's sign in a square of 64, each from point to point. The last is a dot. */
+/** The strokes of Korvana's logo in a square of 64 by 64, each from one point to another. The last one is a dot. */
 const strokes: [width: number, from: Point, to: Point][] = [
   [8, [20.5, 17.5], [20.5, 46.5]],
   [8, [44.5, 46.5], [32, 33]],
@@ -10,14 +10,14 @@ const strokes: [width: number, from: Point, to: Point][] = [
   [10.4, [45.5, 17.5], [45.5, 17.5]],
 ]
 
-/** The sides of a picture, in pixels. */
+/** Pixels of a picture's width and height. */
 export const signSize = 256
-/** Of the ground and the ink. */
+/** Shades from the colour of the background to that of the logo. */
 const shades = 256
 
 /**
- * A picture in these two colours, as a PNG. It fills its square: phones cut the corners themselves. Anybody may ask for
- * any number of them, so all share their pixels, and only the palette is made anew.
+ * Returns the logo in these two colours, as a PNG. It fills the square, since phones cut the corners themselves.
+ * Anybody can request any number of pictures, so all share their pixels, and only the palette is new.
  */
 export function drawSign(ground: string, ink: string): Buffer {
   const [from, to] = [ground, ink].map((colour) => Buffer.from(colour.slice(1), 'hex')) as [Buffer, Buffer]
@@ -28,7 +28,7 @@ export function drawSign(ground: string, ink: string): Buffer {
 
 let pixels: Buffer | undefined
 
-/** Each row begins with a 0: its bytes are the shades themselves. */
+/** Returns the pixels in rows. Each row begins with a 0, which in a PNG means that its bytes are not filtered. */
 function drawnRows(): Buffer {
   const scale = 64 / signSize
   const rows = Buffer.alloc(signSize * (1 + signSize))
@@ -42,7 +42,7 @@ function drawnRows(): Buffer {
   return rows
 }
 
-/** How far a point lies within the sign; less than 0 outside. */
+/** Returns how far a point lies within the logo. It is negative outside. */
 const depth = (point: Point) => Math.max(...strokes.map(([width, from, to]) => width / 2 - distance(point, from, to)))
 
 function distance([x, y]: Point, [fromX, fromY]: Point, [toX, toY]: Point): number {
@@ -53,7 +53,7 @@ function distance([x, y]: Point, [fromX, fromY]: Point, [toX, toY]: Point): numb
 }
 
 function png(palette: Buffer, packedRows: Buffer): Buffer {
-  // Eight bits for each pixel, which name a colour of the palette.
+  // Eight bits for each pixel, with the number of a colour in the palette.
   const header = Buffer.concat([number(signSize), number(signSize), Buffer.from([8, 3, 0, 0, 0])])
   const chunk = (kind: string, data: Buffer) => {
     const content = Buffer.concat([Buffer.from(kind), data])

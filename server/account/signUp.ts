@@ -20,10 +20,10 @@ async function checkFree({ db, settings }: Pick<Context, 'db' | 'settings'>, sub
 const reserved = new Set([
   // Hosts of the platform itself: a trainer's brand under one of them would show on everybody's pages.
   '', 'app', 'www', 'mail',
-  // First parts of addresses that lead elsewhere than to a trainer's public page.
+  // The first parts of paths that do not lead to a trainer's public page.
   'api', 'assets', 'files', 'grupos', 'img', 'receta',
 ])
-/** Of such words alone no gym makes its name, but whoever wants to pass for the platform in mails. */
+/** Words of which alone no gym makes its name. Somebody who does wants to be taken for the platform in mails. */
 const official = [
   'admin', 'administracion', 'administrador', 'atencion', 'avisos', 'ayuda', 'cliente', 'clientes', 'cobros',
   'contacto', 'cuenta', 'equipode', 'facturacion', 'facturas', 'info', 'notificaciones', 'pagos', 'seguridad',
@@ -38,10 +38,10 @@ function isReserved(subdomain: string, { ROOT_URL, SUBDOMAIN }: Context['setting
 }
 
 export const signUpMethods = {
-  /** An answer means that the subdomain is free. */
+  /** Answers if the subdomain is free, and refuses otherwise. */
   checkSubdomain: method('anyone', [text(100)], checkFree),
 
-  /** Makes the account that this page has just signed up the owner of a new business. */
+  /** Makes the account that this page has just created the owner of a new business. */
   createProfessional: method('anyone', [text(100)], async (context, business) => {
     const account = await newcomer(context)
     if (!isBusinessName(business) || business.length < shortestBusinessName) throw unavailable()
@@ -54,7 +54,7 @@ export const signUpMethods = {
           business: business.toUpperCase(),
           email: account.email,
           subdomain,
-          // Not a colour: until the trainer chooses one, whoever paints takes the theme's.
+          // Not a valid colour, so that the theme's is used until the trainer chooses one.
           colorBackground: '#00000',
           colorText: '#ffffff',
         },

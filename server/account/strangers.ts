@@ -6,12 +6,12 @@ import type { Job } from '@/server/platform/jobs'
 
 const keptFor = 365 * 24 * 3_600_000
 
-/** Sign-ups that broke off, invitations that nobody has followed, and requests for a place. */
+/** Interrupted sign-ups, invitations that nobody has accepted, and requests for a place. */
 const strangers = [
   ['accounts', { roles: [], isPaying: missing }], ['guests', { enrolledAt: missing }], ['leads', {}],
 ] as const
 
-/** They never became anybody here, and no screen could remove them. */
+/** Deletes these records after a year. The people have never joined, and no screen could delete them. */
 export const forgetStrangers: Job = {
   at: '50 2 * * *',
   catchUpHours: 24,

@@ -19,14 +19,14 @@ import {
 const largestTeam = 500
 
 export const teamMethods = {
-  /** The owner of the caller's team, with whose brand and lists the team works. */
+  /** Returns the owner of the caller's team, whose brand and lists the team uses. */
   findTeamProf: method('trainer', [optional(id)], async ({ db, caller }, teamId) => {
     expectOwn(teamId, caller.teamId)
     const manager = await db.professionals.get(caller.teamId)
     return manager && pick(manager, managerFields)
   }, { fleeting: true }),
 
-  /** The members of the caller's team, the oldest first, with how many clients each has and how they comply. */
+  /** Returns the members of the caller's team, oldest first, with the number and the compliance of their clients. */
   allCollaborators: method('owner', [optional(id)], async (context, accountId) => {
     const { db, caller } = context
     expectOwn(accountId, caller.accountId)
@@ -34,7 +34,7 @@ export const teamMethods = {
     const members = await db.professionals.sorted(ofTeam, 'createdAt', largestTeam, memberInList)
     if (!members.length) return []
     const figures = await figuresOfTeam(context, caller.teamId)
-    // The owner reads in his record how his own comply.
+    // Owners find the compliance of their own clients in their record.
     context.afterAnswer(() => db.professionals.update(caller.teamId, ({ subscriptionData }) => {
       subscriptionData.compliance = figures.get(caller.teamId)?.compliance ?? nothingMissed
     }))
@@ -49,7 +49,7 @@ export const teamMethods = {
 
 const subdomain = optional(text(100))
 
-/** A trainer as visitors see him, with his logo. Who has the link of a plan finds it there, on sale or not. */
+/** A trainer's brand and logo, as visitors see them. With the link of a plan they also get it, on sale or not. */
 async function brand(context: PublicationContext, name?: string, planId?: string) {
   if (!name) return []
   const named = { 'personalData.subdomain': name }

@@ -1,8 +1,8 @@
 import type { Priority } from '@/server/platform/semaphore'
 
 /**
- * Hashes are slow on purpose, so many at once would make everybody wait. One address has only one among those of all
- * others, and its rest come last.
+ * The addresses for which a password is being hashed, by priority. Hashes are slow on purpose, and many at once would
+ * make everybody wait. So each address has only one among those of all others, and the rest come last.
  */
 const served = new Set<string>()
 

@@ -1,6 +1,6 @@
 import { method } from '@/server/platform/declare'
 
 export const versionMethods = {
-  /** The version that phones should have. */
+  /** Returns the version that phones should have. */
   checkVersion: method('anyone', [], ({ settings }) => settings.APP_VERSION),
 }

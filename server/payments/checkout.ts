@@ -17,7 +17,7 @@ import { openCardSetup } from './service/charging'
 import type { Seller } from './service/client'
 import { waiting } from './steps'
 
-/** What the card pages call. They name what they want; what it is and costs is read here. */
+/** Methods for paying by card. A page only says what is bought: what that is, and what it costs, is read here. */
 
 const cardSetups = limit('card set-ups', {
   most: 300, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',
@@ -26,12 +26,12 @@ const wrongCodes = limit('promotion codes', { most: 100, per: 'hour', reason: 'H
 
 const code = text(200)
 const signUp = optional(signUpAnswers.extend({ email: emailAddress, password: text(longestPassword) }))
-/** Of the service's answer to the page, only what finds the set-up and proves whose it is. */
+/** The fields of the service's answer to the page that identify the card set-up, and prove whose it is. */
 const setupResult = z.object({
   setupIntent: z.object({ id: z.string().regex(/^\w{1,200}$/), client_secret: optional(text(400)) }),
 })
 
-/** What a page has shown of a coupon. A trainer changes one by deleting it and making it anew under the same code. */
+/** The terms of a coupon that the page has shown. Trainers change one by deleting it and using its code again. */
 const couponTerms = z.object({
   amount_off: optional(z.number()),
   percent_off: optional(z.number()),
@@ -41,7 +41,7 @@ const couponTerms = z.object({
 const isAsShown = (coupon: Coupon, shown: z.output<typeof couponTerms>) =>
   couponTerms.keyof().options.every((term) => coupon[term] === shown[term])
 
-/** Their answers may hold secrets, and an order is what makes a repeated call count once. */
+/** Options of methods that pay. `anew`: answers may hold secrets, and the order makes repeated calls count once. */
 const paying = { ...waiting, anew: true }
 
 async function sellerWith(context: Context, account: string): Promise<Seller> {
@@ -53,7 +53,7 @@ async function sellerWith(context: Context, account: string): Promise<Seller> {
 
 const badCoupon = () => new Refusal(invalidCoupon, 'invalidCoupon')
 
-/** Without how often it was used, which is the trainer's business. Only wrong codes count towards the limit. */
+/** Returns a valid coupon without the number of its uses, which is the trainer's business. Only wrong codes count. */
 async function validCoupon({ limits, connection }: Context, seller: Seller, typed: string): Promise<Coupon> {
   const takeBack = limits.count(wrongCodes(connection.address))
   const coupon = await findCoupon(seller, typed.toUpperCase())
@@ -63,7 +63,7 @@ async function validCoupon({ limits, connection }: Context, seller: Seller, type
   return { id: coupon.id, name, amount_off, percent_off, duration, duration_in_months }
 }
 
-/** A team sells the products of all its members. */
+/** Returns a product, if the team sells it. A team sells the products of all its members. */
 async function productOnSale({ db }: Context, teamId: string, addonId: string): Promise<Addon> {
   const addon = await db.addons.get(addonId)
   const maker = addon && (await db.professionals.get(addon.professionalId, ['subscriptionData.teamProfessional']))
@@ -73,7 +73,7 @@ async function productOnSale({ db }: Context, teamId: string, addonId: string): 
 }
 
 export const checkoutMethods = {
-  /** Despite its name, a card set-up: nothing is charged by it. */
+  /** Opens a card set-up, despite its name. Nothing is charged by it. */
   createPaymentIntent: method('anyone', [id], async (context, account) => {
     context.limits.count(cardSetups(context.connection.address))
     return { client_secret: await openCardSetup(await sellerWith(context, account)) }
@@ -82,10 +82,10 @@ export const checkoutMethods = {
   checkStripePromoCode: method('anyone', [code, id], async (context, typed, account) =>
     validCoupon(context, await sellerWith(context, account), typed), waiting),
 
-  /** What has become of a payment, for the page to which its buyer comes back from his bank's app. */
+  /** Returns the outcome of a payment, for the page to which the buyer comes back from the bank's app. */
   paymentNews: method('anyone', [id, optional(flag)], newsOf, paying),
 
-  /** The payment that an account has open, and where: by his first one a visitor has an account, but no role yet. */
+  /** Returns an account's open payment, and where it was begun. A new visitor has an account then, but no role yet. */
   openPayment: method('account', [], async ({ db, caller }) => {
     const order = await db.orders.findOne({ openFor: caller.accountId }, ['teamId', 'goods'])
     const owner = order && (await db.professionals.get(order.teamId, ['personalData.subdomain']))
@@ -95,7 +95,7 @@ export const checkoutMethods = {
     return { id: order._id, subdomain, kind, goodsId, name }
   }, { fleeting: true }),
 
-  /** A removed plan stays payable through the links and offers that were given out. */
+  /** Buys a plan. Removed plans can still be bought by the links and offers that were given out. */
   createSubscriptionIntent: method(
     'anyone',
     [
@@ -115,7 +115,7 @@ export const checkoutMethods = {
     paying,
   ),
 
-  /** The prices that the page names are never charged: they only keep a buyer from paying what he was not shown. */
+  /** Buys a product. The page's prices are never charged, but compared: nobody pays one that was not shown. */
   createInvoiceAddonIntent: method(
     'anyone',
     [

@@ -11,11 +11,11 @@ import { Rejection, type Seller } from './service/client'
 import { type Subscription, subscriptionOf, voidUnpaid } from './service/subscriptions'
 import { step } from './steps'
 
-/** A client's plan, as his record mirrors it from the payment service. */
+/** Copies the state of a client's plan from the payment service to the client's record. */
 
 type PlanFields = Partial<ClientSubscription>
 
-/** Whatever a paid plan leaves in a record. His customer stays, by which his payments are known. */
+/** Fields that clear what a paid plan writes into a record. `stripeCustomer` stays: it identifies the payments. */
 export const guestPlan = {
   status: 'activeGuest', plan_name: 'Invitado',
   plan_description: undefined, plan_price: undefined, plan_frecuency: undefined, coupon: undefined,
@@ -26,15 +26,15 @@ export const guestPlan = {
   askedAt: undefined,
 } satisfies PlanFields
 
-/** He keeps the plan as it was when he took it. */
+/** Returns a plan's fields for the record of a client, who keeps the plan as it was when it was bought. */
 export const copyOf = ({ name, description, price, frecuency, stripePlan }: SubscriptionPlan): PlanFields =>
   ({ plan_name: name, plan_description: description, plan_price: price, plan_frecuency: frecuency, stripePlan })
 
-/** What a record has to say now. It holds whoever made the change, and whether or not he heard the answer. */
+/** Returns what the client's record has to say now, after a change by anybody, and even if its answer was lost. */
 export function mirrored(kept: PlanFields, subscription: Subscription, plans: SubscriptionPlan[]): PlanFields {
   const { status, price, serviceStart, endsWithPeriod, endsOn, isRenewed, confirmPrice } = subscription
   const other = price === kept.stripePlan ? undefined : plans.find(({ stripePlan }) => stripePlan === price)
-  // The service forgets a coupon for one charge at once; here it stays for the period that it has made cheaper.
+  // The service removes a coupon for one charge at once. Here it stays for the period that it has made cheaper.
   const spent = kept.coupon?.duration === 'once' && !isRenewed && !other ? kept.coupon : undefined
   return {
     ...(other && copyOf(other)),
@@ -55,7 +55,7 @@ export function mirrored(kept: PlanFields, subscription: Subscription, plans: Su
   }
 }
 
-/** Asks the service anew, and brings the record of whoever has this subscription up to date. */
+/** Reads a subscription from the service, and updates the record of the client who has it. */
 export async function followSubscription(services: Services, seller: Seller, subscriptionId: string): Promise<void> {
   const { db } = services
   const client = await db.clients.findOne(
@@ -77,23 +77,23 @@ export async function followSubscription(services: Services, seller: Seller, sub
       const isNews = kept.stripeSubscription === subscriptionId && (kept.askedAt ?? '') <= subscription.askedAt
       isNewlyUnpaid = isNews && subscription.status === 'past_due' && kept.status !== 'past_due'
       news = isNews ? mirrored(kept, subscription, plans) : {}
-      // What was bought long ago lacks `stripePlan`: to learn it is no change.
+      // Older records lack `stripePlan`. To add it is no change of plan.
       isOther = !!news.stripePlan && (!!kept.stripePlan || kept.plan_price !== news.plan_price)
       Object.assign(kept, news)
     })
     if (isNewlyUnpaid) whole.afterAnswer(() => tellUnpaid(whole, client._id))
-    // Not where it was asked for: that answer may have been lost.
+    // Mailed here, and not by the method that has asked for the change: its answer may have been lost.
     const letterOf = news.planActive ? startLetter : isOther && changeLetter
     if (letterOf) whole.afterAnswer(() => tellOfPlan(whole, client._id, letterOf))
   })
 }
 
-/** Of the events of one end each makes its invoices void. What the service refuses keeps nobody on his plan. */
+/** For `catch`: ignores refusals. Each event of an end voids its invoices again, and nobody must keep the plan. */
 function unlessRefused(error: unknown): void {
   if (!(error instanceof Rejection)) throw error
 }
 
-/** Otherwise both would hear of it when the plan has ended. */
+/** Mails the client and the owner that a charge was not paid. Otherwise they would notice only when the plan ends. */
 async function tellUnpaid(services: Services, clientId: string): Promise<void> {
   const { db, mail } = services
   const client = await db.clients.get(clientId, ['personalData', 'subscriptionData'])
@@ -106,7 +106,7 @@ async function tellUnpaid(services: Services, clientId: string): Promise<void> {
   await mail.send({ to: owner.personalData.email, ...unpaidLetter(brand, plan, hisPlan, storedName(client)) })
 }
 
-/** Once the record says how the plan is now. */
+/** Mails the client about the plan. Only to be called when the record is up to date. */
 export async function tellOfPlan(services: Services, clientId: string, letterOf: PlanLetter): Promise<void> {
   const { db, mail } = services
   const client = await db.clients.get(clientId, ['userId', 'personalData', 'subscriptionData'])
@@ -117,6 +117,6 @@ export async function tellOfPlan(services: Services, clientId: string, letterOf:
   await mail.send({ to: email, ...letterOf(brand, name, plan, nextDay, clientLogin(brand, email)) })
 }
 
-/** Where the day and the hour are those that he sees in the app. */
+/** Returns the client's time zone, so that mails name the same day and hour as the app. */
 export const zoneOf = async (services: Services, userId: string) =>
   (await zonesOf(services, [userId])).get(userId) ?? services.settings.TIME_ZONE

@@ -16,8 +16,8 @@ import type { News } from './service/events'
 import { step, waiting } from './steps'
 
 /**
- * How an owner's account at the payment service is connected. A platform with a client id lets him authorise it; any
- * other makes the account and has him fill it in. Either way he comes back to the page with a code.
+ * Connects an owner's account at the payment service. On a platform with a client id the owner authorises it to use the
+ * account. Any other platform creates one, which the owner fills in. Either way the owner comes back with a code.
  */
 
 const page = z.url({ protocol: /^https?$/ }).max(500).transform((address) => address.replace(/[?#].*/, ''))
@@ -30,13 +30,13 @@ async function unconnected({ db, settings }: Services, teamId: string) {
 }
 
 export const connectingMethods = {
-  /** Where to send the window. `state` comes back with it, so that the page knows its own errand. */
+  /** Returns the address for the new window. `state` comes back with the code, so that the page knows its request. */
   startAccountConnection: method('owner', [text(200).min(1), page], async (context, state, returnTo) => {
     const { settings, caller: { teamId } } = context
     const { email, known } = await unconnected(context, teamId)
     if (settings.STRIPE_CLIENT_ID) return { url: accounts.authorisationAddress(settings, email, returnTo, state) }
 
-    // Who has left the form half-way goes on with the same account.
+    // An owner who has left the form half-way goes on with the same account.
     const isBegun = known && (await accounts.isReachable({ settings, account: known }))
     const account = isBegun ? known : await accounts.createAccount(settings, teamId, email)
     await step(context, (whole) => adopt(whole, teamId, account))
@@ -46,7 +46,7 @@ export const connectingMethods = {
 
   expressAccountConnection: method('owner', [text(200).min(1)], async (context, code) => {
     const { db, settings, caller: { teamId } } = context
-    // The service's event may have been quicker than the page; and a code that is used twice revokes the connection.
+    // Connected already, by an event that was quicker. Using a code twice would end the connection.
     if ((await db.professionals.get(teamId, ['paymentsData']))?.paymentsData?.stripe_user_id) return
     const { known } = await unconnected(context, teamId)
     const account = settings.STRIPE_CLIENT_ID ? await accounts.accountOfCode(settings, code) : known
@@ -65,8 +65,8 @@ export const connectingMethods = {
 }
 
 /**
- * An account that has become able to charge is connected; one that has shut the platform out no longer is. One that the
- * service has restricted sells nothing meanwhile.
+ * Updates an owner's account: connects it when it can charge, and disconnects it when it has ended the platform's
+ * access. While the service restricts it, it stays connected, and sells nothing.
  */
 export async function followAccount(
   context: Services | TransactionContext, { account, ofAccount }: News,
@@ -77,7 +77,7 @@ export async function followAccount(
   )
   if (!owner) return
   const canCharge = await accounts.takesCards({ settings: context.settings, account })
-  // A wrong key of the platform's shuts it out as well.
+  // No access may also mean a wrong key of the platform, so only the event that the access has ended counts.
   if (canCharge === undefined && ofAccount === 'updated') return
   await step(context, async (whole) => {
     const isNews = await setCharging(whole, owner._id, account, canCharge)
@@ -88,14 +88,14 @@ export async function followAccount(
   })
 }
 
-/** Tells whether it is restricted since now. One of which nobody knows has shut the platform out. */
+/** Stores whether the account can charge, or is out of reach (undefined). Returns true if it is newly restricted. */
 async function setCharging(
   { db }: TransactionContext, teamId: string, account: string, canCharge?: boolean,
 ): Promise<boolean> {
   let isNews = false
   await db.professionals.update(teamId, ({ paymentsData }) => {
     if (paymentsData?.knownAccount !== account) return
-    // Its owner may have connected it while the service was being asked.
+    // Read here, since the owner may have connected the account during the request to the service.
     const isRestricted = canCharge === false && !!paymentsData.stripe_user_id
     isNews = isRestricted && !paymentsData.cannotCharge
     paymentsData.stripe_user_id = canCharge || isRestricted ? account : undefined
@@ -104,7 +104,7 @@ async function setCharging(
   return isNews
 }
 
-/** Makes it the team's account. Plans and subscriptions of a former one mean nothing on it. */
+/** Gives the team this account. Plans and subscriptions of a former account do not exist on it, and so end. */
 async function adopt({ db, lock }: TransactionContext, teamId: string, account: string): Promise<void> {
   await lock(`payment account ${account}`)
   const holder = await db.professionals.findOne({ 'paymentsData.knownAccount': account }, [])

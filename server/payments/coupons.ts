@@ -7,9 +7,9 @@ import { sellerOf } from './sellers'
 import { createCoupon, deleteCoupon } from './service/catalogue'
 import { waiting } from './steps'
 
-/** Coupons live at the payment service alone. */
+/** Coupons are stored only at the payment service. */
 
-/** The form sends some of its numbers as they were typed. */
+/** A number, or its text: the form sends some as they were typed. */
 const figure = optional(z.union([z.number(), text(20).transform(Number)]))
 
 const couponForm = z.object({

@@ -6,7 +6,7 @@ import { Silence } from './service/client'
 import { newsOf } from './service/events'
 import { endSubscription } from './service/subscriptions'
 
-/** Where the payment service tells what has happened. It tells again whatever is not answered with a success. */
+/** The webhook of the payment service. The service repeats every event that is not answered with a success. */
 export const hearEvent: Route = async (context, { body, headers }) => {
   const { db, settings } = context
   if (!settings.STRIPE_WEBHOOK_SECRET) return { status: 404 }
@@ -17,9 +17,9 @@ export const hearEvent: Route = async (context, { body, headers }) => {
   const { account, order, subscription, ofAccount } = news
   try {
     let { state } = (order && (await db.orders.findOne({ _id: order, account }, ['state']))) || {}
-    // It may be given up at this very moment.
+    // Settles the order first, since it may be given up at this very moment.
     if (order && state === 'open') ({ state } = await settleOrder(context, order))
-    // Made after all when its buyer had been let go. With a first month for nothing it runs, and would charge the next.
+    // Created after its order was dropped. If the first month is free it runs, and would charge the next one.
     if (subscription && state === 'dropped') await endSubscription({ settings, account }, subscription)
     if (subscription) await followSubscription(context, { settings, account }, subscription)
     if (ofAccount) await followAccount(context, news)

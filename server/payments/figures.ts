@@ -9,12 +9,12 @@ import { couponsOf } from './service/catalogue'
 import type { Seller } from './service/client'
 import { waiting } from './steps'
 
-/** What an owner reads of his business. Nothing that the payment service answers is kept. */
+/** Shows owners the figures of their business. No answer of the payment service is stored. */
 
 const list = <T>(read: (seller: Seller) => Promise<T[]>) => method('owner', [], async (context) =>
   ({ data: await read(await sellerOf(context, context.caller.teamId)) }), waiting)
 
-/** A part of a long list: from the newest on, or from what comes after `last`. */
+/** Makes a method that reads a part of a long list: the newest entries, or those after `last`. */
 const part = <T>(read: (seller: Seller, last?: string) => Promise<T[]>) =>
   method('owner', [optional(id)], async (context, last) =>
     ({ data: await read(await sellerOf(context, context.caller.teamId), last) }), waiting)
@@ -27,11 +27,11 @@ export const figureMethods = {
   stripePaymentIntentsList: part(paymentsOf),
   stripeCouponList: list(couponsOf),
   stripePayoutsList: part(payoutsOf),
-  /** The service cannot be asked for these alone. */
+  /** Filtered here, since the service cannot do it. */
   stripePayoutsListInTransit: list(async (seller) =>
     (await payoutsOf(seller)).filter(({ status }) => status === 'in_transit')),
 
-  /** The newest page, or the next one beyond an invoice. */
+  /** Returns the newest page of invoices, or the one just before or after an invoice. */
   stripeInvoicesList: method(
     'owner',
     [optional(flag), optional(z.union([id, z.literal(false)]))],
@@ -44,7 +44,7 @@ export const figureMethods = {
 
   countAllClients: method('owner', [], (context) => teamCounts(context, context.caller.teamId), { fleeting: true }),
 
-  /** As typed; -1 for no limit. */
+  /** Sets the number of places, as it was typed. -1 means no limit. */
   modifyMaxActiveClients: method('owner', [z.union([text(20), z.number()])], async ({ db, caller }, typed) => {
     if (!/^(-1|\d{1,6})$/.test(String(typed).trim())) throw new Refusal('Indica el número de plazas, sin decimales.')
     await db.professionals.update(caller.teamId, (owner) => {

@@ -8,7 +8,7 @@ import { inWords } from '@/server/agenda/shared/zones'
 import type { Brand } from '@/server/platform/mail/brand'
 import { inTheChat, type Letter, letter, proper, unlinked } from '@/server/platform/mail/letter'
 
-/** To a guest whom his trainer offers a plan. */
+/** To a guest who is offered a plan. */
 export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, link: string): Letter =>
   letter(brand, {
     subject: `${brand.name} te propone un plan`,
@@ -21,7 +21,7 @@ export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, 
     note: inTheChat,
   })
 
-/** To a client, of what his studio has done with the plan that he pays. */
+/** A mail to a client about what the studio has done with the client's paid plan. */
 export type PlanLetter = (brand: Brand, name: string, plan: ClientSubscription, nextDay: string, link: string) => Letter
 
 export const startLetter: PlanLetter = (brand, name, plan, nextDay, link) =>
@@ -62,11 +62,11 @@ export const renewalLetter: PlanLetter = (brand, name, plan, nextDay) =>
     note: '¿No lo esperabas? Habla con tu entrenador.',
   })
 
-/** For as long the payment service keeps a change of plan that its client has yet to confirm. */
+/** Hours for which the payment service keeps a change of plan that the client has not confirmed yet. */
 export const hoursToConfirm = 23
 const endToConfirm = (zone: string) => inWords(zone, new Date(Date.now() + hoursToConfirm * 3_600_000).toISOString())
 
-/** To a client whose bank wants to hear from himself that he pays for another plan. */
+/** To a client whose bank asks for a confirmation of the payment for another plan. */
 export const confirmationLetter = (
   brand: Brand, name: string, plan: SubscriptionPlan, zone: string, link: string,
 ): Letter =>
@@ -82,7 +82,7 @@ export const confirmationLetter = (
     note: inTheChat,
   })
 
-/** To a client whose card has not paid the new period, or, with his name, to the owner. */
+/** To a client whose card has not paid the new period. With `debtor`, the client's name, it is for the owner. */
 export const unpaidLetter = (brand: Brand, plan: ClientSubscription, link: string, debtor?: string): Letter =>
   letter(brand, {
     subject: 'Una cuota está sin pagar',
@@ -110,8 +110,8 @@ export const restrictedLetter = (brand: Brand, link: string): Letter =>
   })
 
 /**
- * To an owner whose account has shut the platform out while somebody was paying. At an address that nobody has
- * confirmed it names neither buyer nor goods: the sum is enough to find the payment.
+ * To an owner whose account has ended the platform's access while somebody was paying. If the owner's address is not
+ * confirmed, the mail names neither buyer nor goods: the sum is enough to find the payment.
  */
 export const lostOrderLetter = (
   brand: Brand, { payer, goods, cents }: Order, link: string, isUnconfirmed?: true,

@@ -10,9 +10,9 @@ import { sellerOf } from './sellers'
 import type { Seller } from './service/client'
 import { putOffFurther } from './service/subscriptions'
 
-/** What paid plans need without anybody having pressed a button. */
+/** Updates paid plans and payment accounts every night. */
 
-/** Who has disconnected his account is no failure, and what the service refuses stands in the log already. */
+/** For `catch`: logs a failure. A disconnected account is none, and what the service refuses is in the log already. */
 const failed = (what: string) => (error: unknown) => {
   if (!(error instanceof Refusal)) report(what, error)
 }
@@ -35,15 +35,15 @@ const nightly = (
 
 const daysAgo = (days: number) => before(new Date(Date.now() - days * 86_400_000).toISOString())
 
-/** What was paid for may last longer than a charge can be put off at once. */
+/** Postpones charges further. The time that was paid may be longer than a charge can be postponed at once. */
 export const putOffCharges = nightly(
   () => ({ 'subscriptionData.status': 'trialing', 'subscriptionData.planActiveDate': daysAgo(300) }),
   putOffFurther,
 )
 
 /**
- * The service repeats an event for some days only. Whose period is over has been renewed, refused or ended since, and
- * who had something to pay may have done so, or be too late for it.
+ * Updates plans after lost events, which the service repeats for some days only. If the period is over, the plan was
+ * renewed, refused or ended. An open payment may have been made, or be too late.
  */
 export const followUntold = nightly(
   () => ({
@@ -57,7 +57,7 @@ export const followUntold = nightly(
   (seller, subscriptionId, services) => followSubscription(services, seller, subscriptionId),
 )
 
-/** Where an event was lost, a trainer would sell nothing for good, or his buyers fill in every step for nothing. */
+/** Updates all payment accounts. After a lost event, a trainer would never sell again, or buyers would try in vain. */
 export const followAccounts: Job = {
   at: '0 5 * * *',
   catchUpHours: 24,

@@ -12,7 +12,7 @@ import { offerLetter } from './letters'
 import { planOnSale } from './plans'
 import { sellerOf } from './sellers'
 
-/** Plans that a trainer proposes to a guest. */
+/** Plans that a trainer offers to a guest. */
 
 const mostOffers = 50
 
@@ -20,7 +20,7 @@ export const offerMethods = {
   sendPlanToActiveGuest: method('trainer', [id, id], async (context, clientId, planId) => {
     const { teamId } = context.caller
     const plan = await planOnSale(context, teamId, planId)
-    // Nobody is invited to pay where he cannot.
+    // Refuses without a payment account, since the client could not pay.
     await sellerOf(context, teamId)
     const client = await changeClient(context, clientId, ({ subscriptionData }) => {
       if (isRunning(subscriptionData)) throw new Refusal('Este cliente ya tiene un plan de pago.')
@@ -30,7 +30,7 @@ export const offerMethods = {
     context.afterAnswer(() => tellOffer(context, client, plan))
   }),
 
-  /** Takes back an offer of this plan, of two equal ones the later. Others may have been made meanwhile, and stay. */
+  /** Takes back an offer of this plan, the latest if there are several. All others stay, also those made meanwhile. */
   updateOfferedPlans: method('member', [id, id], async (context, planId, clientId) => {
     await changeClient(context, clientId, ({ subscriptionData }) => {
       const offers = subscriptionData.offeredPlans ?? []

@@ -10,7 +10,7 @@ import { sellerOf } from './sellers'
 import { createPlan } from './service/catalogue'
 import { waiting } from './steps'
 
-/** The recurring plans that an owner sells. */
+/** The subscription plans that an owner sells. */
 
 export async function plansOf({ db }: Pick<Services, 'db'>, teamId: string): Promise<SubscriptionPlan[]> {
   return (await db.professionals.get(teamId, ['paymentsData.products']))?.paymentsData?.products ?? []
@@ -55,8 +55,8 @@ export const planMethods = {
   ),
 
   /**
-   * Price and period never change. Who has the plan keeps its former name, on his invoices too: the payment service
-   * writes a product's name on them, and so the new name gets a product of its own.
+   * Changes name and description of a plan, but never price and period. Clients who have the plan keep its former name,
+   * on invoices too: the service prints its product's name there, so the new name gets a new product.
    */
   updateSubscriptionPlan: method('owner', [z.object({ id, ...wording }), lastSeen(z.object(wording))], async (
     context, form, known,

@@ -6,15 +6,13 @@ import { method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
 
-/** What a trainer sells. */
-
 const product = shapeOf<ProductForm>()({
   name: text(500), description: text(), price: text(20), visibleAllClients: text(10),
 })
 
 export const productMethods = {
   addAddonProduct: trainerMutation([product], mutations.addAddonProduct),
-  /** The trainer's public page may offer it too. */
+  /** Also changes the price on the trainer's public page, which may offer the product. */
   updateAddonProduct: method('trainer', [id, product, lastSeen(product)], async (context, ...given) => {
     const changed = await runMutation(context, mutations.updateAddonProduct, ...given)
     await context.db.professionals.update(context.caller.trainerId, ({ landingInfo }) =>
@@ -30,7 +28,7 @@ export const productPublications = {
     query('addons', { professionalId: caller.trainerId, removed: not(true) }),
   ]),
 
-  /** What the client may buy: what his trainers sell to everybody, and what was offered to him alone. */
+  /** The products that a client may buy: what the trainers sell to everybody, and what was offered to this client. */
   allActiveAddonsForClient: publication('client', [], async ({ caller, follow }) => {
     const [client] = await follow(
       query('clients', { _id: caller.clientId }, ['subscriptionData.privateAddonsOffered']),
@@ -41,7 +39,7 @@ export const productPublications = {
     return [query('addons', { removed: not(true), anyOf }, ['name', 'description', 'price', 'professionalId'])]
   }),
 
-  /** A product, for whoever has its link. */
+  /** A product, for everybody who has its link. */
   addonById: publication('anyone', [optional(id)], (_, addonId) =>
     addonId
       ? [query('addons', { _id: addonId, removed: not(true) }, ['name', 'description', 'price', 'professionalId'])]

@@ -3,7 +3,7 @@ import { Refusal } from '@/both/platform/caller'
 import type { Services } from '@/server/platform/services'
 import type { Seller } from './service/client'
 
-/** A team sells through its owner's account. Which one that is, no page ever decides. */
+/** Returns the payment account of the team's owner, through which the whole team sells. Pages never choose it. */
 export async function sellerOf({ db, settings }: Pick<Services, 'db' | 'settings'>, teamId: string): Promise<Seller> {
   if (!settings.STRIPE_SECRET_KEY) throw new Refusal(notSetUp)
   const owner = await db.professionals.get(teamId, ['paymentsData.stripe_user_id'])

@@ -1,10 +1,10 @@
 import type { Services } from '@/server/platform/services'
 import { transaction, type TransactionContext } from '@/server/platform/transaction'
 
-/** For a method that waits for the payment service: only the screen that asked waits with it. */
+/** The options of methods that wait for the payment service. Only the screen that has called them has to wait. */
 export const waiting = { unordered: 'payment service', fleeting: true }
 
-/** Writes that stand between two requests to the service: whole, and lasting before the next request. */
+/** Runs the writes between two requests to the payment service as one transaction, committed before the second. */
 export async function step<R>(
   services: Services | TransactionContext, work: (context: TransactionContext) => Promise<R>,
 ): Promise<R> {

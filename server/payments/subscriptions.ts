@@ -23,30 +23,30 @@ import { settleCardSubscription } from './shared/leaving'
 import { step, waiting } from './steps'
 
 /**
- * What trainers and clients do to a running plan. Each action begins from what the payment service has, so that one
- * whose answer was lost can simply be asked for again.
+ * The actions of trainers and clients on a running plan. Each begins with the state at the payment service, so that it
+ * can simply be repeated if its answer was lost.
  */
 
 const lock = new KeyedLock()
 
-/** Read by trainers and clients alike. */
+/** Worded for trainers and clients alike. */
 const notHis = () => new Refusal('El plan ha cambiado mientras tanto. Revísalo y vuelve a intentarlo.')
 
-/** He would pay for what he can no longer use. */
+/** An archived client would pay for a plan without being able to use it. */
 const archivedNow = ({ caller }: MemberContext) => new Refusal(
   caller.kind === 'client'
     ? 'Tu entrenador ha puesto fin a tu suscripción. Escríbele por el chat para activarla de nuevo.'
     : 'Este cliente está archivado. Reactívalo antes de renovar su plan.',
 )
 
-/** Of the record it gets what that has to say now, and what it said. It may give the id of the one that runs next. */
+/** `current` is how the client's record should be, `stored` how it was. May return the id of a new subscription. */
 type Action = (
   seller: Seller, subscription: Subscription, current: ClientSubscription, stored: ClientSubscription,
 ) => Promise<string | void>
 
 const ended = () => new Refusal('Esta suscripción ya ha terminado.', 'recordGone')
 
-/** `named` is the subscription that the page was showing. */
+/** Runs an action on a subscription, then updates the client's record. `named` is the one that the page has shown. */
 async function act(
   context: MemberContext, clientId: string, named: string | undefined, action: Action, mayHaveEnded = false,
 ): Promise<void> {
@@ -59,7 +59,7 @@ async function act(
   await lock.run([subscriptionId], async () => {
     const subscription = await subscriptionOf(seller, subscriptionId)
     const hasEnded = subscription.status === 'canceled'
-    // The record may be behind: another change may have gone before, or its answer been lost.
+    // The record may be outdated, because of a change just before, or of one whose answer was lost.
     const current = { ...kept, ...mirrored(kept, subscription, await plansOf(context, kept.professionalId)) }
     const running = hasEnded && !mayHaveEnded ? undefined : await action(seller, subscription, current, kept)
     if (running && running !== subscriptionId) {
@@ -72,7 +72,7 @@ async function act(
   })
 }
 
-/** Two processes that are asked in the same minute make the very same request, and it counts once. */
+/** Returns the current minute. Two processes that are called within it send the same request, which counts once. */
 const thisMinute = (): Instant => `${now().slice(0, 16)}:00.000Z`
 
 const paused = () => new Refusal('El cobro de este plan está en pausa. Reanúdalo antes.')
@@ -81,7 +81,7 @@ const wouldLose = () => new Refusal(
   'El cliente perdería parte de lo que ha pagado: su plan no se renueva. Pulsa antes «No cancelar la suscripción».',
 )
 
-/** Time that was never paid for must be neither prolonged nor credited. */
+/** Refuses unless the current period was paid: unpaid time must neither be extended nor credited. */
 function expectPaid({ status, isAwaitingCharge, isPaused }: Subscription): void {
   if (status !== 'active' && status !== 'trialing') {
     throw new Refusal('Este plan tiene un pago pendiente. Vuelve a intentarlo cuando se haya cobrado.')
@@ -99,19 +99,19 @@ export const subscriptionMethods = {
     act(context, clientId, named, async (seller, subscription, { archived }, stored) => {
       if (archived) throw archivedNow(context)
       await setRenewal(seller, subscription)
-      // The service may have done it before, and its answer been lost.
+      // The stored record counts too: an earlier call may have switched the renewal on, and lost its answer.
       const wasEnding = subscription.endsWithPeriod || stored.cancel_at_period_end
       if (wasEnding && context.caller.kind === 'trainer') {
         context.afterAnswer(() => tellOfPlan(context, clientId, renewalLetter))
       }
     }), waiting),
 
-  /** All time that was paid for counts from today, also if the subscription has ended before the service began. */
+  /** Starts the service. All time that was paid counts from today, even if the subscription has already ended. */
   stripeInitiateService: method('trainer', [id], (context, clientId) =>
     act(context, clientId, undefined, async (seller, subscription, { planActive }) => {
       const { status, start, paidUntil } = subscription
       if (planActive) return
-      // To put off the next charge makes a bill of 0 €, by which the change would count as paid.
+      // Postponing the next charge creates an invoice of 0 €, by which the change would count as paid.
       if (subscription.confirmPrice) {
         throw new Refusal('El cliente aún no ha confirmado su cambio de plan. Inicia el servicio cuando lo haya hecho.')
       }
@@ -122,8 +122,8 @@ export const subscriptionMethods = {
     }, true), waiting),
 
   /**
-   * The trainer only never said so: the charges stay as they are. To tell the method above so by an argument would not
-   * do, as a server of the version before overlooks it.
+   * Notes a service that had started already, without the trainer having said so. The charges stay as they are. This is
+   * no argument of the method above, since a server of the previous version would ignore it.
    */
   stripeServiceHadBegun: method('trainer', [id], async (context, clientId) => {
     await changeClient(context, clientId, ({ subscriptionData: plan }) => {
@@ -132,12 +132,12 @@ export const subscriptionMethods = {
     })
   }, { fleeting: true }),
 
-  /** Tells where the client has to confirm it, if his bank wants that. */
+  /** Changes the client's plan. If the bank wants a confirmation, the client gets a mail with the link for it. */
   stripeChangeToOtherSub: method('trainer', [id, id, id], async (context, clientId, named, planId) => {
     await act(context, clientId, named, async (seller, subscription, kept) => {
       const { stripePlan: price, price: euros, frecuency } = await planOnSale(context, kept.professionalId, planId)
       if (price === subscription.price) return
-      // The service would not charge the difference, and credit time that it has let go unpaid.
+      // The service would not charge the difference, but give credit for time that was never paid because of the pause.
       if (subscription.isPaused) throw paused()
       expectPaid(subscription)
       const minute = thisMinute()
@@ -146,9 +146,9 @@ export const subscriptionMethods = {
       const left = (cents: number, start = periodStart) => unusedCents(cents, start, periodEnd, minute)
       const isPutOff = subscription.status === 'trialing'
       const unused = isPutOff ? left(paid, serviceStart) : left(former)
-      // A plan that is charged as often goes on with the same period, and costs what is left of it.
+      // A plan with the same billing interval keeps the current period, and costs only what is left of it.
       const charged = isPutOff || frecuency !== kept.plan_frecuency ? next : left(next)
-      // The service takes the rest off the charges to come, and there is none.
+      // The service would subtract the rest from later charges, and there are none.
       if (subscription.endsWithPeriod && unused > charged) throw wouldLose()
       const key = `change ${subscription.invoice} ${price} ${minute}`
       await changePrice(seller, subscription, { price, unused, key })
@@ -162,12 +162,12 @@ export const subscriptionMethods = {
   stripeChangeToGuest: method('trainer', [id, optional(id)], async (context, clientId, named) => {
     const client = await clientOf(context.db, context.caller, clientId)
     const { status, stripeSubscription: ended } = client.subscriptionData
-    // Another page has asked for it too.
+    // Another page has already done the same.
     if (status === 'activeGuest') return
     if (named && named !== ended) throw notHis()
     await settleCardSubscription(context, client)
     await changeClient(context, clientId, ({ subscriptionData }) => {
-      // He may have bought another plan meanwhile, which would go on charging him unseen.
+      // The client may have bought another plan in the meantime, which would go on charging unnoticed.
       if (subscriptionData.stripeSubscription && subscriptionData.stripeSubscription !== ended) throw notHis()
       Object.assign(subscriptionData, guestPlan)
     })

@@ -3,7 +3,7 @@ import { Refusal } from '@/both/platform/caller'
 import { KeyedLock } from '@/server/platform/keyedLock'
 import type { Settings } from '@/server/platform/settings'
 
-/** The e-mail-marketing service, as far as Korvana speaks to it. */
+/** Sends contacts to the email marketing service. */
 
 interface MarketingAccount {
   /** Scheme and host. */
@@ -17,12 +17,12 @@ export interface Contact {
   lastName?: string
 }
 
-/** The service takes five requests a second of each account. */
+/** Milliseconds between two requests. The service accepts five a second for each account. */
 const gap = 200
 const timeout = 15_000
 const mostTries = 6
 const longestWait = 300_000
-/** Until the next night, when all accounts begin together, each has to be done. */
+/** Milliseconds. A run has to end before the next night, when those of all accounts begin together. */
 const longestRun = 20 * 3_600_000
 
 const wrongAddress = 'Escribe la URL de tu cuenta de ActiveCampaign, como https://tu-cuenta.api-us1.com'
@@ -31,17 +31,17 @@ const noAccount = 'ActiveCampaign no reconoce la URL de tu cuenta. Elimina la in
 const silent = 'ActiveCampaign no responde. Inténtalo de nuevo más tarde.'
 const crowded = 'ActiveCampaign no admite más datos por ahora. Inténtalo de nuevo más tarde.'
 
-/** Clients' data goes to this address: only to the service itself. A `*` in the setting is an account's name. */
+/** Refuses an address outside the service, which would get clients' data. In the setting, `*` is an account's name. */
 export function expectAddress({ ACTIVECAMPAIGN_HOSTS }: Pick<Settings, 'ACTIVECAMPAIGN_HOSTS'>, address: string): void {
   const anyAccount = address.replace(/^(https:\/\/)[a-z\d-]+\./, '$1*.')
   const isAllowed = ACTIVECAMPAIGN_HOSTS.split(' ').includes(anyAccount) && !address.includes('*')
   if (!isAllowed) throw new Refusal(wrongAddress)
 }
 
-/** The runs of an account take turns, so that together they keep the pace too. */
+/** Makes the runs of an account wait for each other, since the service limits their requests together. */
 const runs = new KeyedLock()
 
-/** Creates or renews the contacts. Gives those that the service will not have; any other failure ends the run. */
+/** Creates or updates the contacts. Returns those that the service declines. Any other failure ends the run. */
 export function syncContacts(
   account: MarketingAccount, contacts: Contact[], closing: AbortSignal,
 ): Promise<Contact[]> {
@@ -83,12 +83,12 @@ async function post({ address, key }: MarketingAccount, contact: Contact): Promi
     await answer.body?.cancel()
     return answer
   } catch {
-    // The error itself may quote the key.
+    // The original error may contain the key.
     throw new Refusal(silent)
   }
 }
 
-/** `Retry-After` holds seconds, or a date. */
+/** Returns the milliseconds to wait. `Retry-After` holds seconds, or a date. */
 function waitOf(retryAfter: string): number {
   const wait = /^\d+$/.test(retryAfter) ? Number(retryAfter) * 1000 : Date.parse(retryAfter) - Date.now()
   return Number.isNaN(wait) ? 1000 : Math.max(wait, 0)

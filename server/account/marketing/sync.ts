@@ -7,7 +7,7 @@ import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import type { Services } from '@/server/platform/services'
 import { expectAddress, syncContacts } from './activeCampaign'
 
-/** Copies a team's clients, but for the archived, to its owner's marketing account. Gives the declined addresses. */
+/** Copies a team's clients, except archived ones, to its owner's marketing account. Returns the declined addresses. */
 export async function syncClients({ db, settings, secretKey, closing }: Services, teamId: string): Promise<string[]> {
   const owner = await db.professionals.get(teamId, ['personalData.activeCampaign'])
   const address = owner?.personalData.activeCampaign?.URL
@@ -25,7 +25,7 @@ export async function syncClients({ db, settings, secretKey, closing }: Services
   return declined.map(({ email }) => email)
 }
 
-/** All accounts side by side: one that is slow or fails holds up no other. */
+/** Synchronises all marketing accounts at the same time, so that a slow or failing one does not delay the others. */
 export const syncMarketing: Job = {
   at: '0 3 * * *',
   catchUpHours: 20,

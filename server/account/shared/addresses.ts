@@ -5,7 +5,7 @@ export { emailKey } from '@/server/platform/mail/recipients'
 
 export const emailTaken = 'Ya existe una cuenta con este email.'
 
-/** What was typed, as it is stored. */
+/** Returns a typed address as it is stored, or refuses it. */
 export function expectEmail(typed: string): string {
   const email = typed.trim()
   if (!isEmail(email)) throw new Refusal('Email no válido')

@@ -7,21 +7,21 @@ import { emailKey } from './addresses'
 import { lettersToStrangers } from './limits'
 
 /**
- * Whether an address is its account's own. Nobody waits for that to begin; but whoever signs up with somebody else's
- * address has mails sent to her, so until then it gets fixed letters only.
+ * Confirms that an address belongs to the person who has signed up with it. Nobody has to wait for that. But until then
+ * the address gets only fixed mails, since it may be somebody else's.
  */
 
 type Signing = Pick<Services, 'secretKey'>
 
 const purpose = 'address'
 
-/** Stands in mails to this address alone: whoever presents it has read one. */
+/** Returns the proof that somebody has read a mail to this address: it is only sent there. */
 export const proofOf = ({ secretKey }: Signing, email: string): string => secretKey.sign(purpose, emailKey(email))
 
 export const proves = ({ secretKey }: Signing, email: string, proof = ''): boolean =>
   secretKey.isSigned(purpose, emailKey(email), proof)
 
-/** The account, confirmed from now on if the proof is that of its address. */
+/** Returns the account, and confirms its address if the proof is right. */
 export async function confirmBy(
   services: Signing & Pick<Services, 'db'>, account: Account, proof?: string,
 ): Promise<Account> {
@@ -34,7 +34,7 @@ export function markConfirmed(account: Account): void {
   delete account.formerEmail
 }
 
-/** Mails the link with which the address is confirmed, or taken back from whoever has signed it up. */
+/** Mails the link to confirm an address, or to take it back from somebody else who has signed up with it. */
 export async function askToConfirm(
   services: Pick<Services, 'db' | 'mail' | 'settings' | 'secretKey'>, email: string,
 ): Promise<void> {
@@ -44,8 +44,8 @@ export async function askToConfirm(
 }
 
 /**
- * For whoever has just signed up. Hundreds of made-up addresses are strangers': beyond the limit nobody is written to,
- * and the account can do without. Who comes from the payment service has no page.
+ * Asks somebody who has just signed up to confirm the address. Beyond the limit no mail is sent, and the account works
+ * without: hundreds of invented addresses belong to strangers. A sign-up from the payment service has no connection.
  */
 export async function greetNewcomer(
   services: Parameters<typeof askToConfirm>[0] & Pick<Services, 'limits'> & Partial<Pick<Context, 'connection'>>,

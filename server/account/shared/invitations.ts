@@ -8,8 +8,8 @@ import { emailKey } from './addresses'
 type Stores = Pick<Services, 'db'>
 
 /**
- * Those of a team's invitations that went to this address, whoever of the team has sent them. With the link of one,
- * whatever address it went to, also all that went there.
+ * Returns the team's invitations to this address, whichever member has sent them. `linkId` is the invitation whose link
+ * was used: those to its address are returned too, even if that is another one.
  */
 export async function invitationsTo(
   { db }: Stores, email: string, teamId: string, which: Selector<Guest>, linkId?: string,
@@ -22,17 +22,17 @@ export async function invitationsTo(
   return sent.filter((guest) => keys.includes(emailKey(guest.email)))
 }
 
-/** Those that somebody has not followed yet when he joins the team as one or the other. */
+/** Returns the open invitations of somebody who is joining the team, as a client or as a collaborator. */
 export const openInvitations = (
   stores: Stores, { email }: Account, teamId: string, type: Guest['type'], linkId?: string,
 ) => invitationsTo(stores, email, teamId, { type, enrolledAt: missing }, linkId)
 
-/** Requests for a place with a team that came from this address. */
+/** Returns the ids of the requests for a place in a team that came from this address. */
 export const requestsFrom = async ({ db }: Stores, email: string, professionalId: string): Promise<string[]> =>
   (await db.leads.find({ professionalId }, ['email']))
     .filter((request) => emailKey(request.email) === emailKey(email)).map(({ _id }) => _id)
 
-/** From now on they are found by the address of whoever has followed them, which may be another. */
+/** Marks invitations as accepted. They get the address of the person who used them, by which they are found later. */
 export async function accept({ db }: Stores, { email }: Account, invitations: Guest[]): Promise<void> {
   const followed = { _id: oneOf(invitations.map(({ _id }) => _id)) }
   await db.guests.updateAll(followed, (guest) => void Object.assign(guest, { email, enrolledAt: now() }))

@@ -14,11 +14,11 @@ import { emailKey, expectEmail } from './addresses'
 
 type Joining = Pick<Context, 'db' | 'connection'>
 
-/** An account that is nobody's yet, and not stored either. */
+/** Returns a new account without a role. It is not stored yet. */
 export async function newAccount(page: Joining['connection'], typed: string, password: string): Promise<Account> {
   if (!isPassword(password)) throw new Refusal(passwordRule)
   const email = expectEmail(typed)
-  // However many sign up, from however many addresses, whoever signs in comes before them.
+  // Signing in comes before signing up, from however many addresses people do that.
   const hashed = await inTurn(page.address, 'later', (priority) => hashPassword(password, priority))
   return {
     _id: newId(), email, emailKey: emailKey(email), isUnconfirmed: true,
@@ -27,8 +27,8 @@ export async function newAccount(page: Joining['connection'], typed: string, pas
 }
 
 /**
- * The account that this page has just signed up and that is nobody yet. Only here does a page act for an account that
- * is not signed in.
+ * Returns the account that this page has just created, and that has no role yet. Only here does a page act for an
+ * account that is not signed in.
  */
 export async function newcomer({ db, connection }: Joining): Promise<Account> {
   const account = connection.signedUp && (await db.accounts.get(connection.signedUp._id))
@@ -36,13 +36,13 @@ export async function newcomer({ db, connection }: Joining): Promise<Account> {
   return account
 }
 
-/** A sign-up ends with the password that began it. */
+/** Refuses unless the sign-up is still open, and the password is the one with which it began. */
 function expectOpen(account: Account | undefined, { signedUp }: Joining['connection']): asserts account {
   const isOpen = account && !account.roles.length && account.password === signedUp?.password
   if (!isOpen) throw new Refusal('Crea primero tu cuenta.', 'noAccountYet')
 }
 
-/** Ends the sign-up: an account with a role is no newcomer. */
+/** Gives an account its role, which ends the sign-up. */
 export async function giveRole({ db, connection }: Joining, account: Account, role: Role): Promise<void> {
   await db.accounts.update(account._id, (stored) => {
     expectOpen(stored, connection)

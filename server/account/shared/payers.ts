@@ -6,14 +6,14 @@ import { emailKey, emailTaken } from './addresses'
 
 /** The accounts of visitors who sign up by paying. */
 
-/** The account with this address, if there is one. It is refused to whoever does not know its password. */
+/** Returns the account with this address, if there is one. Refuses a wrong password. */
 export async function provenAccount(context: Context, email: string, password: string): Promise<Account | undefined> {
   const known = await context.db.accounts.findOne({ emailKey: emailKey(email) })
   if (known && !(await tryPassword(context, known.emailKey, known, password))) throw new Refusal(emailTaken)
   return known
 }
 
-/** Keeps an account that is nobody's yet for one payment. Says no if another has been quicker. */
+/** Reserves an account without a role for one payment. Returns false if another payment has reserved it already. */
 export async function holdAccount({ db }: Pick<Context, 'db'>, account: Account, isNew: boolean): Promise<boolean> {
   if (isNew) await db.accounts.insertMissing([account])
   let isFree = false

@@ -14,18 +14,18 @@ import type { TransactionContext } from '@/server/platform/transaction'
 import { knowsCustomer } from '../service/charging'
 import type { Seller } from '../service/client'
 
-/** Who may buy from a team: its own clients, and visitors who become that by it. */
+/** The people who may buy from a team: its own clients, and visitors, who become clients by it. */
 
 export type SignUp = FirstAnswers & { email: string; password: string }
 
 type Admitted = Pick<Order, 'accountId' | 'payer' | 'newcomer' | 'isReturning' | 'customer'>
 
 export interface Buyer {
-  /** The same for all his pages. */
+  /** Identifies the buyer. It is the same on all pages of one person. */
   name: string
-  /** His account, if he has one so far. */
+  /** Returns the id of the buyer's account, if there is one yet. */
   accountId(): Promise<string | undefined>
-  /** Gives the last check, for the transaction that stores the order: it holds what his purchase will need. */
+  /** Returns the last check, for the transaction that stores the order. It reserves what the purchase will need. */
   prepare(goods: Goods, seller: Seller): Promise<(context: TransactionContext) => Promise<Admitted>>
 }
 
@@ -61,9 +61,9 @@ const client = (context: Context, teamId: string, accountId: string, clientId: s
   },
 })
 
-/** His account is made before the charge, without a role: nobody can take his address while he pays. */
+/** Creates the visitor's account before the charge, without a role: nobody can take the address during the payment. */
 const visitor = (context: Context, teamId: string, { email, password, ...answers }: SignUp): Buyer => ({
-  // Whoever only knows his address must not take his turns.
+  // Contains the password: somebody who only knows the address must not be able to hold up the buyer's calls.
   name: `${emailKey(email)} ${password}`,
   accountId: async () => (await provenAccount(context, email, password))?._id,
   async prepare() {

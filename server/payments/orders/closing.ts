@@ -16,7 +16,7 @@ import type { Seller } from '../service/client'
 import { type Subscription, subscriptionOf } from '../service/subscriptions'
 import { step } from '../steps'
 
-/** The ends of an order. Each is one transaction with what follows from it, and so happens once. */
+/** Closes orders. Each way to do so is one transaction with all that follows from it, and so happens once. */
 
 function close(
   services: Services, orderId: string, state: Order['state'], then: (context: TransactionContext) => Promise<void>,
@@ -34,7 +34,7 @@ function close(
   })
 }
 
-/** Nothing was charged. */
+/** Closes an order for which nothing was charged. */
 export const drop = (services: Services, order: Order): Promise<Order> =>
   close(services, order._id, 'dropped', async (context) => {
     await release(context, order)
@@ -44,7 +44,7 @@ export const drop = (services: Services, order: Order): Promise<Order> =>
       returnCoupon({ settings: services.settings, account }, coupon.id, `order ${_id} coupon`))
   })
 
-/** We can no longer learn whether it was charged. The buyer is let go, and the seller asked to look for himself. */
+/** Closes an order that may have been charged or not. The buyer is free again, and the seller is asked to check. */
 export const lose = (services: Services, order: Order): Promise<Order> =>
   close(services, order._id, 'lost', async (context) => {
     await release(context, order)
@@ -57,13 +57,13 @@ export const lose = (services: Services, order: Order): Promise<Order> =>
     })
   })
 
-/** A visitor leaves no account behind, and his place is free again. */
+/** Frees the visitor's place, and the account for other payments. One that the order has created is deleted. */
 async function release({ db }: TransactionContext, { accountId, newcomer }: Order): Promise<void> {
   if (newcomer?.hasMadeAccount) await db.accounts.remove(accountId)
   else if (newcomer) await db.accounts.update(accountId, (account) => delete account.isPaying)
 }
 
-/** The invoice is paid: the buyer gets his purchase, and a visitor first becomes a client. */
+/** Closes a paid order. The buyer gets the purchase, and a visitor becomes a client first. */
 export async function deliver(services: Services, seller: Seller, order: Order): Promise<Order> {
   const subscription = order.subscription ? await subscriptionOf(seller, order.subscription) : undefined
   return close(services, order._id, 'paid', async (context) => {
@@ -107,7 +107,7 @@ function purchase(
   }
   if (!subscription) throw new Error('A plan was paid without its subscription')
   const taken = { ...guestPlan, ...copyOf(goods), coupon, planActive: false }
-  // Who pays for a plan must not stay locked out as archived.
+  // An archived client who pays for a plan must not stay locked out.
   const settled = { offeredPlans: [], waitingForOfferedPlan: false, archived: undefined }
   return { ...taken, ...mirrored(taken, subscription, []), ...settled }
 }

@@ -16,36 +16,36 @@ import { step } from '../steps'
 import { type Buyer, buyerOf, type SignUp } from './buyers'
 import { patience, type Settlement, settleOrder } from './settle'
 
-/** From a buyer's press to his order. Whatever can be refused is refused here, before any money moves. */
+/** Turns a buyer's click into an order. Everything that can be refused is refused here, before any money moves. */
 
 export interface Wish {
   teamId: string
-  /** Of the plan or the product. */
+  /** The id of the plan or the product. */
   goodsId: string
   setup: { id: string; client_secret?: string }
   signUp?: SignUp
-  /** What it is and costs, by the server's own records. */
+  /** Returns what is bought and what it costs, by the server's own records. */
   quote(seller: Seller): Promise<Pick<Order, 'goods' | 'coupon' | 'cents'>>
 }
 
-/** Not known yet; or the buyer's bank wants to ask him, after which the page makes the same call again. */
+/** An outcome that is not known yet, or for which the bank asks a confirmation. Then the page repeats the call. */
 type Unfinished = 'pending' | { confirm: string }
 
 const newOrders = limit('orders', {
   most: 300, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',
 })
 
-/** A buyer's presses wait for each other, and so get a plain answer. Across processes the database refuses them. */
+/** Makes a buyer's calls wait for each other, for a clear answer. Across processes the database refuses the second. */
 const lock = new KeyedLock()
 
-/** Cents. The payment service charges no less, but would add them to the buyer's next invoice. */
+/** Cents. The payment service charges no less, but would add a smaller sum to the buyer's next invoice. */
 const leastCharge = 50
 
 const givenUp = 'Has empezado otro pago. Este no se ha cobrado.'
 
 const badCard = () => new Refusal('No hemos podido comprobar la tarjeta. Vuelve a intentarlo.')
 
-/** Any number of calls with one card set-up are one order. A refusal always means that this one charged nothing. */
+/** Buys something by card. Calls with one card set-up are one order. A refusal means that it has charged nothing. */
 export async function buy<Done>(context: Context, wish: Wish, done: Done): Promise<Done | Unfinished> {
   const buyer = buyerOf(context, wish.teamId, wish.signUp)
   return lock.run([buyer.name], async () => {
@@ -63,8 +63,8 @@ const noteTold = (context: Context, orderId: string) =>
   step(context, ({ db }) => db.orders.update(orderId, (order) => void (order.toldAt ??= now()))).catch(notKnown)
 
 /**
- * How an order stands, for a buyer whose page has gone meanwhile: the id is all that his new one knows. If he wants it
- * no more, it is given up, unless it turns out paid.
+ * Returns the state of an order, for a buyer whose page was closed: the new page only knows its id. If the order is
+ * unwanted, it is given up, unless it turns out to be paid.
  */
 export async function newsOf(context: Context, orderId: string, isUnwanted = false): Promise<Settlement | undefined> {
   const { db, caller } = context
@@ -75,7 +75,7 @@ export async function newsOf(context: Context, orderId: string, isUnwanted = fal
   return settled
 }
 
-/** Once an order stands, no failure of ours or of the connection means that it has failed. */
+/** For `catch`. Once an order is stored, neither an error of ours nor a lost connection means that it has failed. */
 function notKnown(error: unknown): Settlement {
   if (!(error instanceof Silence)) report('Pedido', error)
   return { state: 'open' }
@@ -98,7 +98,7 @@ async function orderOf(context: Context, buyer: Buyer, wish: Wish): Promise<stri
   const card = await confirmedCard(seller, setup.id)
   if (!card || hashToken(card.secret) !== secretHash) throw badCard()
   return newOrder(context, buyer, wish, seller, card).catch(async (error: unknown) => {
-    // The same press may have reached another process first, and what refuses it here is its own purchase.
+    // Another process may have handled the same click first. Then this refusal comes from its purchase.
     if (await db.orders.count({ '_id': setup.id, 'goods.id': goodsId })) return setup.id
     throw error
   })
@@ -119,7 +119,7 @@ async function newOrder(
   const admit = await buyer.prepare(quote.goods, seller)
   await step(context, async (whole) => {
     const admitted = await admit(whole)
-    // Asked again now that he is held: another process may have sold it to him meanwhile.
+    // Checked again, after the buyer's record was locked: another process may have sold the same thing meanwhile.
     if (await paidSince(whole, admitted.accountId, goodsId, card.openedAt)) throw boughtAlready()
     await whole.db.orders.insert({
       _id: setup.id, state: 'open', secretHash: hashToken(card.secret), teamId, openFor: admitted.accountId,
@@ -139,12 +139,12 @@ const paidSince = ({ db }: Pick<Context, 'db'>, accountId: string, goodsId: stri
   })
 
 /**
- * Ends what the buyer has left open, in another tab or before a lost answer. If that has bought him the same thing and
- * he was never told, it is the order that he means.
+ * Settles an order that the buyer has left open, in another tab or before a lost answer. If it has bought the same
+ * thing, and the buyer was never told, its id is returned: this is the purchase that the buyer means.
  */
 async function earlierAttempt(context: Context, accountId: string, goodsId: string, card: ConfirmedCard) {
   const { orders } = context.db
-  // With this very card it is the same press, for which another process is still selling.
+  // With the same card set-up it is the same click, which another process is still handling.
   const open = await orders.findOne({ openFor: accountId, secretHash: not(hashToken(card.secret)) }, [])
   if (open) {
     let settled = await settleOrder(context, open._id).catch(notKnown)
@@ -157,7 +157,7 @@ async function earlierAttempt(context: Context, accountId: string, goodsId: stri
     [],
   )
   if (untold) return untold._id
-  // His page was open before that purchase: a second tab, not a second wish.
+  // The page was opened before that purchase, so this is a second tab, and not a second purchase.
   if (await paidSince(context, accountId, goodsId, card.openedAt)) throw boughtAlready()
   return undefined
 }

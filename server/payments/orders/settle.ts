@@ -10,29 +10,29 @@ import { step } from '../steps'
 import { deliver, drop, lose } from './closing'
 
 /**
- * Takes an order as far as it can go, from wherever it was left. Two rules make that safe at any moment, in any number
- * of processes: payment is asked only for an invoice that stands in an order which is not given up, and an order is
- * dropped only when its invoice can no longer be paid.
+ * Takes an order as far as possible, from wherever it was left. Two rules make this safe at any moment, and in any
+ * number of processes. A payment is only requested for an invoice that is stored in its order, while the order is not
+ * given up. And an order is only dropped when its invoice can no longer be paid.
  */
 
 export type Settlement =
   | { state: 'paid' }
   | { state: 'lost' }
   | { state: 'dropped'; reason: string }
-  /** `secret` lets the buyer's page show him his bank's question. */
+  /** With `secret` the buyer's page can show what the bank asks. */
   | { state: 'open'; secret?: string }
 
-/** A buyer who has waited so long no longer expects a charge. */
+/** Milliseconds after which a buyer no longer expects a charge. */
 export const patience = 30 * 60_000
 const overdue = 'El pago no se completó a tiempo. No se ha cobrado nada.'
 const brokenDown = 'El servicio de pagos ha tenido un problema. No se ha cobrado nada. Vuelve a intentarlo.'
 
-/** Only spares the service requests that it would answer with "in use". */
+/** Makes calls for one order wait for each other. Only saves requests that the service would refuse as "in use". */
 const lock = new KeyedLock()
 
 /**
- * With a `reason` the order is given up, unless it turns out paid. A `Silence` leaves it open, except that of an
- * account which will never answer again.
+ * Settles an order. With a `reason` it is given up, unless it turns out to be paid. A `Silence` leaves it open, unless
+ * the account will never answer again.
  */
 export const settleOrder = (services: Services, orderId: string, reason?: string): Promise<Settlement> =>
   lock.run([orderId], async () => {
@@ -64,14 +64,14 @@ async function advance(services: Services, seller: Seller, order: Order, given?:
 const outcomeOf = ({ state, refusal = overdue }: Order): Settlement =>
   state === 'dropped' ? { state, reason: refusal } : { state }
 
-/** What the service would answer for a day with the same breakdown, its buyer does better to begin anew. */
+/** For `catch`: refuses the order. The service repeats an internal error for a day, so the buyer has to start again. */
 function refusedBill(error: unknown): charging.Bill {
   if (error instanceof Silence && error.isRemembered) return { stage: 'refused', rejection: new Rejection(brokenDown) }
   if (error instanceof Rejection) return { stage: 'refused', rejection: error }
   throw error
 }
 
-/** The order as it stands, with those of the fields that it lacked: what was noted first holds. */
+/** Returns the stored order, after adding those of the fields that it lacks: the first value of a field counts. */
 async function note(services: Services, orderId: string, fields?: Partial<Order>): Promise<Order> {
   const order = fields
     ? await step(services, ({ db }) =>
@@ -81,7 +81,7 @@ async function note(services: Services, orderId: string, fields?: Partial<Order>
   return order
 }
 
-/** Makes what is missing of customer, invoice and payment. */
+/** Creates the customer, the invoice and the payment, as far as they are missing. */
 async function collect(services: Services, seller: Seller, begun: Order): Promise<charging.Bill> {
   let order = begun
   if (!order.customer) order = await note(services, order._id, await charging.createCustomer(seller, order))
@@ -102,11 +102,11 @@ async function collect(services: Services, seller: Seller, begun: Order): Promis
 async function pay(seller: Seller, order: Order, invoice: string, mayAsk: boolean): Promise<charging.Bill> {
   const rejected = await charging.payBill(seller, order, invoice, mayAsk).catch(refusedBill)
   const bill = await charging.billOf(seller, invoice)
-  // The service rejects a payment that only waits for the bank, too: the invoice tells which it is.
+  // The service also rejects a payment that only waits for the bank. The invoice shows which it is.
   return rejected && (bill.stage === 'unpaid' || bill.stage === 'refused') ? rejected : bill
 }
 
-/** Makes a product's draft an invoice of the very price that was shown. */
+/** Turns the draft for a product into an invoice with exactly the price that was shown. */
 async function complete(seller: Seller, order: Order, invoice: string): Promise<charging.Bill> {
   await charging.fillBill(seller, order)
   const draft = await charging.billOf(seller, invoice)
@@ -121,7 +121,7 @@ function expectPrice({ cents }: Order, total: number): void {
   if (Math.abs(total - cents) > 1) throw new Rejection('El importe no coincide con el precio. No se ha cobrado nada.')
 }
 
-/** Voids the invoice, and only then drops the order. If the payment was quicker, the buyer gets what he has paid. */
+/** Voids the invoice, and only then drops the order. If it was paid just before, the buyer gets the purchase. */
 async function giveUp(services: Services, seller: Seller, given: Order): Promise<Order> {
   const mayBeLost = given.goods.kind === 'plan' && given.customer && !given.invoice
   const order = mayBeLost ? await note(services, given._id, await charging.findLostSubscription(seller, given)) : given
@@ -137,7 +137,7 @@ async function giveUp(services: Services, seller: Seller, given: Order): Promise
   return bill.stage === 'void' ? drop(services, order) : order
 }
 
-/** Finishes the orders whose page, server or event has gone. */
+/** Settles the orders that were left open by a closed page, a server that has ended, or a lost event. */
 export const sweepOrders: Job = {
   at: '* * * * *',
   catchUpHours: 1,

@@ -1,9 +1,9 @@
 import type { Settings } from '@/server/platform/settings'
 import { askAsPlatform, type Seller, Silence } from './client'
 
-/** How a trainer comes to an account at the payment service, and into its dashboard. */
+/** Gives trainers an account at the payment service, and access to its dashboard. */
 
-/** The page on which a trainer lets the platform act for him. It sends him back with a code. */
+/** Returns the address of the page on which trainers authorise the platform. It sends them back with a code. */
 export function authorisationAddress(settings: Settings, email: string, returnTo: string, state: string): string {
   const query = { 'redirect_uri': returnTo, 'client_id': settings.STRIPE_CLIENT_ID, 'stripe_user[email]': email, state }
   const host = settings.STRIPE_ADDRESS || 'https://connect.stripe.com'
@@ -23,7 +23,7 @@ export async function createAccount(settings: Settings, teamId: string, email: s
     dashboard: 'express',
     identity: { country: 'es' },
     configuration: { merchant: { capabilities: { card_payments: { requested: true } } } },
-    // The service gives the Express dashboard on no other terms.
+    // The only terms on which the service provides the Express dashboard.
     defaults: { currency: 'eur', responsibilities: { fees_collector: 'application', losses_collector: 'application' } },
     metadata: { team: teamId },
   }))
@@ -38,7 +38,7 @@ export async function onboardingAddress({ settings, account }: Seller, done: str
   return link.url
 }
 
-/** Nobody knows of an account for which the platform may no longer act. */
+/** Returns whether the account can charge, or nothing if the platform no longer has access to it. */
 export const takesCards = ({ settings, account }: Seller): Promise<boolean | undefined> =>
   askAsPlatform(settings, (stripe) => stripe.accounts.retrieve(account))
     .then(({ charges_enabled }) => charges_enabled, (error: unknown) => {

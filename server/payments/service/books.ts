@@ -3,12 +3,12 @@ import { partOfList } from '@/both/payments/books'
 import type { Balance, BalanceTransaction, Invoice, Payment, Payout } from '@/collections/payments'
 import { ask, idOf, type Seller } from './client'
 
-/** What has happened on an account, the newest first, with the fields that the screens read. */
+/** Reads what has happened on an account, the newest first, with the fields that the screens need. */
 
 const partAfter = (last?: string) => ({ limit: partOfList, ...(last && { starting_after: last }) })
 const invoicesOnPage = 15
 
-/** The service words these itself, in English. */
+/** Translations of texts that the service writes itself, in English. */
 const descriptions: Record<string, string> = {
   'Subscription update': 'Cuota de suscripción',
   'Payment for Invoice': 'Producto de pago puntual',
@@ -16,7 +16,7 @@ const descriptions: Record<string, string> = {
 }
 const described = (text: string | null) => (text ? descriptions[text] ?? text : '')
 
-/** What is neither a charge nor a payout, by the service's category: its own words for these hold codes. */
+/** Texts for everything but charges and payouts, by the service's category: its own texts for these contain codes. */
 const movements: Record<string, string> = {
   refund: 'Devolución',
   refund_failure: 'Devolución fallida',
@@ -55,11 +55,11 @@ export async function paymentsOf(seller: Seller, last?: string): Promise<Payment
   }))
 }
 
-/** To the service a payment stays a success when its money has gone back. */
+/** Returns the status of a payment that was refunded: the service still calls it a success. */
 const refundOf = (charge: Stripe.Charge | null) =>
   charge?.amount_refunded ? (charge.refunded ? 'refunded' : 'partly_refunded') : undefined
 
-/** The newest page, or the one beside an invoice. `has_more` always says whether there are older ones. */
+/** Returns the newest page of invoices, or the one next to an invoice. `has_more` always means older ones. */
 export async function invoicesOf(
   seller: Seller,
   beside: { starting_after?: string; ending_before?: string },

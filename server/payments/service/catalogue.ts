@@ -38,7 +38,7 @@ export const couponOf = (coupon: Stripe.Coupon): Coupon => ({
   valid: coupon.valid,
 })
 
-/** The service refuses whatever else it is given. */
+/** Returns the fields that can be set for a new coupon. The service refuses all others. */
 const termsOf = (coupon: Coupon): Stripe.CouponCreateParams => ({
   id: coupon.id,
   name: coupon.name,
@@ -57,7 +57,7 @@ export async function couponsOf(seller: Seller, after?: string): Promise<Coupon[
   return [...data.map(couponOf), ...(has_more ? await couponsOf(seller, data.at(-1)?.id) : [])]
 }
 
-/** A code becomes part of a path: an empty one would fetch the list of all. */
+/** Returns the coupon with this code. The code becomes part of a path: an empty one would return the list of all. */
 export async function findCoupon(seller: Seller, code: string): Promise<Coupon | undefined> {
   if (!isCouponCode(code)) return undefined
   return ask(seller, (stripe, options) => stripe.coupons.retrieve(code, {}, options)).then(couponOf, unlessMissing)
@@ -73,8 +73,8 @@ export async function createCoupon(seller: Seller, coupon: Coupon, key: string):
 }
 
 /**
- * The service counts a coupon as used once it stands on an invoice, paid or not. One that this has used up is made
- * anew, as its limit cannot be raised, so that whoever has to pay with another card keeps his discount.
+ * Gives back the use of a coupon, so that a buyer who has to pay with another card keeps the discount. The service
+ * counts a coupon once it is on an invoice, paid or not, and its limit cannot be raised: a used-up one is created anew.
  */
 export async function returnCoupon(seller: Seller, code: string, key: string): Promise<void> {
   const coupon = await findCoupon(seller, code)

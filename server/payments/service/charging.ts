@@ -4,11 +4,11 @@ import { type Instant, now } from '@/collections/types'
 import { ask, cardRejection, idOf, type Rejection, type Seller, Silence, unlessMissing } from './client'
 import { billing_mode } from './subscriptions'
 
-/** The steps from a card to a paid invoice. Each that bills or moves something has a key of its order's. */
+/** The steps from a card to a paid invoice. Each that bills or moves something has an idempotency key of its order. */
 
 const keyOf = ({ _id }: Order, step: string) => `order ${_id} ${step}`
 
-/** Lets a page hand a card to the service. Gives the secret for that. */
+/** Opens a card set-up. Returns the secret with which a page can send a card to the service. */
 export async function openCardSetup(seller: Seller): Promise<string> {
   const { client_secret } = await ask(seller, (stripe, options) => stripe.setupIntents.create(
     { usage: 'off_session', allowed_payment_method_types: ['card'], metadata: { openedAt: now() } },
@@ -35,13 +35,13 @@ export async function confirmedCard(seller: Seller, setupId: string): Promise<Co
     : undefined
 }
 
-/** A trainer can delete a customer at the service. */
+/** Returns whether the customer still exists, since a trainer can delete one at the service. */
 export async function knowsCustomer(seller: Seller, id: string): Promise<boolean> {
   const found = await ask(seller, (stripe, options) => stripe.customers.retrieve(id, {}, options)).catch(unlessMissing)
   return !!found && !found.deleted
 }
 
-/** Without a key: the service would repeat a breakdown of its own to it, and one customer too many costs nothing. */
+/** Uses no idempotency key: the service would repeat an internal error for it. A second customer costs nothing. */
 export async function createCustomer(seller: Seller, order: Order): Promise<Pick<Order, 'customer'>> {
   const { id } = await ask(seller, (stripe, options) =>
     stripe.customers.create({ ...order.payer, preferred_locales: ['es'] }, options))
@@ -52,7 +52,7 @@ export async function setCustomerEmail(seller: Seller, id: string, email: string
   await ask(seller, (stripe, options) => stripe.customers.update(id, { email }, options)).catch(unlessMissing)
 }
 
-/** None of his cards can be charged afterwards. */
+/** Deletes a customer's cards at the service, so that none can be charged afterwards. */
 export async function detachCards(seller: Seller, customer: string): Promise<void> {
   const his = await ask(seller, (stripe, options) =>
     stripe.customers.listPaymentMethods(customer, { limit: 100 }, options)).catch(unlessMissing)
@@ -63,7 +63,7 @@ export async function detachCards(seller: Seller, customer: string): Promise<voi
 
 type Drawn = Pick<Order, 'subscription' | 'invoice'>
 
-/** Makes the invoice, for a plan with its subscription. Neither is ever charged unless `payBill` asks for it. */
+/** Creates the invoice, and for a plan its subscription. Neither is ever charged before `payBill`. */
 export async function drawBill(seller: Seller, order: Order): Promise<Drawn> {
   const { goods, customer, paymentMethod, coupon } = order
   await ask(seller, (stripe, options) =>
@@ -89,7 +89,7 @@ export async function drawBill(seller: Seller, order: Order): Promise<Drawn> {
   return { subscription: id, invoice: idOf(latest_invoice) }
 }
 
-/** A subscription whose making was never answered. One whose first invoice is free runs without being paid. */
+/** Finds a subscription whose creation was never answered. If its first invoice is free, it runs without being paid. */
 export async function findLostSubscription(seller: Seller, { _id, customer }: Order): Promise<Drawn> {
   const his = await ask(seller, (stripe, options) =>
     stripe.subscriptions.list({ customer, status: 'all', limit: 100 }, options)).catch(unlessMissing)
@@ -97,7 +97,7 @@ export async function findLostSubscription(seller: Seller, { _id, customer }: Or
   return lost ? { subscription: lost.id, invoice: idOf(lost.latest_invoice) } : {}
 }
 
-/** An order's invoice, and how far its payment has come. */
+/** The state of an order's invoice and of its payment. */
 export type Bill =
   | { stage: 'draft' | 'unpaid'; total: number }
   | { stage: 'confirming'; secret: string }
@@ -108,7 +108,7 @@ export async function billOf(seller: Seller, invoiceId: string): Promise<Bill> {
   const invoice = await ask(seller, (stripe, options) =>
     stripe.invoices.retrieve(invoiceId, { expand: ['payments.data.payment.payment_intent'] }, options))
     .catch(unlessMissing)
-  // A draft is not voided, but deleted.
+  // A missing invoice was a draft: these are deleted, and not voided.
   if (!invoice || invoice.status === 'void') return { stage: 'void' }
   const { status, total, payments } = invoice
   if (status === 'paid') return { stage: 'paid' }
@@ -122,7 +122,7 @@ export async function billOf(seller: Seller, invoiceId: string): Promise<Bill> {
   return failure ? { stage: 'refused', rejection: cardRejection(failure) } : { stage: 'unpaid', total }
 }
 
-/** Puts the product on its draft. */
+/** Adds the product to the draft of its invoice. */
 export async function fillBill(seller: Seller, order: Order): Promise<void> {
   const { goods, customer, invoice } = order
   await ask(seller, (stripe, options) => stripe.invoiceItems.create(
@@ -131,7 +131,7 @@ export async function fillBill(seller: Seller, order: Order): Promise<void> {
   ), keyOf(order, 'item'))
 }
 
-/** Makes up for the cent by which the service rounds a discount otherwise than the page did. */
+/** Adds or takes off the cent by which the service rounds a discount differently from the page. */
 export async function roundBill(seller: Seller, order: Order, amount: number): Promise<void> {
   const { customer, invoice } = order
   await ask(seller, (stripe, options) => stripe.invoiceItems.create(
@@ -146,8 +146,8 @@ export async function finaliseBill(seller: Seller, order: Order, invoiceId: stri
 }
 
 /**
- * The one step that moves money. As a charge in the buyer's absence it relies on what he has confirmed with his card a
- * moment ago; his bank may ask him again only if it is told that he is there.
+ * Charges the card, the only step that moves money. Without `mayAsk` the buyer counts as absent, which relies on the
+ * confirmation of the card a moment ago. Only with it does the bank know that the buyer is there, and may ask again.
  */
 export async function payBill(seller: Seller, order: Order, invoiceId: string, mayAsk: boolean): Promise<void> {
   await ask(seller, (stripe, options) => stripe.invoices.pay(
@@ -157,7 +157,7 @@ export async function payBill(seller: Seller, order: Order, invoiceId: string, m
   ), keyOf(order, mayAsk ? 'pay' : 'pay unasked'))
 }
 
-/** Nobody can pay it afterwards, and its subscription never runs. The service rejects this for a paid invoice. */
+/** Voids an invoice: nobody can pay it, and its subscription never runs. The service rejects this for a paid one. */
 export async function voidBill(seller: Seller, invoiceId: string, { stage }: Bill): Promise<void> {
   if (stage === 'draft') await ask(seller, (stripe, options) => stripe.invoices.del(invoiceId, {}, options))
   else await ask(seller, (stripe, options) => stripe.invoices.voidInvoice(invoiceId, {}, options))

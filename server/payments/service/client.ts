@@ -5,27 +5,27 @@ import { expectNoTransaction } from '@/server/platform/database/openTransaction'
 import { fetchOutside } from '@/server/platform/outside'
 import type { Settings } from '@/server/platform/settings'
 
-/** The connection to the payment service. Only this folder knows its package and its shapes. */
+/** The connection to the payment service. Only this folder uses its package and its types. */
 
-/** The service has said no: what was asked did not happen. */
+/** The service has refused a request, which had no effect. */
 export class Rejection extends Refusal {
   constructor(reason: string, readonly code = '', kind?: RefusalKind) {
     super(reason, kind)
   }
 }
 
-/** No answer that counts: what was asked may have happened all the same. */
+/** The service has not answered, or not clearly. The request may have taken effect all the same. */
 export class Silence extends Refusal {
   /**
-   * `isForbidden`: the service no longer lets the platform look at the account. `isRemembered`: it has broken down, and
-   * says so for a day to whoever asks again with the same key.
+   * `isForbidden`: the platform no longer has access to the account. `isRemembered`: the service had an internal error,
+   * and for a day repeats it to every request with the same idempotency key.
    */
   constructor(readonly isForbidden = false, readonly isRemembered = false) {
     super('El servicio de pagos no responde. Vuelve a intentarlo en unos minutos.')
   }
 }
 
-/** A connected account, and the way to it. */
+/** A connected account, and the settings to reach it. */
 export interface Seller {
   settings: Settings
   account: string
@@ -33,7 +33,7 @@ export interface Seller {
 
 const clients = new WeakMap<Settings, Promise<Stripe>>()
 
-/** The package is large, and many servers never need it. */
+/** Returns the package's client. It is only loaded when needed, since it is large, and many servers never use it. */
 export function clientFor(settings: Settings): Promise<Stripe> {
   const { STRIPE_SECRET_KEY, STRIPE_ADDRESS, STRIPE_TIMEOUT } = settings
   if (!STRIPE_SECRET_KEY) throw new Refusal(notSetUp)
@@ -42,7 +42,7 @@ export function clientFor(settings: Settings): Promise<Stripe> {
     telemetry: false,
     timeout: Math.round(STRIPE_TIMEOUT * 1000),
     maxNetworkRetries: 1,
-    // The package's usual way gives an answer that only trickles in all the time that it wants.
+    // The package's own HTTP client would wait without end for an answer that arrives in trickles.
     httpClient: Client.createFetchHttpClient(fetchOutside),
     ...(standIn && { protocol: 'http', host: standIn.hostname, port: standIn.port }),
   }))
@@ -52,7 +52,7 @@ export function clientFor(settings: Settings): Promise<Stripe> {
 
 type Answer<R> = PromiseLike<R & { lastResponse?: { statusCode: number } }>
 
-/** One request in the platform's own name. It ends in an answer, a `Rejection` or a `Silence`. */
+/** Sends a request in the platform's own name. Throws a `Rejection` or a `Silence` if it fails. */
 export async function askAsPlatform<R>(
   settings: Settings, request: (stripe: Stripe) => Answer<R>, hasKey = false,
 ): Promise<R> {
@@ -61,12 +61,12 @@ export async function askAsPlatform<R>(
   const answer = await request(stripe).then(undefined, (error: unknown) => {
     throw error instanceof stripe.errors.StripeError ? understood(error, hasKey) : error
   })
-  // The package takes any failure for a success whose body names no error, as a proxy's may.
+  // The package takes a failure for a success if the body names no error, as that of a proxy may.
   if ((answer.lastResponse?.statusCode ?? 200) >= 300) throw new Silence()
   return answer
 }
 
-/** One request on a connected account. Requests with the same `key` take effect once. */
+/** Sends a request for a connected account. `key` is the idempotency key: requests with the same one count once. */
 export function ask<R>(
   { settings, account }: Seller,
   request: (stripe: Stripe, options: Stripe.RequestOptions) => Answer<R>,
@@ -78,12 +78,12 @@ export function ask<R>(
     request(stripe, { stripeAccount: account, ...(key && { idempotencyKey: key }) }), !!key)
 }
 
-/** For `catch`: what the service does not have is nothing. */
+/** For `catch`. Returns nothing if the service does not have what was requested. */
 export function unlessMissing(error: unknown): undefined {
   if (!(error instanceof Rejection && error.code === 'resource_missing')) throw error
 }
 
-/** For `catch` of what is owed: what is refused is not tried again, and this may well succeed in a minute. */
+/** For `catch` in owed work, which a `Refusal` ends: a `Silence` becomes an `Error`, since a retry may succeed. */
 export function unlessSilent(error: unknown): never {
   throw error instanceof Silence && !error.isForbidden ? new Error(error.reason) : error
 }
@@ -91,7 +91,7 @@ export function unlessSilent(error: unknown): never {
 export const idOf = (linked: string | { id: string } | null | undefined): string | undefined =>
   typeof linked === 'string' ? linked : linked?.id
 
-/** The card's bank wants its owner to confirm a payment that was asked for in his absence. */
+/** True if the bank wants the card's owner to confirm a payment that was requested in their absence. */
 export const wantsOwner = ({ code }: Rejection) =>
   code === 'authentication_required' || code.endsWith('_payment_intent_requires_action')
 
@@ -112,10 +112,10 @@ export const cardRejection = ({ code = '', decline_code = '' }: { code?: string;
 function understood(error: Stripe.errors.StripeError, hasKey: boolean): Refusal {
   const { type, code, param, statusCode = 0, requestId } = error
   if (statusCode === 402) return cardRejection(error)
-  // Its message may quote a key or a secret, and so stays out of the log.
+  // The error's message may contain a key or a secret, and so is not logged.
   const isUsual = ['resource_missing', 'resource_already_exists', 'coupon_expired'].includes(code ?? '')
   if (!isUsual) console.error('Servicio de pagos:', { type, code, param, statusCode, requestId })
-  // Somebody else was quicker to use it, or it was deleted a moment ago.
+  // Somebody else has just used up the coupon, or it has just been deleted.
   if (code === 'coupon_expired') return new Rejection(invalidCoupon, code, 'invalidCoupon')
   const isFinal = [400, 404].includes(statusCode) && !['StripeIdempotencyError', 'StripeRateLimitError'].includes(type)
   if (isFinal) {

@@ -2,7 +2,7 @@ import type Stripe from 'stripe'
 import type { Settings } from '@/server/platform/settings'
 import { clientFor, idOf } from './client'
 
-/** What an event is about. Nothing else of it is believed: events come late, twice and in any order. */
+/** The subject of an event. Nothing else in the event is used, since events come late, twice and in any order. */
 export interface News {
   account: string
   order?: string
@@ -10,7 +10,7 @@ export interface News {
   ofAccount?: 'updated' | 'deauthorized'
 }
 
-/** `forged` unless the service has signed these very bytes a moment ago; nothing for what is not our business. */
+/** Returns an event's subject, if it concerns us, or `forged` if the service has not just signed these very bytes. */
 export async function newsOf(
   settings: Settings,
   body: Buffer,
@@ -23,7 +23,7 @@ export async function newsOf(
   } catch {
     return 'forged'
   }
-  // A live platform hears its accounts' test events too.
+  // A live platform also gets the test events of its accounts.
   if (!event.account || event.livemode !== settings.STRIPE_SECRET_KEY.includes('k_live_')) return undefined
   const subject = subjectOf(event)
   return subject && { account: event.account, ...subject }

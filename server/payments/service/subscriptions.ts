@@ -5,12 +5,12 @@ import { type Instant, now } from '@/collections/types'
 import { couponOf } from './catalogue'
 import { ask, idOf, Rejection, type Seller, Silence, wantsOwner } from './client'
 
-/** A subscription as the payment service has it at one moment, in the terms of a client's record. */
+/** The state of a subscription at the payment service, at the moment `askedAt`, in the words of a client's record. */
 export interface Subscription {
   id: string
   askedAt: Instant
   status: PlanStatus
-  /** Ids of its one item, and of that item's price and product. */
+  /** The ids of its only item, and of the item's price and product. */
   item: string
   price: string
   product: string
@@ -18,29 +18,28 @@ export interface Subscription {
   start: Instant
   periodStart: Instant
   periodEnd: Instant
-  /** When the service charges it, before the end of a period that is longer than a charge can be put off at once. */
+  /** The next charge. It comes before the end of a period that is longer than a charge can be postponed at once. */
   nextCharge: Instant
-  /** Until when it is paid without a gap since its start. */
+  /** The end of the time that was paid without a gap from the start. */
   paidUntil: Instant
-  /** When the service began, which put off the next charge, and the cents that were paid for the time until then. */
+  /** When the trainer's service started, which postponed the next charge, and the cents paid for the time until it. */
   serviceStart?: Instant
   paid?: number
-  /** Whom it charges, and on which card. */
   customer: string
   card?: string
   endsWithPeriod: boolean
-  /** When it ends, if its seller has chosen a day for that. */
+  /** The time of its end, if the seller has chosen a day. */
   endsOn?: Instant
-  /** Its seller lets nothing be charged for now. */
+  /** True while the seller has paused the charges. */
   isPaused: boolean
   canceledAt?: Instant
   canceledBy?: ClientSubscription['canceledBy']
-  /** Its newest invoice, and whether that is of a renewal. */
+  /** The newest invoice, and whether it is for a renewal. */
   invoice?: string
   isRenewed: boolean
-  /** A renewal's charge is still to come: the service lets its invoice lie for an hour first. */
+  /** True while a renewal has yet to be charged. The service waits for an hour after it has created the invoice. */
   isAwaitingCharge: boolean
-  /** Where its owner pays a renewal that his card has not paid, or confirms a change of price, and to which price. */
+  /** Where the client pays a renewal that the card has not paid, or confirms a change of price, and the new price. */
   confirmAt?: string
   confirmPrice?: string
 }
@@ -68,7 +67,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
   const [periodStart, itemEnd] = [instantOf(item.current_period_start), instantOf(item.current_period_end)]
   const isPaid = newest?.status === 'paid' || newest?.billing_reason === 'subscription_update'
   const isRenewed = newest?.billing_reason === 'subscription_cycle'
-  // What a bank wants confirmed the service does not try again by itself.
+  // True if the client has to act: the service does not retry a charge that a bank wants confirmed.
   const isHisTurn = newest?.status === 'open' && (!!found.pending_update || found.status === 'past_due')
   const { putOffUntil = '', paid, canceledBy } = found.metadata
   const periodEnd = found.status === 'trialing' && putOffUntil > itemEnd ? putOffUntil : itemEnd
@@ -109,7 +108,7 @@ async function update(
   await ask(seller, (stripe, options) => stripe.subscriptions.update(id, change, options), key)
 }
 
-/** Switches the renewal off in somebody's name, or without one on again, also where a day was chosen for its end. */
+/** Switches the renewal off in the name of `canceledBy`. Without it, on again, even if a day was chosen for its end. */
 export const setRenewal = (seller: Seller, { id, endsOn }: Subscription, canceledBy?: Subscription['canceledBy']) =>
   update(seller, id, {
     ...(endsOn && !canceledBy ? { cancel_at: '' } : { cancel_at_period_end: !!canceledBy }),
@@ -117,29 +116,29 @@ export const setRenewal = (seller: Seller, { id, endsOn }: Subscription, cancele
   })
 
 /**
- * For every subscription that is made. Otherwise a change to a plan with another period charges other sums, on other
- * days. Only the way from here to the service's newer mode is open, not the one back.
+ * The billing mode of all new subscriptions. With the newer one, a change to a plan with another period would charge
+ * other sums, on other days. A subscription can be moved to the newer mode, but not back.
  */
 export const billing_mode = { type: 'classic' } as const
 
-/** The service puts off a charge by two years at most. A shorter step also fits where a part of them is over. */
+/** Milliseconds. The service postpones a charge by two years at most. Less also works when a part of these is over. */
 const longestStep = 400 * 86_400_000
 
-/** By a trial: to move the billing anchor instead would charge the period a second time. */
+/** Returns a change that postpones a charge, by a trial. Moving the billing anchor would charge the period again. */
 function trialUntil(until: Instant, paid: number, isLast: boolean) {
   const step = new Date(Date.now() + longestStep).toISOString()
   return {
     trial_end: secondsOf(until < step ? until : step),
     proration_behavior: 'none',
-    // Said again, as the period now ends at another time.
+    // Set again, since the period now ends at another time.
     ...(isLast && { cancel_at_period_end: true }),
     metadata: { paid: String(paid), putOffUntil: until < step ? '' : until },
   } satisfies Stripe.SubscriptionUpdateParams
 }
 
 /**
- * Lets the time that is paid begin now, and charges nothing before `until`. A subscription that has ended is followed
- * by one that ends with that time. Gives the id of the one that runs.
+ * Starts the paid time now, and charges nothing before `until`. If the subscription has ended, a new one takes its
+ * place, which ends with that time. Returns the id of the running one.
  */
 export async function beginService(seller: Seller, subscription: Subscription, until: Instant): Promise<string> {
   const { id, status, customer, card, price, endsWithPeriod, canceledBy = '' } = subscription
@@ -158,7 +157,7 @@ export async function beginService(seller: Seller, subscription: Subscription, u
   return successor.id
 }
 
-/** Goes on putting off a charge that could not be put off far enough at once. Each time leaves an invoice of 0 €. */
+/** Postpones a charge further, if it could not be postponed far enough at once. Each time creates an invoice of 0 €. */
 export async function putOffFurther(seller: Seller, id: string): Promise<void> {
   const { nextCharge, periodEnd, paid = 0, endsWithPeriod } = await subscriptionOf(seller, id)
   const isNear = Date.parse(nextCharge) < Date.now() + 100 * 86_400_000
@@ -167,22 +166,22 @@ export async function putOffFurther(seller: Seller, id: string): Promise<void> {
 
 interface PriceChange {
   price: string
-  /** The cents that the unused time is worth. The service works them out itself, but takes a trial for unpaid. */
+  /** The cents that the unused time is worth. The service calculates them itself, but takes a trial for unpaid. */
   unused: number
   key: string
 }
 
 /**
- * Charges the difference at once, in the absence of whoever pays, and changes nothing if the card is refused. If its
- * bank wants him to confirm, the service keeps the change for a day, until he has done so.
+ * Changes the price, and charges the difference at once, in the client's absence. Changes nothing if the card is
+ * refused. If the bank wants a confirmation, the service keeps the change for a day, until the client has confirmed it.
  */
 export async function changePrice(
   seller: Seller, subscription: Subscription, { price, unused, key }: PriceChange,
 ): Promise<void> {
   const { id, item, product, status, confirmPrice, invoice = '' } = subscription
-  // Otherwise he could pay for a change that still waits for him, and for this one too.
+  // Ends an earlier change that still waits for its confirmation. Otherwise the client could pay for both.
   if (confirmPrice) await ask(seller, (stripe, options) => stripe.invoices.voidInvoice(invoice, {}, options))
-  // A coupon made the period cheaper, and with it this credit: it must not cut it once more.
+  // The coupon has reduced the price of the period, and so this credit. It must not reduce the credit again.
   const credit = { price_data: { currency: 'eur', product, unit_amount: -unused }, discountable: false }
   const change: Stripe.SubscriptionUpdateParams = {
     items: [{ id: item, price }],
@@ -198,8 +197,8 @@ export async function changePrice(
 }
 
 /**
- * The link of an invoice would go on taking money after the end, also where the service has given up the card, and
- * calls the invoice uncollectible.
+ * Voids the unpaid invoices of a subscription. Otherwise people could still pay by their links after its end, even
+ * where the service has given up and calls them uncollectible.
  */
 export async function voidUnpaid(seller: Seller, id: string): Promise<void> {
   const { data: newest } = await ask(seller, (stripe, options) =>
@@ -209,12 +208,12 @@ export async function voidUnpaid(seller: Seller, id: string): Promise<void> {
   }
 }
 
-/** Ends it now, unless it has ended. That comes last, so that whoever has to ask again still finds a running plan. */
+/** Ends a subscription now, unless it has ended. That is the last step: a repeated call still finds a running plan. */
 export async function endSubscription(seller: Seller, id: string): Promise<void> {
   await voidUnpaid(seller, id)
   const hasEnded = async () => (await subscriptionOf(seller, id)).status === 'canceled'
   if (await hasEnded()) return
-  // After a cut line the package asks again, and is refused what has just been done.
+  // After a lost connection the package retries the request, which is refused if the first one took effect.
   await ask(seller, (stripe, options) => stripe.subscriptions.cancel(id, {}, options))
     .catch(async (error: unknown) => {
       if (!(await hasEnded())) throw error

@@ -8,9 +8,9 @@ import { detachCards } from '../service/charging'
 import { unlessSilent } from '../service/client'
 import { endSubscription } from '../service/subscriptions'
 
-/** Nobody may go on paying once his plan, or he himself, is gone. */
+/** Ends the payments of clients who lose their plan, or whose record is deleted. */
 
-/** Ends his subscription at the payment service, if it runs. What was written so far is committed then. */
+/** Ends the client's subscription at the payment service, if it runs. First commits what was written so far. */
 export async function settleCardSubscription(context: TransactionContext, { subscriptionData }: Client): Promise<void> {
   const { stripeSubscription, professionalId } = subscriptionData
   if (!stripeSubscription || !isRunning(subscriptionData)) return
@@ -22,7 +22,7 @@ export async function settleCardSubscription(context: TransactionContext, { subs
   await endSubscription(seller, stripeSubscription)
 }
 
-/** To be asked while his record is held: he is buying nothing, and has bought no plan since `settled` was read. */
+/** Refuses if the client is buying, or has a new plan since `settled` was read. Call it with the record locked. */
 export async function expectNoPurchase({ db }: TransactionContext, held: Client, settled: Client): Promise<void> {
   const hasOtherPlan = held.subscriptionData.stripeSubscription !== settled.subscriptionData.stripeSubscription
   if (hasOtherPlan || (await db.orders.count({ openFor: held.userId }))) {
@@ -40,7 +40,7 @@ const detachHis = owed('cards of clients', async (context, { account, customer }
   await detachCards({ settings: context.settings, account }, customer).catch(unlessSilent)
 }, { asksOutside: true })
 
-/** The service would keep his cards, ready to be charged. */
+/** Deletes the client's cards at the payment service, where they could still be charged. */
 export async function forgetCards(context: TransactionContext, { subscriptionData }: Client): Promise<void> {
   const { stripeCustomer: customer, professionalId } = subscriptionData
   const owner = customer && (await context.db.professionals.get(professionalId, ['paymentsData.stripe_user_id']))

@@ -13,7 +13,7 @@ const tellEmail = owed('emails of payers', async (context, { userId }: { userId:
   await setCustomerEmail(await sellerOf(context, professionalId), stripeCustomer, email).catch(unlessSilent)
 }, { asksOutside: true })
 
-/** What the payment service writes to a client, as that his card was refused, goes to the address that he reads. */
+/** Tells the payment service a client's new address, to which it sends mails itself, as about a refused card. */
 export async function followPayerEmail(context: TransactionContext, userId: string): Promise<void> {
   const isPayer = await context.db.clients.count({ userId, 'subscriptionData.stripeCustomer': present })
   if (isPayer) await tellEmail(context, [{ userId }])
